@@ -1,0 +1,175 @@
+import { reactive } from 'vue'
+import { audioFolders, pictureFolders } from '../../records/folders'
+
+/** 0 guest, 1 administrator, 2 author, 3 student */
+export type RoleKind = 0 | 1 | 2 | 3
+/** 1 Android app, 2 Android browser, 3 iOS, 4 Windows, 5 other */
+export type ClientKind = 1 | 2 | 3 | 4 | 5
+export type PaneName = 'mainwindow' | 'mainwindow1' | 'mainwindow2'
+
+const stored = (key: string) => localStorage.getItem(key) ?? ''
+
+function clientKind(): ClientKind {
+  const agent = navigator.userAgent
+  if (window.AndroidBridge || window.AndroidInterface) return 1
+  if (/Android/i.test(agent)) return 2
+  if (/iPhone|iPad|iPod/i.test(agent)) return 3
+  return /Windows/i.test(agent) || window.saveFileWithDialog ? 4 : 5
+}
+
+/** The one shared state. Screens read a value here where they need it; nobody keeps copies. */
+export const common = reactive({
+  appTitle: 'Qelvo',
+  client: clientKind(),
+  /** the build for the Android app */
+  isAPP: import.meta.env.VITE_APP === '1',
+  serverPath: '/',
+  serverUrl: location.origin,
+
+  /** the signed-in user, 0 for a guest */
+  userID: Number(stored('ID')),
+  realName: stored('Realname'),
+  token: stored('Token'),
+  role: Number(stored('Role')) as RoleKind,
+  /** time of the last sign-in */
+  Olright: stored('Olright'),
+  /** what is left of the user's quotas: pictures drawn, texts written, sound made, speech and text recognised */
+  aipic: 0,
+  aitoken: 0,
+  yyhc: 0,
+  yysb: 0,
+  ocr: 0,
+
+  ...pictureFolders,
+  ...audioFolders,
+  /** megabytes; nobody but administrators may upload more */
+  maxfilesize: 10,
+  /** accepted extensions, comma lists with dots */
+  pictypes: '.png,.jpg,.jpeg,.gif,.webp,.bmp,.svg',
+  videotypes: '.mp4,.webm,.mov',
+  audiotypes: '.m4a,.mp3,.wav,.ogg',
+  packagetypes: '.zip',
+  vttypes: '.vtt,.smi,.ssa,.srt',
+  /** all four together */
+  picvideotypes: '',
+  /** hundredths of a second by which the reading progress of new items leads the sound */
+  pointspeed: 10,
+  predefineColors:
+    '#FFFFFF #888888 #000000 #FFCCCC #FF0000 #880000 #FFDDAA #FF8800 #BB5500 #FFFFBB #FFFF00 #888800 #CCFF99 #77FF00 #227700 #BBFFEE #00FF99 #008844 #99FFFF #00FFFF #008888 #CCDDFF #0066FF #003377 #CCBBFF #5500FF #220088 #E8CCFF #9900FF #550088 #FFB3FF #FF00FF #770077'.split(
+      ' ',
+    ),
+
+  /** comma list of the film being played, '' for none; the film, and the lesson where it goes on */
+  filmlist: stored('filmlist'),
+  filmid: stored('filmid'),
+  filmlid0: stored('filmlid0'),
+  /** lessons that a list hands to the screen that sets steps or scenes for many */
+  lessonids: null as string | null,
+  /** a copy of one element */
+  clipboardData: null as object | null,
+
+  // Which screen is on show; kept by the router.
+  showLesson: false,
+  showItemdesign: false,
+  showRecord: false,
+  showDict: false,
+  showdict: false,
+  showLitem: false,
+
+  // View.
+  /** 0 one pane, 1 two side by side, 2 three, 3 two stacked, 4 three */
+  split: 0 as 0 | 1 | 2 | 3 | 4,
+  /** 0 panes turn on their own, 12 13 23 123 consecutive pages, 120 130 230 1230 the same page */
+  splitlink: 0,
+  activewindow: 'mainwindow' as PaneName,
+  isFullscreen: false,
+  /** height of the bar above every screen */
+  toolHeight: 50,
+  hiddenToobar: true,
+  hiddenNavigation: true,
+  /** 1 landscape, 2 portrait: last chosen in a player, outside one, and the user's preference (0 none) */
+  orient: 1,
+  orient0: 1,
+  orient1: Number(stored('orient1')),
+  scale: 1,
+  /** percent */
+  heightscale: 100,
+  /** pixels kept free for a scroll bar in page layout: 21 or 0 */
+  scrollWidth: 21,
+  pagesizew: 210,
+  pagesizeh: 297,
+  /** 1: the user's own background stands in for the scene */
+  showBG: 0,
+  /** opacity of the white veil over backgrounds */
+  ctMarsk: Number(stored('ctMarsk')),
+
+  // Playing.
+  /** 1 stopped, 0 playing on by itself */
+  stay: 1,
+  hand: 0,
+  volume: 100,
+  volumee: 100,
+  voicespeed: 1,
+  repeatL: 0,
+  repeatP: 0,
+  repeatI: 0,
+  repeatIf: 0,
+  /** seconds that stand in for the lesson's own where the flag is 1: answer popup, page, element */
+  staytiemL: 1,
+  showstaytiemL: 0,
+  staytiemI: 3,
+  showstaytiemI: 0,
+  staytiemI0: 0,
+  showstaytiemI0: 0,
+  breaker: true,
+  breaker0: 1,
+  showAnswer: 0,
+
+  // How reading looks.
+  showSN: 0,
+  sizeSN: 0,
+  colorSN: '',
+  /** 1: the colours below stand in for every lesson's own */
+  showSet: 0,
+  PointerStyle: 1,
+  pointScope: 1,
+  ulOffset: 5,
+  Ufcolor: '#FF0000',
+  Ucolor: '#FF0000',
+  Ufcolor1: '#FF0000',
+  Ucolor1: '#FF0000',
+  Frcolor0: '',
+  Frbgcolor0: '',
+  Frustyle0: 'none',
+  Frucolor0: '#000000',
+  Frcolor1: '',
+  Frbgcolor1: '',
+  Frustyle1: 'none',
+  Frucolor1: '#000000',
+  Fontcolor: '',
+  Fontcolor0: '',
+  /** order numbers that the page designer prints on elements */
+  seqSize: 2,
+  seqColor: '#0000FF',
+  top0: 0,
+
+  // Drawing.
+  canvasScalew: 2 * devicePixelRatio,
+  canvasScaleh: 2 * devicePixelRatio,
+  stickSize: 15,
+  rotateSize: 1.5,
+  snapDistance: 10,
+  snapToGrid: false,
+  gridX: 40,
+  gridY: 20,
+  linetypet: 0,
+  linewidtht: 1,
+  linecolort: 'rgba(0, 0, 0, 0.3)',
+  linecolort1: 'rgba(34, 119, 0, 0.8)',
+  linecolort5: 'rgba(0, 0, 255, 0.8)',
+  linecolort10: 'rgba(255, 0, 0, 0.8)',
+  linecolort50: 'rgba(34, 119, 0, 0.8)',
+  linecolort100: 'rgba(0, 0, 255, 0.8)',
+  measuret: 3,
+  measured: 0,
+})

@@ -1,0 +1,50 @@
+import { reactive, shallowReactive } from 'vue'
+import type { Lesson } from '../../records/lesson'
+import type { Lessonstep } from '../../records/lessonstep'
+import type { Picture } from '../../records/media'
+import { common, type PaneName } from './common'
+
+/** What a screen in a pane offers to the window and to dialogs. What it lacks is not asked of it. */
+export interface PaneScreen {
+  /** its name, such as 'showlessonread' */
+  myself: string
+  /** the lesson on screen */
+  pvData?: Lesson | null
+  start?(): void
+  stop?(): void
+  /** the way back to where the screen was opened from */
+  back?(): void
+  /** keeps what was drawn, before another pane becomes the active one */
+  savehand?(): Promise<void>
+  saverecord?(): void
+  goResult?(): void
+  setLessonStep?(step: number): void
+  /** true while one of its dialogs is open */
+  haveOpendialog?(): boolean
+  /** commands of the page designer's toolbar */
+  commands?: Record<string, () => void>
+}
+
+/** The window: its panes, what the screens in them tell it, and which dialogs are open. */
+export const rootWindow = reactive({
+  panes: shallowReactive<Partial<Record<PaneName, PaneScreen>>>({}),
+  /** dialogs of the window itself that are open */
+  openDialogs: 0,
+  /** backgrounds in a random order: `Type` 1 picture, 2 video */
+  pvBackground: [] as Picture[],
+  /** type of the lesson, and of the page, on screen */
+  Lessontype: 0,
+  Itemtype: 0,
+  /** the learning steps that the lesson on screen offers */
+  Lessonstep: null as Lessonstep | null,
+  curStep: 1,
+  /** 1 landscape, 2 portrait: what the pages are laid out for */
+  Orient: 1,
+  isOffline: false,
+})
+
+export const activePane = () => rootWindow.panes[common.activewindow]
+export const visiblePanes = () => Object.values(rootWindow.panes).filter((pane) => pane !== undefined)
+
+/** While a dialog of the window is open the screens' swipes and keys do nothing. */
+export const haveOpendialog = () => rootWindow.openDialogs > 0

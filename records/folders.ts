@@ -1,0 +1,36 @@
+/** Folders with a fixed part in the system. The server makes them at its first start. */
+export const pictureFolders = {
+  /** attachments of the question board */
+  bbspictreeID: 1,
+  /** media of the system table */
+  syspictreeID: 2,
+  /** the library that everybody may choose from */
+  selectpictreeID: 3,
+  /** everybody's own pictures */
+  perpictreeID: 4,
+  /** avatars to choose from, and people's own */
+  sysptpictreeID: 5,
+  perptpictreeID: 6,
+  boardpictreeID: 7,
+  /** media of administrators' lessons, and of everybody else's */
+  syslspictreeID: 8,
+  perlspictreeID: 9,
+  /** media of administrators' scenes, and of everybody else's */
+  sysctpictreeID: 10,
+  perctpictreeID: 11,
+  /** backgrounds of whoever has none of his own */
+  homepicsysID: 13,
+}
+
+export const audioFolders = {
+  syslsautreeID: 2,
+  perlsautreeID: 3,
+  selectautreeID: 4,
+  perautreeID: 5,
+  testautreeID: 6,
+  offlineautreeID: 7,
+}
+
+/** Roots of the folder trees in the system table: the platform's lessons, and the platform's favourites. */
+export const lessonRoot = 10
+export const favouriteRoot = 100

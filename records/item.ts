@@ -1,0 +1,97 @@
+import type { Item0 } from './item0'
+import { audioSlot, pictureSlot } from './slots'
+
+/** A question of a question lesson, or a page of a page lesson. */
+export const item = {
+  ID: 0,
+  Lid: 0,
+  /** always 0: an item has no parent */
+  Pid: 0,
+  Cid: 0,
+  Seq: 0,
+  Cdate: null as string | null,
+  Title: '',
+  /** a note, or the answer */
+  Content: '',
+  /** see `pageTypes`; meaningful in page lessons only */
+  Type: 3,
+  /** what the question shows: 0 text, 1 picture, 2 both */
+  Txtpic: 0,
+  Whitespace: 1,
+  Pagenum: 1,
+  Correct: null as number | null,
+
+  /** seconds before the page turns, and before its first element */
+  Staytime: 1,
+  Staytime1: 0,
+  /** hundredths of a second by which the reading progress leads the sound */
+  Pointspeed: 10,
+
+  /** 1: right answers must be found in their order */
+  Ano: 0,
+  /** answers in a row, 0 the lesson's; above 0 the page's own styles count */
+  Col3: 0,
+  Ffamily: '',
+  Fcolor3: '#000000',
+  Fcolor4: '#000000',
+  Fsize3: 15,
+  Fsize4: 10,
+  Psizew3: 15,
+  Psizeh3: 7,
+  Psizew4: 10,
+  Psizeh4: 5,
+  Ufcolor: '#FF0000',
+  Ucolor: '#FF0000',
+
+  Txtbwidth: 0,
+  Txtbstyle: 'solid',
+  Txtbcolor: '#000000',
+  Txtbgcolor: '',
+  Txtbgcolor1: '',
+  Indent: 0,
+  Lheight: 1.2,
+  Indent6: 0,
+  Lheight6: 1.2,
+  Fcolor00: '',
+  Fcolor40: '',
+
+  Picbwidth: 0,
+  Picbstyle: 'solid',
+  Picbcolor: '#000000',
+  Picbgcolor: '',
+  Bgcolor: '',
+  /** 0 the page scrolls, 1 it is as high as the window */
+  Bgfixed: 0,
+  /** percent of the page's width, or of the window's height where fixed */
+  Bgheight: 141,
+  Bgwidth: 100,
+  Zoom: 0,
+  Bgx: '',
+  Bgy: '',
+
+  /** background or question picture, and the question's own picture on a grid page */
+  Picid: 0,
+  Picid1: 0,
+  /** speech of the title and of the content */
+  Auid: 0,
+  Auid0: 0,
+}
+
+/** What replies add. */
+export const itemShown = { ...pictureSlot(''), ...pictureSlot('1'), ...audioSlot(''), ...audioSlot('0') }
+
+export type Item = typeof item &
+  typeof itemShown & {
+    /** a question's answers, or a page's dynamic elements */
+    itemvs?: Item0[]
+    itemvstatics?: Item0[]
+    itemvstars?: Item0[]
+    itemvmedals?: Item0[]
+    itemvhands?: Item0[]
+  }
+
+/** How a page of a page lesson works, by its `Type`. */
+export const pageTypes = { choice: 1, reading: 2, free: 3, ordering: 4, relation: 5 }
+
+/** Pages with placed elements; the others show their answers in a grid. */
+export const isPlacedPage = (type: number) => type === pageTypes.reading || type === pageTypes.free

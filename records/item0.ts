@@ -1,0 +1,124 @@
+import { audioSlot, pictureSlot } from './slots'
+
+/** An answer of a question, or an element placed on a page. Boxes and font sizes are in percent of the page's width. */
+export const item0 = {
+  ID: 0,
+  Lid: 0,
+  /** the question or page it belongs to */
+  Pid: 0,
+  Cid: 0,
+  Seq: 0,
+  Cdate: null as string | null,
+  Title: '',
+  /** a note; the right filling where the child answers */
+  Content: '',
+  Whitespace: 1,
+  Textalign: 'left',
+  Ffamily: '缺省字体',
+  /** 0 text, 1 picture, 2 both */
+  Txtpic: 0,
+  /** 0 dynamic, 1 static, 2 star, 3 medal, 4 writing area */
+  Static: 1,
+  /** 1 right, 0 wrong, 2 read aloud; 4 and 5 reading pause, on and off */
+  Correct: 2,
+  /** a page number, an address, or 【AI】 */
+  Link: '',
+  /** comma list of the dynamic elements that make a static one appear */
+  Mid: '',
+  Piclink: 0,
+  Txtlink: 0,
+  /** 1: the first face goes while the effect face shows */
+  Hideorig: 1,
+  Audiocf: 1,
+  Zindex: 0,
+  /** seconds after its sound before the next element */
+  Staytime: 1,
+  Pointspeed: 10,
+  /** seconds of delay + 1, negative where the star goes instead of coming */
+  Star: 1,
+  /** stars needed, negative where the medal goes instead of coming */
+  Medal: 1,
+  /** how long a star or medal stays, in ticks */
+  Effect: 0,
+  /** JSON list of the sounds that play during a video: {ID, Title, T1, T2} */
+  Audioids: '[]',
+
+  Left0: 40,
+  Top0: 20,
+  Width0: 20,
+  Height0: 7,
+  Left1: 30,
+  Top1: 30,
+  Width1: 40,
+  Height1: 14,
+  /** degrees */
+  Angle0: 0,
+  Angle1: 0,
+  Font0: '',
+  Font1: '',
+  Fsize0: 5,
+  Fsize1: 8,
+  Fcolor0: '#000000',
+  Fcolor00: '#FFFFFF',
+  Fcolor1: '#880000',
+  Fcolor10: '#FFFFFF',
+  Fcolor40: '',
+  Ucolor: '#FF0000',
+  Ufcolor: '#FF0000',
+  Ucolor1: '#FF0000',
+  Ufcolor1: '#FF0000',
+  Frcolor0: '',
+  Frbgcolor0: '',
+  Frcolor1: '',
+  Frbgcolor1: '',
+  Frustyle0: 'none',
+  Frucolor0: '#000000',
+  Frustyle1: 'none',
+  Frucolor1: '#000000',
+  Txtustyle0: 'none',
+  Txtucolor0: '#000000',
+  Txtustyle1: 'none',
+  Txtucolor1: '#000000',
+  Txtbwidth: 0,
+  Txtbstyle: 'solid',
+  Txtbcolor: '#000000',
+  Txtbgcolor: '',
+  Txtbgcolor1: '',
+  /** em */
+  Indent: 0,
+  Lheight: 1.2,
+  Lspacing: 0,
+  Indent6: 0,
+  Lheight6: 1.2,
+
+  /** how the picture fills its box: 0 stretched, 1 in proportion, 2 repeated in one row */
+  Zoom: 0,
+  Bgx: '',
+  Bgy: '',
+  Bgratio: 1,
+  Bgoffsetx: 0,
+  Bgoffsety: 0,
+  Picbgcolor: '',
+  Picblur: 0,
+  Picbwidth: 0,
+  Picbstyle: 'solid',
+  Picbcolor: '#000000',
+  Bgcolor: '',
+
+  /** its picture or video, and the effect face's */
+  Picid: 0,
+  Picid1: 0,
+  /** speech of the title and of the content */
+  Auid: 0,
+  Auid0: 0,
+  /** subtitles of a video */
+  Vtid: 0,
+}
+
+/** What replies add. */
+export const item0Shown = { ...pictureSlot(''), ...pictureSlot('1'), ...audioSlot(''), ...audioSlot('0'), Vtfilename: '' }
+
+export type Item0 = typeof item0 & typeof item0Shown
+
+/** What an element is for, by its `Static`. */
+export const uses = { dynamic: 0, static: 1, star: 2, medal: 3, hand: 4 }

@@ -1,0 +1,131 @@
+import type { Item } from './item'
+import { pictureSlot } from './slots'
+
+/** A lesson: what authors build and children play. */
+export const lesson = {
+  ID: 0,
+  /** author */
+  Cid: 0,
+  Title: '',
+  /** folder of the catalogue */
+  Classify: 0,
+  Seq: 0,
+  /** description; the characters to practise in a writing lesson */
+  Content: '',
+  Cdate: null as string | null,
+  Valid: 1,
+  /** comma list of the synthetic voices used so far */
+  Voiceids: '',
+
+  /** see `lessonTypes` */
+  Type: 2,
+  /** what the questions, the answers and the copy step show: 0 text, 1 picture, 2 both */
+  Txtpic: 0,
+  Txtpic0: 0,
+  Txtpic6: 0,
+  /** 1 questions in their order, 0 shuffled */
+  Quo: 0,
+  /** columns of the preview and summary grids, and of the answer grids */
+  Col1: 4,
+  Col2: 4,
+  /** 0 any, 1 landscape, 2 portrait */
+  Orient: 0,
+  Hidenav: 0,
+  /** millimetres */
+  Pagesizew: 185,
+  Pagesizeh: 260,
+  Ffamily: '缺省字体',
+  /** speech recognition language */
+  Devpid: '1537',
+  /** name of the default voice version */
+  Defaudio: '默认声音',
+  Agefrom: 2,
+  Ageto: 10,
+
+  /** 0 free, 1 public, 2 charged at the list price, 3 premium at `Price` yuan */
+  Feeid: 0,
+  Price: 0,
+  Ownerid: 0,
+  /** 1: only the author and administrators may copy or download */
+  Protect: 0,
+
+  /** sounds for right, wrong and the turning page: media of the system table */
+  Auidc: 0,
+  Auidf: 0,
+  Auidp: 0,
+
+  /** icon and introduction */
+  Picid0: 0,
+  Picid1: 0,
+
+  Fsize1: 10,
+  Fsize2: 20,
+  Fsize3: 15,
+  Fsize4: 10,
+  Fsize5: 40,
+  Fsize6: 5,
+  Fcolor1: '#000000',
+  Fcolor2: '#000000',
+  Fcolor3: '#000000',
+  Fcolor4: '#000000',
+  Fcolor5: '#000000',
+  Fcolor6: '#000000',
+  /** a finished answer */
+  Fcolor40: '',
+  /** outline of all texts */
+  Fcolor0: '#FFFFFF',
+  Ficolor1: '#00FF00',
+  Ficolor2: '#FF0000',
+  Ficolor3: '#00FF00',
+  Ficolor4: '#FF0000',
+  Ficolor5: '#0000FF',
+  Isize1: 3,
+  Isize2: 12,
+  Isize3: 5,
+  /** cursor and text of the reading progress */
+  Ucolor: '#FF0000',
+  Ufcolor: '#FF0000',
+  Psizew1: 10,
+  Psizew2: 20,
+  Psizew3: 15,
+  Psizew4: 10,
+  Psizew5: 40,
+  Psizeh1: 5,
+  Psizeh2: 10,
+  Psizeh3: 7,
+  Psizeh4: 5,
+  Psizeh5: 20,
+}
+
+/** What replies add. */
+export const lessonShown = {
+  Realname: '',
+  Classifytitle: '',
+  Ownername: '',
+  Aufilenamec: '',
+  Aufilenamef: '',
+  Aufilenamep: '',
+  ...pictureSlot('0'),
+  ...pictureSlot('1'),
+}
+
+export type Lesson = typeof lesson &
+  typeof lessonShown & {
+    itemvs?: Item[]
+    /** on the first row of a list: the folder it answers for */
+    treeidbak?: number
+  }
+
+/** Which screen plays a lesson, by its `Type`. */
+export const lessonTypes = {
+  steps: 1,
+  combined: 2,
+  fillIn: 3,
+  sorting: 4,
+  relations: 5,
+  writing: 6,
+  pages: 7,
+}
+
+/** Page lessons hold pages with placed elements; the others hold questions with answers. */
+export const isPageLesson = (type: number) => type === lessonTypes.combined || type === lessonTypes.pages

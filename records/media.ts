@@ -1,0 +1,75 @@
+/** A picture, video, sound or package in the media library, or in a slot of a record. */
+export const picture = {
+  ID: 0,
+  /** folder */
+  Tid: 0,
+  Cid: 0,
+  Title: '',
+  /** 0 other or none, 1 picture, 2 video, 3 sound, 4 package */
+  Type: 0,
+  /** the file's name in the media folder; replies carry its location */
+  Filename: '',
+  /** small form */
+  Type_0: 0,
+  Filename_0: '',
+  /** the record whose file this one shows, 0 its own */
+  Linkid: 0,
+  Seq: 0,
+  /** pixels of the main file */
+  Width: 0,
+  Height: 0,
+  /** whose own picture, which row of the system table or which post it belongs to */
+  Userid: 0,
+  Sysid: 0,
+  Bbsid: 0,
+  Cdate: null as string | null,
+}
+export type Picture = typeof picture
+
+/** Technical facts of a stored picture or video. */
+export const picinfo = {
+  Type: 0,
+  Pictureformat: '',
+  Videoformat: '',
+  /** KB */
+  Size: 0,
+  Width: 0,
+  Height: 0,
+  Frames: 0,
+  Width_0: 0,
+  Height_0: 0,
+  /** seconds */
+  Videolength: 0,
+  Framerate: 0,
+}
+export type Picinfo = typeof picinfo
+
+export const pictree = { ID: 0, Pid: 0, Cid: 0, Title: '', Seq: 0, /** 1 kept for the system */ Vinteger: 0 }
+export type Pictree = typeof pictree & { children?: Pictree[] }
+
+/** A sound: in the library, in a slot of a page or element, or a slot's variant in another voice. */
+export const audio = {
+  ID: 0,
+  Tid: 0,
+  Cid: 0,
+  Title: '',
+  Filename: '',
+  Seq: 0,
+  Cdate: null as string | null,
+  /** the text spoken */
+  Txt: '',
+  Userid: 0,
+  /** a variant: the slot it replaces, and the voice version it belongs to */
+  Alterid: 0,
+  Lessonaudioid: 0,
+  /** a sample of a cloned voice */
+  Timbreid: 0,
+}
+export type Audio = typeof audio
+
+export const autree = { ID: 0, Pid: 0, Cid: 0, Title: '', Seq: 0 }
+export type Autree = typeof autree & { children?: Autree[] }
+
+/** A voice version of a lesson. The default voice has the ID 0 and is never stored. */
+export const lessonaudio = { ID: 0, Cid: 0, Title: '', Seq: 0, Lessonid: 0 }
+export type Lessonaudio = typeof lessonaudio

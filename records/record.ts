@@ -1,0 +1,21 @@
+/** A request body: fields of a record under lower-case keys. What was typed travels as the text typed. */
+export type Body<R> = { [K in keyof R as Lowercase<K & string>]?: unknown }
+
+/** The named fields of a form as a request body carries them. */
+export function toBody<F extends object>(form: F, fields: readonly (keyof F & string)[]): Body<F> {
+  return Object.fromEntries(fields.map((field) => [field.toLowerCase(), form[field] ?? null])) as Body<F>
+}
+
+/** The fields of a record, typed as its keys. */
+export const fieldsOf = <R extends object>(record: R) => Object.keys(record) as (keyof R & string)[]
+
+/** The answer to every write; a read that is refused answers it too. */
+export interface ServerReply {
+  /** 0 done, 1 refused, "50000" the server failed */
+  code: number | string
+  msg?: string
+  /** the ID of a record just made */
+  id?: number
+}
+
+export const isDone = (reply: ServerReply) => Number(reply.code) === 0

@@ -1,0 +1,28 @@
+import vue from '@vitejs/plugin-vue'
+import IconsResolver from 'unplugin-icons/resolver'
+import Icons from 'unplugin-icons/vite'
+import { ElementPlusResolver } from 'unplugin-vue-components/resolvers'
+import Components from 'unplugin-vue-components/vite'
+import { defineConfig } from 'vitest/config'
+
+export default defineConfig({
+  plugins: [
+    vue(),
+    Components({
+      dirs: [],
+      resolvers: [ElementPlusResolver(), IconsResolver({ prefix: 'i', enabledCollections: ['ph'] })],
+      dts: 'client/components.d.ts',
+    }),
+    Icons({ compiler: 'vue3' }),
+  ],
+  build: { chunkSizeWarningLimit: 1200 },
+  server: {
+    proxy: {
+      '^/(media|\\w+/\\w+$)': {
+        target: `http://127.0.0.1:${process.env.PORT ?? 8080}`,
+        bypass: (request) => (request.method === 'POST' || request.url?.startsWith('/media') ? undefined : request.url),
+      },
+    },
+  },
+  test: { include: ['{records,client,server}/**/*.test.ts'] },
+})
