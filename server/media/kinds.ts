@@ -31,7 +31,7 @@ const ffmpeg = (...args: string[]) =>
 const recordings: [RegExp, string, string, string][] = [
   [/^....ftypqt/s, 'mov', 'mov', 'm4a'],
   [/^....(ftyp(?!avif|avis|heic|mif1)|moov|mdat|wide|free)/s, 'mov', 'mp4', 'm4a'],
-  [/^\x1a\x45\xdf\xa3.{4,60}webm/s, 'matroska', 'webm', 'webm'],
+  [/^.E\xdf\xa3.{4,60}webm/s, 'matroska', 'webm', 'webm'],
   [/^OggS/, 'ogg', 'ogg', 'ogg'],
   [/^RIFF....WAVE/s, 'wav', '', 'wav'],
   [/^(ID3|\xff[\xe2-\xe7\xf2-\xf7\xfa-\xff])/, 'mp3', '', 'mp3'],
