@@ -64,8 +64,10 @@ export const common = reactive({
   audiotypes: '.m4a,.mp3,.wav,.ogg',
   packagetypes: '.zip',
   vttypes: '.vtt,.smi,.ssa,.srt',
-  /** all four together */
-  picvideotypes: '',
+  /** all that the media library takes */
+  get picvideotypes(): string {
+    return [this.pictypes, this.videotypes, this.audiotypes, this.packagetypes].join()
+  },
   /** hundredths of a second by which the reading progress of new items leads the sound */
   pointspeed: 10,
   predefineColors:
