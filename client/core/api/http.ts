@@ -2,14 +2,12 @@ import { create, isCancel } from 'axios'
 import { reactive } from 'vue'
 import type { ServerReply } from '../../../records/record'
 import { common } from '../common'
+import { report } from '../report'
 
 type Query = Record<string, string | number | boolean | null | undefined>
 
 /** Requests that wait for their answer; the window shows one overlay while there are any. */
 export const waiting = reactive({ requests: 0 })
-
-/** How failures are told; the window sets it, so that this module needs no widgets. */
-export const report = { error: (message: string) => console.error(message) }
 
 export const http = create()
 
