@@ -11,6 +11,7 @@ import { Store } from './store'
 import { openTables, type Tables } from './tables'
 import { userEndpoints } from './users'
 // lessons: the import goes below this line
+import { lessonEndpoints } from './lessons'
 // media: the import goes below this line
 
 /** What every endpoint works with. */
@@ -33,6 +34,7 @@ const groups: ((house: House) => Endpoints)[] = [
   accountEndpoints,
   userEndpoints,
   // lessons: the group goes below this line
+  lessonEndpoints,
   // media: the group goes below this line
 ]
 
