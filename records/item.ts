@@ -1,4 +1,5 @@
 import type { Item0 } from './item0'
+import { unset } from './record'
 import { audioSlot, pictureSlot } from './slots'
 
 /** A question of a question lesson, or a page of a page lesson. */
@@ -19,7 +20,7 @@ export const item = {
   Txtpic: 0,
   Whitespace: 1,
   Pagenum: 1,
-  Correct: null as number | null,
+  Correct: unset,
 
   /** seconds before the page turns, and before its first element */
   Staytime: 1,

@@ -1,8 +1,36 @@
-/** Which learning steps a student takes in a lesson, and how often. */
+/**
+ * Which learning steps run in a lesson, and how. With `Userid` 0 they are the lesson's own, with `Lessonid` 0 the
+ * student's for every lesson.
+ */
 export const lessonstep = {
   ID: 0,
   Userid: 0,
   Lessonid: 0,
+  /** 1 runs, 0 is skipped: preview, learn, review, test, read aloud, copy, dictation, summary, fill in, sort, relate */
   Step1: 1,
+  Step2: 1,
+  Step3: 1,
+  Step4: 1,
+  Step5: 1,
+  Step6: 1,
+  Step7: 1,
+  Step8: 1,
+  Step9: 1,
+  Step10: 1,
+  Step11: 1,
+  /** how often the learn step shows a question */
+  Repeat2: 3,
+  /** wrong answers that a question allows in the step of that number, 0 any */
+  Repeat3: 0,
+  Repeat4: 0,
+  Repeat5: 0,
+  Repeat6: 0,
+  Repeat7: 0,
+  Repeat10: 0,
+  Repeat11: 0,
+  /** 1: the student may jump between the steps */
+  Skipable: 1,
+  /** seconds that the effect of an answer stays */
+  Staytime: 3,
 }
 export type Lessonstep = typeof lessonstep

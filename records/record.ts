@@ -6,6 +6,9 @@ export function toBody<F extends object>(form: F, fields: readonly (keyof F & st
   return Object.fromEntries(fields.map((field) => [field.toLowerCase(), form[field] ?? null])) as Body<F>
 }
 
+/** A number that a new record does not have yet. SQLite and JSON both make null of it. */
+export const unset = NaN as number | null
+
 /** The fields of a record, typed as its keys. */
 export const fieldsOf = <R extends object>(record: R) => Object.keys(record) as (keyof R & string)[]
 

@@ -10,6 +10,9 @@ export interface Asker {
 }
 
 export interface Upload {
+  /** the form's name for it */
+  field: string
+  /** as the sender calls it: to show, never to store by */
   name: string
   /** where the file waits until the request is answered */
   path: string

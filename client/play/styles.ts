@@ -1,0 +1,172 @@
+import type { Item } from '../../records/item'
+import type { Item0 } from '../../records/item0'
+import type { Lesson } from '../../records/lesson'
+import { type Pane, pageSize, panePixels, round } from './geometry'
+
+/** How a page stands in its pane. The designer shows pages unscaled and unmoved. */
+export interface View {
+  pane: Pane
+  /** zoom, 0.2 to 2 */
+  scale: number
+  /** pixels by which the content is moved */
+  panX: number
+  panY: number
+}
+
+export type Style = Record<string, string | number | undefined>
+/** 0 the display face, 1 the effect face */
+export type Face = 0 | 1
+
+const unset = '缺省字体'
+/** The first family that is set; the default face of the lesson counts as none. */
+export const familyOf = (...families: string[]) => families.find((family) => family && family !== unset)
+
+/** Four shadows around the letters. */
+export const outline = (colour: string, d: number) =>
+  colour ? { textShadow: [`${d}px 0`, `${-d}px 0`, `0 ${-d}px`, `0 ${d}px`].map((at) => `${at} ${d}px ${colour}`).join() } : {}
+
+export function underline(kind: string, colour: string, offset: number): Style {
+  if (!kind || kind === 'none') return {}
+  return { textDecoration: `underline ${kind} ${colour}`, textUnderlineOffset: `${offset}px` }
+}
+
+const border = (width: number, kind: string, colour: string) => (Number(width) ? `${width}px ${kind} ${colour}` : undefined)
+
+const box = (element: Item0, face: Face) =>
+  face
+    ? { left: element.Left1, top: element.Top1, width: element.Width1, height: element.Height1, angle: element.Angle1 }
+    : { left: element.Left0, top: element.Top0, width: element.Width0, height: element.Height0, angle: element.Angle0 }
+
+/** The box of a face on the page. It takes no pointer itself: what stands in it does. */
+export function boxStyle({ pane, scale }: View, element: Item0, face: Face): Style {
+  const { vw2px2 } = panePixels(pane)
+  const { left, top, width, height, angle } = box(element, face)
+  return {
+    position: 'absolute',
+    left: `${vw2px2(left * scale)}px`,
+    top: `${vw2px2(top * scale)}px`,
+    width: `${vw2px2(width * scale)}px`,
+    height: `${vw2px2(height * scale)}px`,
+    rotate: angle ? `${angle}deg` : undefined,
+    zIndex: element.Zindex,
+    pointerEvents: 'none',
+  }
+}
+
+/** Above 0 a picture fades towards its edges, below 0 towards its middle; in percent. */
+function fading(blur: number): Style {
+  const n = Math.abs(blur)
+  if (!n) return {}
+  if (blur < 0) return { maskImage: `radial-gradient(ellipse, transparent ${100 - 2 * n}%, #000 ${100 - n}%)` }
+  const steps = `transparent, #000 ${n}%, #000 ${100 - n}%, transparent`
+  return { maskImage: `linear-gradient(90deg, ${steps}), linear-gradient(${steps})`, maskComposite: 'intersect' }
+}
+
+const share = (place: string) => (place === 'left' || place === 'top' ? 0 : place === 'right' || place === 'bottom' ? 1 : 0.5)
+
+/** The frame of a face's picture or video inside its box. */
+export function pictureStyle({ pane, scale, panX, panY }: View, element: Item0, face: Face): Style {
+  const { vw2px2 } = panePixels(pane)
+  const size = box(element, face)
+  const [w, h] = [vw2px2(size.width), vw2px2(size.height)]
+  const b = Number(element.Picbwidth)
+  const { Picwidth, Picheight } = element
+  let [width, height] = [w, h]
+  if (element.Zoom === 1 && Picwidth && Picheight) {
+    if (Picwidth / Picheight > w / h) height = (Picheight * w) / Picwidth
+    else width = (Picwidth * h) / Picheight
+  }
+  return {
+    position: 'absolute',
+    boxSizing: 'content-box',
+    left: `${round(scale * (-b + (w - width) * share(element.Bgx))) + panX}px`,
+    top: `${round(scale * (-b + (h - height) * share(element.Bgy))) + panY}px`,
+    width: `${round(scale * width)}px`,
+    height: `${round(scale * height)}px`,
+    border: border(b, element.Picbstyle, element.Picbcolor),
+    backgroundColor: element.Picbgcolor || undefined,
+    zIndex: element.Zindex + face,
+    ...(element.Static === 4 ? {} : fading(Number(element.Picblur))),
+  }
+}
+
+/** A picture repeated in one row along its box. Both faces repeat the main picture. */
+export function stripStyle(view: View, element: Item0, face: Face, location: string): Style {
+  const { vw2px } = panePixels(view.pane)
+  const tile = vw2px(face ? element.Fsize1 : element.Fsize0)
+  return {
+    ...pictureStyle(view, { ...element, Zoom: 0, Picblur: 0 }, face),
+    backgroundColor: element.Picbgcolor || undefined,
+    backgroundImage: `url("${location}")`,
+    backgroundRepeat: 'repeat-x',
+    backgroundPosition: `${vw2px(element.Bgoffsetx)}px ${vw2px(element.Bgoffsety)}px`,
+    backgroundSize: `${tile}px ${round(tile * element.Bgratio)}px`,
+  }
+}
+
+export interface TextContext {
+  lesson: Lesson
+  page: Item
+  /** pixels between text and underline */
+  ulOffset: number
+  /** the element was read or answered */
+  read?: boolean
+}
+
+/** The text of a face. It grows downwards with its lines, whatever the box's height. */
+export function textStyle({ pane, scale, panX, panY }: View, element: Item0, face: Face, at: TextContext): Style {
+  const { vw2px2 } = panePixels(pane)
+  const size = face ? element.Fsize1 : element.Fsize0
+  const done = at.read && !face && element.Static <= 1 ? element.Fcolor40 || at.page.Fcolor40 : ''
+  return {
+    position: 'absolute',
+    boxSizing: 'content-box',
+    left: `${-element.Txtbwidth + panX}px`,
+    top: `${-element.Txtbwidth + panY}px`,
+    width: `${scale * vw2px2(face ? element.Width1 : element.Width0)}px`,
+    fontFamily: familyOf(element.Ffamily, at.page.Ffamily, at.lesson.Ffamily),
+    fontSize: `${scale * vw2px2(size)}px`,
+    color: done || (face ? element.Fcolor1 : element.Fcolor0) || undefined,
+    whiteSpace: Number(element.Whitespace) === 0 ? 'nowrap' : undefined,
+    letterSpacing: `${element.Lspacing}em`,
+    textIndent: `${element.Indent}em`,
+    lineHeight: element.Lheight,
+    textAlign: element.Textalign,
+    border: border(element.Txtbwidth, element.Txtbstyle, element.Txtbcolor),
+    backgroundColor: (face ? element.Txtbgcolor1 : element.Txtbgcolor) || undefined,
+    zIndex: element.Zindex + face,
+    ...outline(face ? element.Fcolor10 : element.Fcolor00, scale * vw2px2(size / 20)),
+    ...(face
+      ? underline(element.Txtustyle1, element.Txtucolor1, at.ulOffset)
+      : underline(element.Txtustyle0, element.Txtucolor0, at.ulOffset)),
+  }
+}
+
+/** What stands behind a page: its own picture, or one that the user chose. */
+export function backgroundStyle(page: Item, location: string): Style {
+  const fitted = Number(page.Zoom) === 1
+  return {
+    backgroundColor: page.Bgcolor || undefined,
+    backgroundImage: location ? `url("${location}")` : undefined,
+    backgroundRepeat: 'no-repeat',
+    backgroundSize: fitted ? 'contain' : '100% 100%',
+    backgroundPosition: fitted ? `${page.Bgx || 'center'} ${page.Bgy || 'center'}` : undefined,
+  }
+}
+
+/** A page's video behind its content. */
+export const videoFit = (page: Item): Style =>
+  Number(page.Zoom) === 1
+    ? { objectFit: 'contain', objectPosition: `${page.Bgx || 'center'} ${page.Bgy || 'center'}` }
+    : { objectFit: 'fill' }
+
+/** The pan is kept as fractions of the page, so that it means the same on every screen. */
+export function viewOf(
+  pane: Pane,
+  page: Item | null | undefined,
+  zoom?: { scale: number; positionLeft: number; positionTop: number },
+): View {
+  const { width, height } = pageSize(pane, page)
+  const { scale, positionLeft, positionTop } = zoom ?? { scale: 1, positionLeft: 0, positionTop: 0 }
+  return { pane, scale, panX: width * positionLeft, panY: height * positionTop }
+}

@@ -1,0 +1,29 @@
+import { pictureSlot } from './slots'
+
+/** A lesson in a folder of a user: given to a student, or an author's favourite. */
+export const selectlesson = {
+  ID: 0,
+  Userid: 0,
+  /** a folder of the system table */
+  Treeid: 0,
+  Lessonid: 0,
+  /** comma list of the pages or questions that the student does NOT get */
+  Itemids: '',
+}
+
+/** What replies add, all of it the lesson's; `Cid` is its author. */
+export const selectlessonShown = {
+  Ltitle: '',
+  Ltype: 0,
+  Txtpic: 0,
+  Protect: 0,
+  Cid: 0,
+  ...pictureSlot('0'),
+  ...pictureSlot('1'),
+}
+
+export type Selectlesson = typeof selectlesson &
+  typeof selectlessonShown & {
+    /** on the first row of a list: the folder it answers for */
+    treeidbak?: number
+  }
