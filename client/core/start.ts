@@ -1,6 +1,7 @@
-import { http, list, report } from './api/http'
+import { http, list } from './api/http'
 import { loadBackgrounds } from './backgrounds'
 import { common } from './common'
+import { report } from './report'
 import { loadUser } from './session'
 
 /** Accepted extensions, with the node of the system table that lists them. */
