@@ -1,5 +1,6 @@
 import { reactive } from 'vue'
 import { audioFolders, pictureFolders } from '../../records/folders'
+import { keep } from './keep'
 
 /** 0 guest, 1 administrator, 2 author, 3 student */
 export type RoleKind = 0 | 1 | 2 | 3
@@ -7,14 +8,37 @@ export type RoleKind = 0 | 1 | 2 | 3
 export type ClientKind = 1 | 2 | 3 | 4 | 5
 export type PaneName = 'mainwindow' | 'mainwindow1' | 'mainwindow2'
 
-const stored = (key: string) => localStorage.getItem(key) ?? ''
-
 function clientKind(): ClientKind {
   const agent = navigator.userAgent
   if (window.AndroidBridge || window.AndroidInterface) return 1
   if (/Android/i.test(agent)) return 2
   if (/iPhone|iPad|iPod/i.test(agent)) return 3
   return /Windows/i.test(agent) || window.saveFileWithDialog ? 4 : 5
+}
+
+/** Whatever belongs to the signed-in user, as it is for a guest. */
+export const nobody = {
+  /** 0 for a guest */
+  userID: 0,
+  realName: '',
+  token: '',
+  role: 0 as RoleKind,
+  /** time of the last sign-in */
+  Olright: '',
+  /** what is left of the user's quotas: pictures drawn, texts written, sound made, speech and text recognised */
+  aipic: 0,
+  aitoken: 0,
+  yyhc: 0,
+  yysb: 0,
+  ocr: 0,
+  /** comma list of the film being played, '' for none; the film, and the lesson where it goes on */
+  filmlist: '',
+  filmid: 0,
+  filmlid0: 0,
+  /** lessons that a list hands to the screen that sets steps or scenes for many */
+  lessonids: null as string | null,
+  /** a copy of one element */
+  clipboardData: null as object | null,
 }
 
 /** The one shared state. Screens read a value here where they need it; nobody keeps copies. */
@@ -25,20 +49,10 @@ export const common = reactive({
   isAPP: import.meta.env.VITE_APP === '1',
   serverPath: '/',
   serverUrl: location.origin,
+  /** makes browsers fetch media anew when it changes */
+  randstr: String(Date.now()),
 
-  /** the signed-in user, 0 for a guest */
-  userID: Number(stored('ID')),
-  realName: stored('Realname'),
-  token: stored('Token'),
-  role: Number(stored('Role')) as RoleKind,
-  /** time of the last sign-in */
-  Olright: stored('Olright'),
-  /** what is left of the user's quotas: pictures drawn, texts written, sound made, speech and text recognised */
-  aipic: 0,
-  aitoken: 0,
-  yyhc: 0,
-  yysb: 0,
-  ocr: 0,
+  ...nobody,
 
   ...pictureFolders,
   ...audioFolders,
@@ -50,23 +64,16 @@ export const common = reactive({
   audiotypes: '.m4a,.mp3,.wav,.ogg',
   packagetypes: '.zip',
   vttypes: '.vtt,.smi,.ssa,.srt',
-  /** all four together */
-  picvideotypes: '',
+  /** all that the media library takes */
+  get picvideotypes(): string {
+    return [this.pictypes, this.videotypes, this.audiotypes, this.packagetypes].join()
+  },
   /** hundredths of a second by which the reading progress of new items leads the sound */
   pointspeed: 10,
   predefineColors:
     '#FFFFFF #888888 #000000 #FFCCCC #FF0000 #880000 #FFDDAA #FF8800 #BB5500 #FFFFBB #FFFF00 #888800 #CCFF99 #77FF00 #227700 #BBFFEE #00FF99 #008844 #99FFFF #00FFFF #008888 #CCDDFF #0066FF #003377 #CCBBFF #5500FF #220088 #E8CCFF #9900FF #550088 #FFB3FF #FF00FF #770077'.split(
       ' ',
     ),
-
-  /** comma list of the film being played, '' for none; the film, and the lesson where it goes on */
-  filmlist: stored('filmlist'),
-  filmid: stored('filmid'),
-  filmlid0: stored('filmlid0'),
-  /** lessons that a list hands to the screen that sets steps or scenes for many */
-  lessonids: null as string | null,
-  /** a copy of one element */
-  clipboardData: null as object | null,
 
   // Which screen is on show; kept by the router.
   showLesson: false,
@@ -83,14 +90,16 @@ export const common = reactive({
   splitlink: 0,
   activewindow: 'mainwindow' as PaneName,
   isFullscreen: false,
-  /** height of the bar above every screen */
-  toolHeight: 50,
+  /** pixels of the bar above every screen */
+  get toolHeight(): number {
+    return this.isFullscreen && this.hiddenToobar ? 0 : 50
+  },
   hiddenToobar: true,
   hiddenNavigation: true,
   /** 1 landscape, 2 portrait: last chosen in a player, outside one, and the user's preference (0 none) */
   orient: 1,
   orient0: 1,
-  orient1: Number(stored('orient1')),
+  orient1: 0,
   scale: 1,
   /** percent */
   heightscale: 100,
@@ -101,7 +110,7 @@ export const common = reactive({
   /** 1: the user's own background stands in for the scene */
   showBG: 0,
   /** opacity of the white veil over backgrounds */
-  ctMarsk: Number(stored('ctMarsk')),
+  ctMarsk: 0,
 
   // Playing.
   /** 1 stopped, 0 playing on by itself */
@@ -172,4 +181,18 @@ export const common = reactive({
   linecolort100: 'rgba(0, 0, 255, 0.8)',
   measuret: 3,
   measured: 0,
+})
+
+keep(common, {
+  ID: 'userID',
+  Realname: 'realName',
+  Token: 'token',
+  Role: 'role',
+  Olright: 'Olright',
+  randstr: 'randstr',
+  filmlist: 'filmlist',
+  filmid: 'filmid',
+  filmlid0: 'filmlid0',
+  orient1: 'orient1',
+  ctMarsk: 'ctMarsk',
 })

@@ -3,6 +3,7 @@ import type { Lesson } from '../../records/lesson'
 import type { Lessonstep } from '../../records/lessonstep'
 import type { Picture } from '../../records/media'
 import { common, type PaneName } from './common'
+import { EventBus } from './eventBus'
 
 /** What a screen in a pane offers to the window and to dialogs. What it lacks is not asked of it. */
 export interface PaneScreen {
@@ -48,3 +49,20 @@ export const visiblePanes = () => Object.values(rootWindow.panes).filter((pane) 
 
 /** While a dialog of the window is open the screens' swipes and keys do nothing. */
 export const haveOpendialog = () => rootWindow.openDialogs > 0
+
+export function stopPanes() {
+  common.stay = 1
+  for (const pane of visiblePanes()) pane.stop?.()
+}
+
+/** A click on another pane: everything stops, what was drawn in the old one is kept, then the new one is active. */
+export async function setActivePane(name: PaneName) {
+  if (name === common.activewindow) return
+  stopPanes()
+  try {
+    await activePane()?.savehand?.()
+  } finally {
+    common.activewindow = name
+    EventBus.emit('activewindow-changed')
+  }
+}

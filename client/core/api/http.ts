@@ -2,6 +2,7 @@ import { type AxiosRequestConfig, type AxiosResponse, create, type InternalAxios
 import { computed, reactive } from 'vue'
 import type { ServerReply } from '../../../records/record'
 import { common } from '../common'
+import { report } from '../report'
 
 /** Keys without a value are left out of the address. */
 type Query = Record<string, string | number | boolean | null | undefined>
@@ -17,9 +18,6 @@ export type Filter<Key extends string> = { [K in Key]?: unknown }
 
 /** Fields of a multipart form, numbers also as the digits typed. */
 export type Fields<Key extends string> = Record<Key, string | number>
-
-/** How failures are told; the window sets it, so that this module needs no widgets. */
-export const report = { error: (message: string) => console.error(message) }
 
 export const http = create()
 

@@ -1,0 +1,10 @@
+import { signOut } from '../core/session'
+
+/** Signs out and starts afresh: whoever sits down next finds nothing in memory or kept on the device. */
+export function exit() {
+  signOut()
+  localStorage.clear()
+  sessionStorage.clear()
+  location.hash = '#/home'
+  location.reload()
+}

@@ -1,0 +1,10 @@
+import IconSignOut from '~icons/ph/sign-out-duotone'
+import IconAccount from '~icons/ph/user-circle-duotone'
+import type { Command } from './command'
+import { exit } from './exit'
+
+/** The tiles of the main menu. */
+export const menu: Command[] = [
+  { label: '我的账号', icon: IconAccount, roles: [1, 2, 3], to: '/account' },
+  { label: '退出登录', icon: IconSignOut, roles: [1, 2, 3], run: exit },
+]
