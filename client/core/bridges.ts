@@ -15,4 +15,4 @@ declare global {
     saveFileWithDialog?(name: string, bytes: Uint8Array): Promise<string | undefined>
   }
 }
-export {}
+export type {}
