@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { mkdir, open, rename, rm, writeFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import type { House } from '../app'
-import { Refusal } from '../services/run'
+import { Refusal, refuse } from '../endpoint'
 import { examine, kinds, smallForm } from './kinds'
 
 /** What a picture record keeps of its file. */
@@ -52,10 +52,10 @@ export const storeFile = (
     const file = join(work, 'file')
     await (typeof source === 'string' ? rename(source, file) : writeFile(file, source))
     const found = await examine(file)
-    if (!found || !accepted.includes(found.Type)) throw new Refusal('上传文件格式错误！')
+    if (!found || !accepted.includes(found.Type)) refuse('上传文件格式错误！')
     const small = await smallForm(file, found, work).catch((error: unknown) => {
       if (error instanceof Refusal) throw error
-      throw new Refusal('文件已损坏，无法读取！')
+      refuse('文件已损坏，无法读取！')
     })
     const Filename = `${name}.${found.extension}`
     const Filename_0 = small ? `${name}_0${extname(small.path)}` : ''

@@ -1,19 +1,22 @@
 import { audioFolders, pictureFolders } from '../../records/folders'
 import type { Autree, Pictree } from '../../records/media'
 import type { House } from '../app'
-import { administrators, type Call, done, type Endpoints, members, refused } from '../endpoint'
-import { closed, lessonFolder, type Trees } from './whose'
+import { administrators, type Call, done, type Endpoints, members, refuse } from '../endpoint'
+import { closed, type Trees } from './whose'
+
+/** Stands in the tree for a lesson's own pictures. */
+export const lessonFolder = -2
 
 /** Folders that the system finds by their number. */
 const fixed = { pictree: Object.values(pictureFolders), autree: Object.values(audioFolders) }
 
-/** The folder trees of pictures and of sounds: everybody chooses from the open ones, administrators keep them. */
+/** A tree of folders: everybody chooses from the open ones, administrators keep them. */
 function treeEndpoints(house: House, group: string, tree: Trees): Endpoints {
   const { store, tables } = house
   const folders = tree === 'pictree' ? tables.pictrees : tables.autrees
   const records = tree === 'pictree' ? tables.pictures : tables.audios
 
-  /** Folders under `id` with itself, or the whole tree for 0. Those with other people's records are for administrators. */
+  /** A folder with all below it, or the whole tree for 0. */
   function getTrees({ user, body, query }: Call) {
     const hidden = new Set(user.Role === 1 ? [] : (store.db.prepare(closed(tree)).pluck().all() as number[]))
     const all = new Map<number, Pictree | Autree>()
@@ -21,7 +24,9 @@ function treeEndpoints(house: House, group: string, tree: Trees): Endpoints {
     for (const folder of all.values()) (all.get(folder.Pid)?.children as object[] | undefined)?.push(folder)
     const root = Number(body.id) || 0
     const shown = [...all.values()].filter((folder) => (root ? folder.ID === root : !folder.Pid))
-    return tree === 'pictree' && Number(query.lessonid) ? [...shown, { ...ownFolder }] : shown
+    // Last, where the designer of lesson files looks for it.
+    if (Number(query.lessonid)) shown.push({ ID: lessonFolder, Pid: 0, Cid: 0, Title: '本课程图片', Seq: 0, children: [] })
+    return shown
   }
 
   function insert({ user, body }: Call) {
@@ -31,12 +36,11 @@ function treeEndpoints(house: House, group: string, tree: Trees): Endpoints {
 
   function update({ user, body, query }: Call) {
     const id0 = Number(query.id0)
-    const { pid, title, seq, vinteger } = body
     const id = Number(body.id) || id0
-    if (!folders.get(id0)) return refused('没有找到目录！')
-    if (id !== id0 && (folders.get(id) || fixed[tree].includes(id0))) return refused('这个目录的ID不能修改！')
-    for (let above = Number(pid); above; above = folders.get(above)?.Pid ?? 0)
-      if (above === id0) return refused('目录不能放在自己下面！')
+    const { pid, title, seq, vinteger } = body
+    if (!folders.get(id0)) refuse('没有找到目录！')
+    if (id !== id0 && (folders.get(id) || fixed[tree].includes(id0))) refuse('这个目录的ID不能修改！')
+    for (let above = Number(pid); above; above = folders.get(above)?.Pid ?? 0) if (above === id0) refuse('目录不能放在自己下面！')
     store.whole(() => {
       folders.update(id0, { id, pid, title, seq, vinteger, cid: user.ID })
       if (id === id0) return
@@ -48,9 +52,9 @@ function treeEndpoints(house: House, group: string, tree: Trees): Endpoints {
 
   function remove({ body }: Call) {
     const id = Number(body.id)
-    if (fixed[tree].includes(id)) return refused('系统目录不能删除！')
-    if (folders.where({ Pid: id }).length || records.where({ Tid: id }).length) return refused('请先清空目录！')
-    return folders.remove([id]) ? done() : refused('没有找到目录！')
+    if (fixed[tree].includes(id)) refuse('系统目录不能删除！')
+    if (folders.where({ Pid: id }).length || records.where({ Tid: id }).length) refuse('请先清空目录！')
+    return folders.remove([id]) ? done() : refuse('没有找到目录！')
   }
 
   return {
@@ -60,8 +64,6 @@ function treeEndpoints(house: House, group: string, tree: Trees): Endpoints {
     [`${group}/delete${tree}`]: { roles: administrators, answer: remove },
   }
 }
-
-const ownFolder: Pictree = { ID: lessonFolder, Pid: 0, Cid: 0, Title: '本课程图片', Seq: 0, Vinteger: 0, children: [] }
 
 export const folderEndpoints = (house: House): Endpoints => ({
   ...treeEndpoints(house, 'pic', 'pictree'),

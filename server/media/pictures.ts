@@ -1,19 +1,21 @@
+import { stat } from 'node:fs/promises'
+import { extname } from 'node:path'
 import { pictureFolders } from '../../records/folders'
 import { picinfo, type Picture } from '../../records/media'
 import type { House } from '../app'
-import { type Call, done, type Endpoints, everyone, members, refused } from '../endpoint'
+import { type Call, done, type Endpoints, everyone, members, refuse } from '../endpoint'
 import { locationOf } from '../slots'
 import { pathOf } from './files'
+import { lessonFolder } from './folders'
 import { kinds, measure } from './kinds'
 import { copyPicture, emptyPictures, linkPicture, ownerOf, removePictures } from './records'
 import { forget, isInSlot, renumber } from './references'
-import { changing, closed, foreign, idsOf, lessonFolder, mayChange, mayUse, newPicture, placeOf, targetsOf } from './whose'
-import { stat } from 'node:fs/promises'
-import { extname } from 'node:path'
+import { newPicture, placeOf, targetsOf } from './uploads'
+import { changing, checkOwn, checkUsable, closed, recordOf } from './whose'
 
 /** The pictures of a lesson: its own, and those of its pages, questions, elements and answers. */
-const ofLesson = `SELECT Picid0 FROM lesson WHERE ID = @lid UNION SELECT Picid1 FROM lesson WHERE ID = @lid
-  UNION SELECT Picid FROM item WHERE Lid = @lid UNION SELECT Picid1 FROM item WHERE Lid = @lid`
+const ofLesson = `SELECT value FROM lesson, json_each(json_array(Picid0, Picid1)) WHERE ID = @lid
+  UNION SELECT value FROM item, json_each(json_array(Picid, Picid1)) WHERE Lid = @lid`
 
 /** The records of pictures and videos, and of what is kept beside them. */
 export function pictureEndpoints(house: House): Endpoints {
@@ -38,37 +40,34 @@ export function pictureEndpoints(house: House): Endpoints {
       return list('p.Tid = @own AND p.Userid = @me OR p.Tid = @everybodys', { own, everybodys, me: user.ID }, body)
     }
     if (tid === lessonFolder) {
-      const mine = user.Role === 1 || (user.ID && tables.lessons.get(lid!)?.Cid === user.ID)
-      return mine ? list(`f.Filename <> '' AND p.ID IN (${ofLesson})`, { lid }, body) : refused('没有权限查看这个课程的图片！')
+      const isAuthor = user.Role === 1 || (user.ID && tables.lessons.get(lid!)?.Cid === user.ID)
+      return isAuthor ? list(`f.Filename <> '' AND p.ID IN (${ofLesson})`, { lid }, body) : refuse('没有权限查看该课程的图片！')
     }
-    const open = `p.Tid NOT IN (${closed('pictree')}) OR @me AND @me IN (p.Cid, p.Userid)`
-    return list(`p.Tid = @tid AND (@role = 1 OR ${open})`, { tid, role: user.Role, me: user.ID }, body)
+    const isOpen = `p.Tid NOT IN (${closed('pictree')}) OR @me AND @me IN (p.Cid, p.Userid)`
+    return list(`p.Tid = @tid AND (@role = 1 OR ${isOpen})`, { tid, role: user.Role, me: user.ID }, body)
   }
 
   async function getInfo({ query }: Call) {
     const picture = ownerOf(house, Number(query.id))
     if (!picture?.Filename) return picinfo
-    const [main, small] = [picture.Filename, picture.Filename_0].map((name) => pathOf(house.folder, name))
+    const main = pathOf(house.folder, picture.Filename)
     const isMeasured = picture.Type === kinds.picture || picture.Type === kinds.video
-    const facts = isMeasured ? await measure(main!) : undefined
-    const thumbnail = picture.Filename_0 ? await measure(small!) : undefined
-    const format = extname(main!).slice(1)
+    const small = picture.Filename_0 && (await measure(pathOf(house.folder, picture.Filename_0)))
     return {
       ...picinfo,
-      ...facts,
+      ...(isMeasured && (await measure(main))),
       Type: picture.Type,
-      [picture.Type === kinds.video ? 'Videoformat' : 'Pictureformat']: format,
-      Size: Math.round((await stat(main!)).size / 1024),
-      Width_0: thumbnail?.Width ?? 0,
-      Height_0: thumbnail?.Height ?? 0,
+      [picture.Type === kinds.video ? 'Videoformat' : 'Pictureformat']: extname(main).slice(1),
+      Size: Math.round((await stat(main)).size / 1024),
+      ...(small && { Width_0: small.Width, Height_0: small.Height }),
     }
   }
 
   /** Only administrators move a record to another folder or give it another ID. */
-  function updatePicture(id0: number, { user, body }: Call) {
+  function update(id0: number, { user, body }: Call) {
     const { title, seq, id, tid } = body
     const to = (user.Role === 1 && Number(id)) || id0
-    if (to !== id0 && tables.pictures.get(to)) return refused('这个ID已被使用！')
+    if (to !== id0 && tables.pictures.get(to)) refuse('这个ID已被使用！')
     store.whole(() => {
       tables.pictures.update(id0, user.Role === 1 ? { id: to, tid, title, seq } : { title, seq })
       if (to !== id0) renumber(house, 'picture', id0, to)
@@ -77,7 +76,7 @@ export function pictureEndpoints(house: House): Endpoints {
   }
 
   /** A slot keeps its record, so that something else can be put into it. */
-  function deletePicture(id: number) {
+  function remove(id: number) {
     store.whole(() => {
       if (isInSlot(house, 'picture', id)) return emptyPictures(house, [id])
       removePictures(house, [id])
@@ -89,14 +88,12 @@ export function pictureEndpoints(house: House): Endpoints {
   /** Copies or links a record into others; the target 0 stands for a new one. */
   const placing = (put: typeof copyPicture) => (call: Call) => {
     const { user, body, query } = call
-    const source = tables.pictures.get(Number(query.sourceid))
-    const targets = targetsOf(house, idsOf(body), query.islesson)
-    if (!source || !targets.length) return refused('没有找到图片！')
-    if (!mayUse(house, 'picture', user, [source.ID])) return refused('没有权限使用这张图片！')
-    const place = placeOf(house, user, query)
-    if (!mayChange(house, 'picture', user, targets) || (targets.includes(0) && !place)) return refused(foreign.picture)
+    const { ID, Title } = recordOf(house, 'picture', query.sourceid)
+    const targets = targetsOf(house, [body].flat().map(Number), query.islesson)
+    checkUsable(house, 'picture', user, [ID])
+    checkOwn(house, 'picture', user, targets)
     store.whole(() => {
-      for (const target of targets) put(house, source.ID, target || newPicture(house, user, { ...place, Title: source.Title }))
+      for (const target of targets) put(house, ID, target || newPicture(house, user, { ...placeOf(house, user, query), Title }))
     })
     return done()
   }
@@ -105,8 +102,8 @@ export function pictureEndpoints(house: House): Endpoints {
     'pic/getpictures': { roles: everyone, answer: getPictures },
     'pic/getpicinfo': { roles: members, answer: getInfo },
     'pic/getlinks': { roles: members, answer: ({ query }) => tables.pictures.where({ Linkid: Number(query.id) || -1 }).length },
-    'pic/updatepicture': { roles: members, answer: changing(house, 'picture', ({ query }) => query.id0, updatePicture) },
-    'pic/deletepicture': { roles: members, answer: changing(house, 'picture', ({ body }) => body.id, deletePicture) },
+    'pic/updatepicture': changing(house, 'picture', ({ query }) => query.id0, update),
+    'pic/deletepicture': changing(house, 'picture', ({ body }) => body.id, remove),
     'pic/copypicture': { roles: members, answer: placing(copyPicture) },
     'pic/linkpicture': { roles: members, answer: placing(linkPicture) },
   }

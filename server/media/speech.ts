@@ -1,16 +1,17 @@
 import { audioFolders } from '../../records/folders'
 import { audioset, type Audioset, type Voice, voiceFamilies } from '../../records/speech'
 import type { House } from '../app'
-import { type Asker, authors, type Call, done, type Endpoints, members, refused } from '../endpoint'
+import { type Asker, authors, type Call, done, type Endpoints, members, refuse } from '../endpoint'
+import { idsOf, mayChange } from '../lessons/rights'
 import { speak } from '../services/speech'
 import { locationOf } from '../slots'
 import { storeFile } from './files'
 import { kinds } from './kinds'
 import { fillAudio } from './records'
 import { soundOf } from './sounds'
-import { changing, idsOf } from './whose'
+import { changing } from './whose'
 
-/** Characters spoken at a time; longer texts are split over elements. */
+/** Characters spoken at a time; the dialogs send up to 200, titles of elements may be longer. */
 const longest = 2000
 
 /** Spoken texts, and how a user wants them spoken. */
@@ -37,48 +38,45 @@ export function speechEndpoints(house: House): Endpoints {
     return store.whole(() => {
       tables.audiosets.update(settingsOf(user).ID, { ...settings, userid: user.ID })
       const lesson = tables.lessons.get(Number(lid))
-      if (!lesson || !Number(voiceid) || !isAuthor(user, lesson)) return done()
-      const voices = new Set([...idsOf(lesson.Voiceids), Number(voiceid)])
-      tables.lessons.update(lesson.ID, { voiceids: [...voices].join() })
+      if (lesson && Number(voiceid) && mayChange(house, user, [lesson.ID]))
+        tables.lessons.update(lesson.ID, { voiceids: [...new Set([...idsOf(lesson.Voiceids), Number(voiceid)])].join() })
       return done()
     })
   }
-  const isAuthor = (user: Asker, lesson: { Cid: number }) => user.Role === 1 || lesson.Cid === user.ID
 
   /** The settings were saved just before: they say how to speak, whatever the request repeats of them. */
-  function spoken(user: Asker, text: unknown) {
-    const words = String(text ?? '').trim()
-    if (!words) return '请填写内容！'
-    return words.length > longest ? `一次最多合成${longest}个字！` : speak(house.folder, words, settingsOf(user))
+  function spoken({ user, body }: Call) {
+    const text = String(body.txt ?? '').trim()
+    if (!text) refuse('请填写内容！')
+    if (text.length > longest) refuse(`一次最多合成${longest}个字！`)
+    return speak(house.folder, text, settingsOf(user))
   }
 
-  async function makeAudio(slot: number, { user, body, query }: Call) {
-    const sound = await spoken(user, body.txt)
-    if (typeof sound === 'string') return refused(sound)
-    const target = soundOf(house, slot, query.lessonaudioid)
-    const url = locationOf(await fillAudio(house, target, sound))
-    tables.audios.update(target, { txt: body.txt })
-    return done('', { url })
+  async function makeAudio(slot: number, call: Call) {
+    const sound = await spoken(call)
+    const target = soundOf(house, slot, call.query.lessonaudioid)
+    const Filename = await fillAudio(house, target, sound)
+    tables.audios.update(target, { txt: call.body.txt })
+    return done('', { url: locationOf(Filename) })
   }
 
   /** Trials, and speech for lessons that are kept in files. */
-  async function testAudio({ user, body }: Call) {
-    const sound = await spoken(user, body.txt)
-    if (typeof sound === 'string') return refused(sound)
-    const { Filename } = await storeFile(house, sound, [kinds.sound])
+  async function testAudio(call: Call) {
+    const { tid, title, txt } = call.body
+    const { Filename } = await storeFile(house, await spoken(call), [kinds.sound])
     const { testautreeID, offlineautreeID } = audioFolders
-    const tid = Number(body.tid) === offlineautreeID ? offlineautreeID : testautreeID
-    tables.audios.insert({ tid, title: body.title, txt: body.txt, Filename, Cid: user.ID, Cdate: new Date().toISOString() })
+    const Tid = Number(tid) === offlineautreeID ? offlineautreeID : testautreeID
+    tables.audios.insert({ Tid, title, txt, Filename, Cid: call.user.ID, Cdate: new Date().toISOString() })
     return done('', { url: locationOf(Filename) })
   }
 
   /** The lead of the reading progress, for a whole lesson or for one page with its elements. */
   function updateSpeeds({ user, query }: Call) {
-    const [lesson, item] = [tables.lessons.get(Number(query.lessonid)), Number(query.itemid)]
-    if (!lesson || !isAuthor(user, lesson)) return refused('没有权限修改这个课程！')
-    const ofPage = query.forwhat === 'lesson' ? '' : 'AND @item IN (ID, Pid)'
-    const sql = `UPDATE item SET Pointspeed = @speed WHERE Lid = @lesson ${ofPage}`
-    store.db.prepare(sql).run({ speed: Number(query.pointspeed) || 0, lesson: lesson.ID, item })
+    const lesson = Number(query.lessonid)
+    if (!mayChange(house, user, [lesson])) refuse('没有权限修改该课程！')
+    const sql = `UPDATE item SET Pointspeed = @speed WHERE Lid = @lesson AND (@all OR @item IN (ID, Pid))`
+    const all = Number(query.forwhat === 'lesson')
+    store.db.prepare(sql).run({ speed: Number(query.pointspeed) || 0, lesson, all, item: Number(query.itemid) || -1 })
     return done()
   }
 
@@ -86,7 +84,7 @@ export function speechEndpoints(house: House): Endpoints {
     'sys/getvoices': { roles: members, answer: getVoices },
     'au/getaudioset': { roles: members, answer: ({ user }) => settingsOf(user) },
     'au/updateaudioset': { roles: members, answer: update },
-    'au/makeaudio': { roles: authors, answer: changing(house, 'audio', ({ body }) => body.id, makeAudio) },
+    'au/makeaudio': changing(house, 'audio', ({ body }) => body.id, makeAudio, authors),
     'au/testaudio': { roles: authors, answer: testAudio },
     'au/updatepspeedm': { roles: authors, answer: updateSpeeds },
   }

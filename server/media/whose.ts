@@ -1,13 +1,10 @@
 import { audioFolders, pictureFolders } from '../../records/folders'
-import { isPageLesson } from '../../records/lesson'
-import type { Picture } from '../../records/media'
+import type { Audio, Picture } from '../../records/media'
 import type { House } from '../app'
-import { type Asker, type Call, refused } from '../endpoint'
+import { type Asker, type Call, type Endpoint, members, refuse } from '../endpoint'
 
 /** Recordings that cloned voices learn from. */
-export const timbreFolder = 20
-/** Stands for a lesson's own pictures in the folder tree. */
-export const lessonFolder = -2
+const timbreFolder = 20
 
 /** Folders with what belongs to people, posts and lessons: everybody but administrators sees only his own records there. */
 const closedFolders = {
@@ -39,62 +36,47 @@ export const closed = (tree: Trees) =>
 
 /** Slots of a user's own records. Those of a page belong to the lesson's author, whoever made the page. */
 const ownSlots = {
-  picture: `SELECT Picid FROM user WHERE @me IN (ID, Pid) UNION ALL SELECT Aipicid FROM user WHERE @me IN (ID, Pid)
-    UNION ALL SELECT Picid0 FROM lesson WHERE Cid = @me UNION ALL SELECT Picid1 FROM lesson WHERE Cid = @me
-    UNION ALL SELECT value FROM lesson l JOIN item i ON i.Lid = l.ID, json_each(json_array(i.Picid, i.Picid1, i.Vtid)) WHERE l.Cid = @me`,
-  audio: `SELECT value FROM lesson l JOIN item i ON i.Lid = l.ID, json_each(json_array(i.Auid, i.Auid0)) WHERE l.Cid = @me`,
+  picture: `SELECT value FROM user, json_each(json_array(Picid, Aipicid)) WHERE @me IN (user.ID, Pid)
+    UNION SELECT value FROM lesson, json_each(json_array(Picid0, Picid1)) WHERE Cid = @me
+    UNION SELECT value FROM lesson l JOIN item i ON i.Lid = l.ID, json_each(json_array(i.Picid, i.Picid1, i.Vtid)) WHERE l.Cid = @me`,
+  audio: 'SELECT value FROM lesson l JOIN item i ON i.Lid = l.ID, json_each(json_array(i.Auid, i.Auid0)) WHERE l.Cid = @me',
 }
 export type Media = keyof typeof ownSlots
 
-const all = (house: House, media: Media, user: Asker, ids: readonly number[], test: string) =>
-  user.Role === 1 ||
-  !house.store.db
-    .prepare(`SELECT 1 FROM "${media}" m WHERE ID IN (SELECT value FROM json_each(@ids)) AND NOT (${test})`)
-    .get({ me: user.ID, ids: JSON.stringify(ids) })
+const own = (media: Media) => `@me IN (Cid, Userid) OR ID IN (${ownSlots[media]})`
+const open = { picture: `Tid NOT IN (${closed('pictree')})`, audio: `Tid NOT IN (${closed('autree')})` }
 
-const own = (media: Media) => `@me IN (m.Cid, m.Userid) OR m.ID IN (${ownSlots[media]})`
-
-/** Records of the media library are changed by who made them, by the author of the lesson that shows them, and by administrators. */
-export const mayChange = (house: House, media: Media, user: Asker, ids: readonly number[]) =>
-  all(house, media, user, ids, own(media))
-
-const missing = { picture: '没有找到图片！', audio: '没有找到语音！' }
-export const foreign = { picture: '没有权限修改这张图片！', audio: '没有权限修改这个语音！' }
-
-/** The answer to a request that changes one record: for those only who may. */
-export const changing =
-  (house: House, media: Media, idIn: (call: Call) => unknown, answer: (id: number, call: Call) => unknown) => (call: Call) => {
-    const id = Number(idIn(call))
-    const { pictures, audios } = house.tables
-    if (!(media === 'picture' ? pictures : audios).get(id)) return refused(missing[media])
-    return mayChange(house, media, call.user, [id]) ? answer(id, call) : refused(foreign[media])
-  }
-
-/** Whose file may be copied: one's own, and what lies in open folders. */
-export const mayUse = (house: House, media: Media, user: Asker, ids: readonly number[]) =>
-  all(house, media, user, ids, `m.Tid NOT IN (${closed(media === 'picture' ? 'pictree' : 'autree')}) OR ${own(media)}`)
-
-/** Where somebody may put new pictures: administrators anywhere, others among their own and into their posts. */
-export function placeOf({ tables }: House, user: Asker, wanted: Record<string, unknown>): Partial<Picture> | undefined {
-  const [Tid, Sysid, Bbsid] = [wanted.tid, wanted.sysid, wanted.bbsid].map((id) => Number(id) || 0)
-  const Userid = Number(wanted.userid) ? user.ID : 0
-  if (user.Role === 1) return { Tid, Sysid, Bbsid, Userid }
-  if (Bbsid) return tables.bbss.get(Bbsid)?.Cid === user.ID ? { Tid: pictureFolders.bbspictreeID, Bbsid } : undefined
-  return Userid ? { Tid: pictureFolders.perpictreeID, Userid } : undefined
+/** Refuses where somebody who is no administrator asks for a record that doesn't meet the condition. */
+function check({ store }: House, media: Media, user: Asker, ids: readonly number[], condition: string, msg: string) {
+  if (user.Role === 1) return
+  const sql = `SELECT 1 FROM "${media}" WHERE ID IN (SELECT value FROM json_each(@ids)) AND NOT (${condition})`
+  if (store.db.prepare(sql).get({ me: user.ID, ids: JSON.stringify(ids) })) refuse(msg)
 }
 
-export const newPicture = ({ tables }: House, user: Asker, fields: Partial<Picture>) =>
-  tables.pictures.insert({ ...fields, Cid: user.ID, Cdate: new Date().toISOString() })
+/** Records are changed by who made them, by the author of the lesson that shows them, and by administrators. */
+export const checkOwn = (house: House, media: Media, user: Asker, ids: readonly number[]) =>
+  check(house, media, user, ids, own(media), media === 'picture' ? '没有权限修改这张图片！' : '没有权限修改这个语音！')
 
-/** IDs as a request brings them: a list, or a text with commas. */
-export const idsOf = (value: unknown): number[] =>
-  (Array.isArray(value) ? value : String(value ?? '').split(','))
-    .map((id) => (id === '' ? NaN : Number(id)))
-    .filter((id) => Number.isSafeInteger(id) && id >= 0)
+/** Everybody may copy what is his own and what lies in open folders. */
+export const checkUsable = (house: House, media: Media, user: Asker, ids: readonly number[]) =>
+  check(house, media, user, ids, `${open[media]} OR ${own(media)}`, '没有权限使用这个文件！')
 
-/** The pictures that a request is meant for. IDs of lessons stand for the backgrounds of their pages. */
-export function targetsOf({ tables }: House, ids: number[], islesson: unknown) {
-  if (Number(islesson) !== 1) return ids
-  const lessons = tables.lessons.where({ ID: ids }).filter(({ Type }) => isPageLesson(Type))
-  return tables.items.where({ Lid: lessons.map(({ ID }) => ID), Pid: 0 }).map(({ Picid }) => Picid)
-}
+export const recordOf = <M extends Media>({ tables }: House, media: M, id: unknown): M extends 'picture' ? Picture : Audio =>
+  ((media === 'picture' ? tables.pictures : tables.audios).get(Number(id)) as never) ??
+  refuse(media === 'picture' ? '没有找到图片！' : '没有找到语音！')
+
+/** An endpoint that changes one record, for those who may. */
+export const changing = (
+  house: House,
+  media: Media,
+  idIn: (call: Call) => unknown,
+  answer: (id: number, call: Call) => unknown,
+  roles = members,
+): Endpoint => ({
+  roles,
+  answer: (call) => {
+    const { ID } = recordOf(house, media, idIn(call))
+    checkOwn(house, media, call.user, [ID])
+    return answer(ID, call)
+  },
+})

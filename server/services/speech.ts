@@ -1,8 +1,9 @@
 import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { type Audioset, voiceFamilies } from '../../records/speech'
+import { refuse } from '../endpoint'
 import { inWorkFolder } from '../media/files'
-import { Missing, Refusal, run } from './run'
+import { Missing, run } from './run'
 
 /** Speaks a text with a user's settings; answers the sound as a file's content. */
 export type Speaker = (folder: string, text: string, settings: Audioset) => Promise<Buffer>
@@ -11,8 +12,7 @@ export type Speaker = (folder: string, text: string, settings: Audioset) => Prom
 const speakers: Partial<Record<number, Speaker>> = { [voiceFamilies.local]: speakHere }
 
 export function speak(folder: string, text: string, settings: Audioset): Promise<Buffer> {
-  const speaker = speakers[settings.Who]
-  if (!speaker) throw new Refusal('没有设置这种音色的语音合成服务！')
+  const speaker = speakers[settings.Who] ?? refuse('没有设置这种音色的语音合成服务！')
   return speaker(folder, text, settings)
 }
 
