@@ -30,7 +30,7 @@ export type Sys = typeof sys & {
 
 /** Directories with a fixed part in the system; for the roots of lesson folders see `lessonRoot`. */
 export const sysNodes = {
-  /** What records store of a value is its `Vinteger` … */
+  /** numbers in `Vinteger` */
   pageTypes: 11,
   feeKinds: 12,
   lessonTypes: 14,
@@ -43,7 +43,7 @@ export const sysNodes = {
   sortingSteps: 45,
   relationSteps: 46,
 
-  /** … and here its `Vstring`. */
+  /** texts in `Vstring` */
   speechLanguages: 15,
   fonts: 39,
   lineStyles: 80,
