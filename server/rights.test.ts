@@ -25,7 +25,9 @@ test.for(Object.entries(rights))('%s', async ([endpoint, [asGuest, asStudent, as
     [author, 'author', asAuthor],
     [administrator, 'administrator', asAdministrator],
   ] as const) {
-    for (const [whose, owner] of Object.entries({ student, author, administrator, stranger, strangerStudent })) {
+    // A request that has nothing to do with anybody's records is tried once.
+    const owners = request?.length ? { student, author, administrator, stranger, strangerStudent } : { stranger }
+    for (const [whose, owner] of Object.entries(owners)) {
       db.exec('BEGIN')
       const { says, ...asked } = request?.({ house: server.house, owner }) ?? {}
       const before = changes()

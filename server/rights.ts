@@ -9,16 +9,18 @@
  *       'thing/deletething': ['no', 'no', 'own', 'all', ({ owner, house }) => ({ body: { id: newThing(house, owner) } })],
  *     } satisfies Rights
  *
- * The function makes a record that belongs to `owner` and answers the request that touches it. What one trial changes is
- * undone before the next. A trial counts as refused when the reply is a refusal or empty; then nothing may have changed.
+ * The function makes a record that belongs to `owner` and answers the request that touches it. A trial counts as refused
+ * when the reply is a refusal or empty, and then nothing may have changed. What one trial changes is undone before the
+ * next. Prettier leaves these files alone, so that the columns can stand under each other.
  */
 import type { House } from './app'
-import type { Asker } from './endpoint'
 
 /** Whose records: nobody's, one's own, those of one's students too, everybody's. */
 export type Reach = 'no' | 'own' | 'family' | 'all'
 
-export interface Person extends Asker {
+export interface Person {
+  ID: number
+  Role: number
   Pid: number
 }
 
@@ -31,7 +33,13 @@ export interface Request {
   says?: string
 }
 
+export interface Scene {
+  house: House
+  /** whose record the request is about */
+  owner: Person
+}
+
 export type Rights = Record<
   string,
-  [guest: Reach, student: Reach, author: Reach, administrator: Reach, ask?: (scene: { house: House; owner: Person }) => Request]
+  [guest: Reach, student: Reach, author: Reach, administrator: Reach, ask?: (scene: Scene) => Request]
 >

@@ -32,9 +32,13 @@ const account = {
   Filmid: 0,
 }
 
+/** A device that is signed in. Only the hash of its token is kept. */
+const device = { ID: 0, Userid: 0, Hash: '', Cdate: null as string | null }
+
 /** Every table of the store, by its record. */
 export const openTables = (store: Store) => ({
   users: store.table('user', account, ['Pid', 'Username']),
+  devices: store.table('device', device, ['Userid', 'Hash']),
   lessons: store.table('lesson', lesson, ['Classify', 'Cid']),
   /** pages and questions (`Pid` 0) with their elements and answers (`Pid` the item's ID) */
   items: store.table('item', { ...item0, ...item }, ['Lid', 'Pid']),
@@ -67,3 +71,4 @@ export const openTables = (store: Store) => ({
   syss: store.table('sys', sys, ['Pid', 'Kidid']),
 })
 export type Tables = ReturnType<typeof openTables>
+export type Account = Tables['users']['blank']

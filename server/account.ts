@@ -1,0 +1,60 @@
+import type { House } from './app'
+import { signIn, signOutAll } from './credentials'
+import { type Call, done, type Endpoints, everyone, members, refused } from './endpoint'
+import { hashed, isPassword, openKey } from './password'
+import { actsFor } from './people'
+import { Throttle } from './throttle'
+import { newAccount, shownUsers } from './users'
+
+const shortest = 4
+
+export function accountEndpoints(house: House): Endpoints {
+  const { tables } = house
+  const key = openKey(house.folder)
+  // A class signs in from one address, each pupil with his own name.
+  const [byName, byAddress] = [new Throttle(5), new Throttle(100)]
+
+  async function login({ body, ip }: Call) {
+    const name = String(body.username ?? '').trim()
+    const pair = `${name}\n${ip}`
+    const wait = Math.max(byName.wait(pair), byAddress.wait(ip))
+    if (wait) return refused(`尝试次数过多，请${wait}秒后再试！`)
+    // Counted before the slow check, so that many tries at once are no way around it.
+    byName.fail(pair)
+    byAddress.fail(ip)
+    const account = tables.users.where({ Username: name, Valid: 1 })[0]
+    if (!(await isPassword(key.read(body.password), account?.Password)) || !account) return refused('用户名或密码错误！')
+    byName.forget(pair)
+    const now = new Date().toISOString()
+    tables.users.update(account.ID, { olright: now })
+    return { ...shownUsers(house, [{ ...account, Olright: now }])[0], Token: signIn(house, account.ID) }
+  }
+
+  async function register({ body }: Call) {
+    const password = key.read(body.password)
+    if (password.length < shortest) return refused('密码不能少于4位！')
+    return newAccount(house, body, { Role: 2, Password: await hashed(password) })
+  }
+
+  async function updatePassword({ user, body }: Call) {
+    const id = Number(body.id)
+    if (!actsFor(house, user, id)) return refused('没有权限！')
+    const password = key.read(body.password)
+    if (password.length < shortest) return refused('密码不能少于4位！')
+    const hash = await hashed(password)
+    return house.store.whole(() => {
+      if (!tables.users.update(id, { password: hash })) return refused('用户不存在！')
+      signOutAll(house, id, user.device)
+      return done()
+    })
+  }
+
+  return {
+    testtoken: { roles: members, answer: () => done() },
+    'sys/getpublickey': { roles: everyone, answer: () => key.publicKey },
+    'user/login': { roles: everyone, answer: login },
+    'user/logout': { roles: members, answer: ({ user }) => (tables.devices.remove([user.device]), done()) },
+    'user/register': { roles: everyone, answer: register },
+    'user/updatepassword': { roles: members, answer: updatePassword },
+  }
+}

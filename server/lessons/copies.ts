@@ -1,0 +1,128 @@
+import type { Selectcartoon } from '../../records/cartoon'
+import type { Lessonstep } from '../../records/lessonstep'
+import type { Audio, Lessonaudio } from '../../records/media'
+import type { Result } from '../../records/result'
+import type { House } from '../app'
+import type { Asker } from '../endpoint'
+import { type Fields, newItem, newLesson, relink } from './parts'
+import { showItems, showLessons } from './show'
+
+/*
+ * Copies are made by taking a part as lesson files carry it and making a new one like it: one way for copies inside the
+ * store, and for files that leave it and come back.
+ */
+
+/** A page, question, element or answer with all of its own. Its media are named by their files. */
+export type Part = Fields & { ID: number; itemvs?: Part[]; audios?: Audio[] }
+
+/** Fields that name a file, with the field that holds its content in lesson files. */
+export const itemFiles = {
+  Picfilename: 'Picfilecontent',
+  Picfilename_0: 'Picfilecontent_0',
+  Picfilename1: 'Picfilecontent1',
+  Picfilename1_0: 'Picfilecontent1_0',
+  Aufilename: 'Aufilecontent',
+  Aufilename0: 'Aufilecontent0',
+  Vtfilename: 'Vtfilecontent',
+}
+export const lessonFiles = {
+  Picfilename0: 'Picfilecontent0',
+  Picfilename0_0: 'Picfilecontent0_0',
+  Picfilename1: 'Picfilecontent1',
+  Picfilename1_0: 'Picfilecontent1_0',
+  Aufilenamec: 'Aufilecontentc',
+  Aufilenamef: 'Aufilecontentf',
+  Aufilenamep: 'Aufilecontentp',
+}
+
+function nameFiles(row: Fields, files: object) {
+  for (const field of Object.keys(files)) row[field] = String(row[field]).split('/').pop()
+}
+
+/** Pages, questions, elements or answers with all of their own, in the order of `ids`. */
+export function partsOf(house: House, ids: readonly number[]): Part[] {
+  const { items, audios } = house.tables
+  const parts: Part[] = showItems(house, [...items.where({ ID: ids }), ...items.where({ Pid: ids })])
+  const byID = new Map(parts.map((part) => [part.ID, part]))
+  const bySound = new Map<number, Part>()
+  for (const part of parts) {
+    nameFiles(part, itemFiles)
+    part.audios = []
+    for (const sound of [part.Auid, part.Auid0] as number[]) if (sound) bySound.set(sound, part)
+    if (part.Pid) byID.get(part.Pid as number)?.itemvs!.push(part)
+    else part.itemvs = []
+  }
+  for (const variant of audios.where({ Alterid: [...bySound.keys()] })) bySound.get(variant.Alterid)!.audios!.push(variant)
+  return ids.flatMap((id) => byID.get(id) ?? [])
+}
+
+/** Where parts go: into a lesson, or with a `Pid` onto one of its pages. Without a `Seq` they keep their own. */
+export interface Place {
+  Lid: number
+  Pid: number
+  Seq?: number
+}
+
+/** Makes parts like the given ones, which share nothing with them. Answers their IDs. */
+export function addParts(house: House, user: Asker, parts: readonly Part[], place: Place, voices: ReadonlyMap<number, number>) {
+  const became = new Map<number, number>()
+  const add = (part: Part, place: Place) => {
+    const id = newItem(house, user, { ...part, ...place, ID: 0 }, voices)
+    became.set(part.ID, id)
+    return id
+  }
+  const ids = parts.map((part) => {
+    const id = add(part, place)
+    for (const child of part.itemvs ?? []) add(child, { Lid: place.Lid, Pid: id })
+    return id
+  })
+  relink(house, [...became.values()], became)
+  return ids
+}
+
+/** The voice versions of a lesson that correspond to those given, by title. Missing ones are made. */
+export function matchVoices({ tables }: House, user: Asker, voices: readonly Lessonaudio[], lesson: number) {
+  const present = tables.lessonaudios.where({ Lessonid: lesson })
+  return new Map(
+    voices.map(({ ID, Title, Seq }) => {
+      const same = present.find((voice) => voice.ID === ID) ?? present.find((voice) => voice.Title === Title)
+      return [ID, same?.ID ?? tables.lessonaudios.insert({ Title, Seq, Cid: user.ID, Lessonid: lesson })]
+    }),
+  )
+}
+
+/** A lesson with all of its own. The learning records in a file are those of whoever takes it. */
+export type WholeLesson = Fields & {
+  itemvs: Part[]
+  lessonaudios: Lessonaudio[]
+  lessonsteps: Lessonstep[]
+  selectcartoons: Selectcartoon[]
+  results: Result[]
+}
+
+export function lessonOf(house: House, id: number): WholeLesson {
+  const { tables } = house
+  const [lesson] = showLessons(house, tables.lessons.where({ ID: id })) as unknown as [Fields]
+  nameFiles(lesson, lessonFiles)
+  const pages = house.store.db.prepare('SELECT ID FROM item WHERE Lid = ? AND Pid = 0 ORDER BY Seq, ID').pluck().all(id)
+  return {
+    ...lesson,
+    itemvs: partsOf(house, pages as number[]),
+    lessonaudios: tables.lessonaudios.where({ Lessonid: id }),
+    lessonsteps: tables.lessonsteps.where({ Lessonid: id, Userid: 0 }),
+    selectcartoons: tables.selectcartoons.where({ Lessonid: id, Userid: 0 }) as Selectcartoon[],
+    results: [],
+  }
+}
+
+/** Makes a lesson like the given one in a folder. Answers its ID. */
+export function addLesson(house: House, user: Asker, lesson: WholeLesson, Classify: number) {
+  const { lessonsteps, selectcartoons } = house.tables
+  const price = user.Role === 1 ? {} : { Feeid: 0, Price: 0, Ownerid: 0 }
+  const Lessonid = newLesson(house, user, { ...lesson, ...price, ID: 0, Classify })
+  const voices = matchVoices(house, user, lesson.lessonaudios, Lessonid)
+  addParts(house, user, lesson.itemvs, { Lid: Lessonid, Pid: 0 }, voices)
+  for (const step of lesson.lessonsteps) lessonsteps.insert({ ...step, ID: 0, Userid: 0, Lessonid })
+  for (const { Cartoonid } of lesson.selectcartoons) selectcartoons.insert({ Cartoonid, Cid: user.ID, Lessonid })
+  return Lessonid
+}

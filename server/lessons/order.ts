@@ -1,0 +1,34 @@
+import type { House } from '../app'
+
+/** Numbers a lesson's pages, and on every page the elements of each kind, 10, 20, 30 in their order. */
+export const numberAnew = ({ store }: House, lesson: number) =>
+  store.db
+    .prepare(
+      `UPDATE item SET Seq = place.Seq
+      FROM (SELECT ID, 10 * row_number() OVER (PARTITION BY Pid, iif(Pid, Static, 0) ORDER BY Seq, ID) AS Seq
+        FROM item WHERE Lid = ?) place
+      WHERE item.ID = place.ID AND item.Seq <> place.Seq`,
+    )
+    .run(lesson)
+
+/** Numbers those elements of a page that have a `Seq` between two by where they stand, in steps of 10 from the first. */
+export const numberByPlace = (
+  { store }: House,
+  page: number,
+  from: number,
+  to: number,
+  edge: 'Left0' | 'Top0',
+  falling: boolean,
+) =>
+  store.db
+    .prepare(
+      `UPDATE item SET Seq = place.Seq
+      FROM (SELECT ID, @from - 10 + 10 * row_number() OVER (ORDER BY ${edge} ${falling ? 'DESC' : 'ASC'}, Seq, ID) AS Seq
+        FROM item WHERE Pid = @page AND Seq BETWEEN @from AND @to) place
+      WHERE item.ID = place.ID`,
+    )
+    .run({ page, from, to })
+
+/** Where copies go that are given no place: behind the last of a lesson's pages, or of a page's elements. */
+export const lastSeq = ({ store }: House, lesson: number, page: number) =>
+  store.db.prepare('SELECT coalesce(max(Seq), 0) + 10 FROM item WHERE Lid = ? AND Pid = ?').pluck().get(lesson, page) as number

@@ -1,0 +1,80 @@
+import { lessonRoot } from '../../records/folders'
+import type { House } from '../app'
+import { type Asker, authors, type Call, type Endpoint, everyone, refuse } from '../endpoint'
+import { foldersUnder, ownerOfFolder } from '../folders'
+import type { Row, Table } from '../store'
+
+/** The lessons that a request touches; an ID that stands for nothing is left out. */
+type Touched = (call: Call) => readonly number[]
+
+/** IDs as a body's list or a comma list carries them. */
+export const idsOf = (value: unknown): number[] =>
+  (Array.isArray(value) ? value : String(value ?? '').split(',')).map(Number).filter((id) => Number.isSafeInteger(id) && id)
+
+/** The lessons of pages, questions, elements or answers. */
+export const lessonsOf = ({ store }: House, items: readonly number[]) =>
+  store.db
+    .prepare('SELECT DISTINCT Lid FROM item WHERE ID IN (SELECT value FROM json_each(?))')
+    .pluck()
+    .all(JSON.stringify(items)) as number[]
+
+/** Lessons are changed by their authors and by administrators. */
+export function mayChange({ store }: House, user: Asker, lessons: readonly number[]) {
+  const foreign = 'SELECT 1 FROM lesson WHERE ID IN (SELECT value FROM json_each(?)) AND Cid <> ?'
+  return user.Role === 1 || !store.db.prepare(foreign).get(JSON.stringify(lessons), user.ID)
+}
+
+/**
+ * Lessons are played by whoever wrote or bought them and by those who were given them, with their parents; public ones by
+ * everybody, free ones of the platform by all members.
+ */
+export function mayPlay(house: House, user: Asker, lessons: readonly number[]) {
+  if (user.Role === 1) return true
+  const closed = `SELECT 1 FROM lesson WHERE ID IN (SELECT value FROM json_each(@lessons)) AND NOT (
+    Feeid = 1 OR @ID AND (
+      Cid = @ID
+      OR Feeid = 0 AND Classify IN (SELECT value FROM json_each(@platform))
+      OR ID IN (SELECT Lessonid FROM selectlesson WHERE Userid IN (SELECT ID FROM user WHERE ID = @ID OR Pid = @ID))
+      OR ID IN (SELECT Lessonid FROM pay WHERE Userid = @ID AND Tdate > @now)))`
+  return !house.store.db.prepare(closed).get({
+    ID: user.ID,
+    lessons: JSON.stringify(lessons),
+    platform: JSON.stringify(foldersUnder(house, lessonRoot)),
+    now: new Date().toISOString(),
+  })
+}
+
+/** Whoever may play lessons may copy them and take them along, unless their authors protect them. */
+export function mayCopy(house: House, user: Asker, lessons: readonly number[]) {
+  const guarded = house.tables.lessons.where({ ID: lessons, Protect: 1 }).map(({ ID }) => ID)
+  return mayPlay(house, user, lessons) && mayChange(house, user, guarded)
+}
+
+/** Everybody files lessons in his own folders, an administrator in all. */
+export function checkFolder(house: House, user: Asker, folder: number) {
+  if (user.Role !== 1 && folder && ownerOfFolder(house, folder) !== user.ID) refuse('没有权限使用该目录！')
+}
+
+/** An endpoint that changes lessons: all of its work is done, or nothing. */
+export const changing = (house: House, touched: Touched, answer: Endpoint['answer']): Endpoint => ({
+  roles: authors,
+  answer: (call) =>
+    house.store.whole(() => (mayChange(house, call.user, touched(call)) ? answer(call) : refuse('没有权限修改该课程！'))),
+})
+
+/** An endpoint that reads lessons. */
+export const playing = (house: House, touched: Touched, answer: Endpoint['answer']): Endpoint => ({
+  roles: everyone,
+  answer: (call) => (mayPlay(house, call.user, touched(call)) ? answer(call) : refuse('没有权限使用该课程！')),
+})
+
+const serversOwn = ['Cid', 'Cdate', 'Lid', 'Pid', 'Picid', 'Picid0', 'Picid1', 'Auid', 'Auid0', 'Vtid']
+const administratorsOwn = ['ID', 'Feeid', 'Price', 'Ownerid']
+
+/** What somebody's form may set in a record. Dialogs send more, and only hide from others what administrators decide. */
+export function formOf<F extends Row>({ Role }: Asker, table: Table<F>, body: object): Partial<F> {
+  const form: Row = table.fields(body)
+  for (const field of Role === 1 ? serversOwn : [...serversOwn, ...administratorsOwn]) delete form[field]
+  if (Role !== 1 && Number(form.Seq) < 0) delete form.Seq
+  return form as Partial<F>
+}

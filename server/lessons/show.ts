@@ -1,0 +1,67 @@
+import type { Item } from '../../records/item'
+import type { Item0 } from '../../records/item0'
+import type { Lesson } from '../../records/lesson'
+import type { House } from '../app'
+import { locationOf, showAudios, showPictures } from '../slots'
+
+type Row = Record<string, unknown>
+
+/** Adds to every row a text of the record that one of its fields names. */
+function join({ store }: House, rows: object[], from: string, record: string, to: string, as = (text: string) => text) {
+  const [table, column] = record.split('.')
+  const ids = [...new Set((rows as Row[]).map((row) => row[from]))]
+  const sql = `SELECT ID, "${column}" FROM "${table}" WHERE ID IN (SELECT value FROM json_each(?))`
+  const texts = new Map(store.db.prepare(sql).raw().all(JSON.stringify(ids)) as [unknown, string][])
+  for (const row of rows as Row[]) row[to] = as(texts.get(row[from]) ?? '')
+}
+
+/** Lessons as replies carry them. */
+export function showLessons(house: House, rows: object[]): Lesson[] {
+  showPictures(house, rows, ['0', '1'])
+  join(house, rows, 'Cid', 'user.Realname', 'Realname')
+  join(house, rows, 'Ownerid', 'user.Realname', 'Ownername')
+  join(house, rows, 'Classify', 'sys.Title', 'Classifytitle')
+  for (const sound of ['c', 'f', 'p']) join(house, rows, `Auid${sound}`, 'picture.Filename', `Aufilename${sound}`, locationOf)
+  return rows as Lesson[]
+}
+
+/** Pages, questions, elements or answers as replies carry them, speaking in the voice version asked for. */
+export function showItems(house: House, rows: object[], lessonaudioid = 0): (Item & Item0)[] {
+  showPictures(house, rows, ['', '1'])
+  showAudios(house, rows, ['', '0'], lessonaudioid)
+  join(house, rows, 'Vtid', 'picture.Filename', 'Vtfilename', locationOf)
+  return rows as (Item & Item0)[]
+}
+
+const kinds = ['itemvs', 'itemvstatics', 'itemvstars', 'itemvmedals', 'itemvhands'] as const
+
+/** The pages or questions of a lesson, each with its elements or answers by what they are for. */
+export function showTree(house: House, lesson: number, lessonaudioid: number): Item[] {
+  const rows = showItems(house, house.tables.items.where({ Lid: lesson }), lessonaudioid)
+  const items = new Map<number, Item>()
+  for (const row of rows) {
+    if (row.Pid) continue
+    for (const kind of kinds) row[kind] = []
+    items.set(row.ID, row)
+  }
+  for (const row of rows) items.get(row.Pid)?.[kinds[row.Static] ?? 'itemvs']!.push(row)
+  return [...items.values()]
+}
+
+interface Titled {
+  ID: number
+  itemvs?: object[]
+}
+
+/** Adds to lessons the titles of their pages, and with two levels of these pages' elements, to choose from. */
+export function showTitles<L extends Titled>({ store }: House, lessons: L[], levels: 1 | 2): L[] {
+  const sql = `SELECT ID, Lid, Pid, Title, Seq FROM item WHERE Lid IN (SELECT value FROM json_each(?))
+    ${levels === 1 ? 'AND Pid = 0' : ''} ORDER BY Pid, Seq, ID`
+  const rows = store.db.prepare(sql).all(JSON.stringify(lessons.map(({ ID }) => ID))) as (Titled & { Lid: number; Pid: number })[]
+  const lessonByID = new Map(lessons.map((lesson) => [lesson.ID, lesson as Titled]))
+  const pageByID = new Map(rows.map((row) => [row.ID, row as Titled]))
+  for (const lesson of lessons) lesson.itemvs = []
+  for (const { Lid, Pid, ...row } of rows) {
+  }
+  return lessons
+}

@@ -1,0 +1,161 @@
+import { pictureFolders } from '../records/folders'
+import { fieldsOf, type ServerReply } from '../records/record'
+import { type User, user as blank } from '../records/user'
+import type { House } from './app'
+import { signOutAll } from './credentials'
+import { administrators, authors, type Call, done, type Endpoints, members, nest, refuse } from './endpoint'
+import { foldersUnder, rootOf } from './folders'
+import { actsFor } from './people'
+import { chiefAdminID, setQuotas } from './quotas'
+import { showPictures } from './slots'
+import type { Account } from './tables'
+
+/** What an account's form says. All else is decided by the asker's rights or by the server. */
+const formFields = ['Username', 'Realname', 'Telephone', 'Sex', 'Birthday', 'Address', 'Seq'] as const
+
+const checks: [field: 'Realname' | 'Username' | 'Telephone', holds: RegExp, message: string][] = [
+  ['Realname', /./, '请填写姓名！'],
+  ['Username', /./, '请填写用户名！'],
+  ['Username', /.{4}/, '用户名不能少于4位！'],
+  ['Telephone', /^(1[3-9]\d{9})?$/, '请输入有效的电话号码！'],
+]
+
+/** The form in a request; of an account's update only the fields that it names. */
+function readForm({ tables: { users } }: House, body: object, id = 0): Partial<Account> {
+  const form = users.fields(id ? body : { ...blank, ...body }, formFields)
+  if (form.Username !== undefined) form.Username = form.Username.trim()
+  for (const [field, holds, message] of checks) if (!holds.test(form[field] ?? '13800000000')) refuse(message)
+  if (form.Username && users.where({ Username: form.Username }).some((other) => other.ID !== id)) refuse('用户名已存在！')
+  return form
+}
+
+/** Makes an account with its avatar and the picture that drawn pictures follow. */
+export function newAccount(house: House, body: object, given: Partial<Account>): ServerReply {
+  const { store, tables } = house
+  return store.whole(() => {
+    const form = readForm(house, body)
+    const cdate = new Date().toISOString()
+    const id = tables.users.insert({ ...form, ...given, cdate })
+    const picture = () => tables.pictures.insert({ tid: pictureFolders.perptpictreeID, cid: id, title: form.Realname, cdate })
+    tables.users.update(id, { picid: picture(), aipicid: picture() })
+    return done('', { id })
+  })
+}
+
+/** An account without what only the server knows. */
+const open = (account: Account): User =>
+  Object.assign({} as User, Object.fromEntries(fieldsOf(blank).map((field) => [field, account[field]])))
+
+/** Accounts as replies show them. */
+export function shownUsers(house: House, accounts: Account[]): User[] {
+  const shown = accounts.map(open)
+  const followed = shown.map(({ Aipicid }) => ({ Picid: Aipicid, Picfilename: '' }))
+  showPictures(house, followed, [''])
+  shown.forEach((user, i) => (user.Aipicfilename = followed[i]!.Picfilename))
+  return showPictures(house, shown, [''])
+}
+
+export function userEndpoints(house: House): Endpoints {
+  const { store, tables } = house
+  const { users } = tables
+
+  function getUsers({ user, body: { id, pid, username, realname, telephone }, query }: Call) {
+    let found = users.search({ id, pid, username, realname, telephone })
+    // Left out of the search, students come along with their parents.
+    if (query.searchChildren === 'false') {
+      const parents = found.filter((account) => !account.Pid)
+      found = [...parents, ...users.where({ Pid: parents.map((parent) => parent.ID) })]
+    }
+    const visible = found.filter((account) => user.Role === 1 || account.ID === user.ID || account.Pid === user.ID)
+    const shown = shownUsers(house, visible)
+    if (query.seq === '1') shown.reverse()
+    return query.showTree === 'true' ? nest(shown) : shown
+  }
+
+  /** Whoever knows a login name learns whose it is; all else of an account is for those who may act for it. */
+  function getUser({ user, body }: Call) {
+    const [account] = users.where(body.username ? { Username: String(body.username).trim() } : { ID: Number(body.id) })
+    if (!account) return ''
+    if (actsFor(house, user, account.ID)) return shownUsers(house, [account])[0]
+    return body.username ? { ID: account.ID, Username: account.Username, Realname: account.Realname } : ''
+  }
+
+  /** A parent must be an account of its own: the tree has two levels. */
+  function checkParent(Pid: number) {
+    if (Pid && users.get(Pid)?.Pid !== 0) refuse('找不到家长！')
+  }
+
+  function insertUser({ user, body }: Call) {
+    const [ID, Pid] = user.Role === 1 ? [Number(body.id) || 0, Number(body.pid) || 0] : [0, user.ID]
+    return store.whole(() => {
+      if (ID && users.get(ID)) refuse('ID已存在！')
+      checkParent(Pid)
+      return newAccount(house, body, { ID, Pid, Cid: user.ID, Role: Pid ? 3 : 2 })
+    })
+  }
+
+  /** Makes an account somebody's student, or independent again. */
+  function move(account: Account, Pid: number) {
+    if (Pid === account.Pid) return
+    checkParent(Pid)
+    if (account.Role === 1 || (Pid && users.where({ Pid: account.ID }).length)) refuse('这个用户不能成为学生！')
+    users.update(account.ID, { Pid, Role: Pid ? 3 : 2 })
+  }
+
+  function updateUser({ user, body, query }: Call) {
+    const id = Number(query.id0 ?? body.id)
+    return store.whole(() => {
+      const account = users.get(id)
+      if (!account || !actsFor(house, user, id)) refuse('没有权限！')
+      users.update(id, readForm(house, body, id))
+      setQuotas(house, user, account, body)
+      if (user.Role === 1) {
+        if (body.pid !== undefined) move(account, Number(body.pid))
+        const wanted = Number(body.id) || id
+        if (!users.renumber(id, wanted, ['Cid', 'Userid', 'Ownerid', 'Kidid', 'user.Pid'])) refuse('ID已存在！')
+      }
+      return done()
+    })
+  }
+
+  function deleteUser({ user, body }: Call) {
+    const id = Number(body.id)
+    return store.whole(() => {
+      const account = users.get(id)
+      if (!account || id === user.ID || id === chiefAdminID || !actsFor(house, user, id)) refuse('没有权限！')
+      if (users.where({ Pid: id }).length) refuse('请先删除这个用户的学生！')
+      if (tables.lessons.where({ Cid: id }).length) refuse('请先删除这个用户的课程！')
+      signOutAll(house, id)
+      for (const name of ['selectlesson', 'lessonstep', 'selectcartoon', 'result', 'film', 'deptmaster', 'share'])
+        store.db.prepare(`DELETE FROM "${name}" WHERE Userid = ?`).run(id)
+      for (const root of [account.Usertree, account.Usertree2]) if (root) tables.syss.remove(foldersUnder(house, root))
+      tables.pictures.remove([account.Picid, account.Aipicid])
+      users.remove([id])
+      return done()
+    })
+  }
+
+  /** A closed account keeps everything but can't sign in until it is opened again. */
+  function setValid(id: number, valid: number) {
+    if (id === chiefAdminID || !users.update(id, { valid })) refuse('没有权限！')
+    if (!valid) signOutAll(house, id)
+    return done()
+  }
+
+  const getTree =
+    (tree: 'Usertree' | 'Usertree2') =>
+    ({ user, body }: Call) =>
+      actsFor(house, user, Number(body.id)) ? rootOf(house, Number(body.id), tree) : refuse('没有权限！')
+
+  return {
+    'user/getusers': { roles: members, answer: getUsers },
+    'user/getuser': { roles: members, answer: getUser },
+    'user/insertuser': { roles: authors, answer: insertUser },
+    'user/updateuser': { roles: members, answer: updateUser },
+    'user/deleteuser': { roles: authors, answer: deleteUser },
+    'user/unregisteruser': { roles: administrators, answer: ({ body }) => setValid(Number(body.id), 0) },
+    'user/reregisteruser': { roles: administrators, answer: ({ body }) => setValid(Number(body.id), 1) },
+    'user/getusertree': { roles: members, answer: getTree('Usertree') },
+    'user/getusertree2': { roles: members, answer: getTree('Usertree2') },
+  }
+}
