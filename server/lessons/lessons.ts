@@ -24,7 +24,12 @@ export function catalogueEndpoints(house: House): Endpoints {
       rows = rows.filter((lesson) => folders.has(lesson.Classify))
     }
     const shown = showLessons(house, rows.filter(madeWithin(adate)))
-    if (query.item === '1') showTitles(house, shown.filter(({ Cid }) => user.Role === 1 || Cid === user.ID), 1)
+    if (query.item === '1')
+      showTitles(
+        house,
+        shown.filter(({ Cid }) => user.Role === 1 || Cid === user.ID),
+        1,
+      )
     if (shown[0]) shown[0].treeidbak = classify
     return shown
   }

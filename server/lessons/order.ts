@@ -12,7 +12,14 @@ export const numberAnew = ({ store }: House, lesson: number) =>
     .run(lesson)
 
 /** Numbers those elements of a page that have a `Seq` between two by where they stand, in steps of 10 from the first. */
-export const numberByPlace = ({ store }: House, page: number, from: number, to: number, edge: 'Left0' | 'Top0', falling: boolean) =>
+export const numberByPlace = (
+  { store }: House,
+  page: number,
+  from: number,
+  to: number,
+  edge: 'Left0' | 'Top0',
+  falling: boolean,
+) =>
   store.db
     .prepare(
       `UPDATE item SET Seq = place.Seq

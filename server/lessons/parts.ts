@@ -120,7 +120,10 @@ export function removeItems(house: House, ids: readonly number[]) {
   removeAudios(house, gone.flatMap((row) => [row.Auid, row.Auid0]).filter(Boolean))
   tables.items.remove(gone.map((row) => row.ID))
   const pages = JSON.stringify(gone.map((row) => row.Pid).filter(Boolean))
-  relink(house, store.db.prepare('SELECT ID FROM item WHERE Pid IN (SELECT value FROM json_each(?))').pluck().all(pages) as number[])
+  relink(
+    house,
+    store.db.prepare('SELECT ID FROM item WHERE Pid IN (SELECT value FROM json_each(?))').pluck().all(pages) as number[],
+  )
 }
 
 /** Deletes lessons with all of their own and what was kept about them; purchases stay on record. */

@@ -1,8 +1,9 @@
 import { AxiosError, type InternalAxiosRequestConfig } from 'axios'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { report } from '../report'
 
 vi.mock('../common', () => ({ common: { serverPath: '/', token: 'secret', userID: 7 } }))
-const { download, form, http, list, read, Refused, report, uploaded, waiting, write } = await import('./http')
+const { download, form, http, list, read, Refused, uploaded, waiting, write } = await import('./http')
 
 const told: string[] = []
 report.error = (message) => told.push(message)

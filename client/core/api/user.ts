@@ -7,6 +7,8 @@ import { type Filter, find, granted, list, read, write } from './http'
 
 /** Answers the user with his `Token`. */
 export const login = async (body: { username: string; password: string }) => granted(await postSealed<User>('user/login', body))
+/** Ends the sign-in of this device. */
+export const logout = () => write('user/logout')
 export const register = (body: Body<User> & { password: string; validcode?: string }) =>
   postSealed<ServerReply>('user/register', body)
 export const updatePassword = (body: Body<User> & { id: number; password: string }) =>
