@@ -11,6 +11,20 @@ type Touched = (call: Call) => readonly number[]
 export const idsOf = (value: unknown): number[] =>
   (Array.isArray(value) ? value : String(value ?? '').split(',')).map(Number).filter((id) => Number.isSafeInteger(id) && id)
 
+/** Where requests name the lessons that they are about. */
+export const named = {
+  inBody: ({ body }: Call) => idsOf([body.id]),
+  inQuery: ({ query }: Call) => idsOf(query.id0 ?? query.lid),
+  asList: ({ body }: Call) => idsOf(body),
+}
+
+/** A search's pair of dates, or none. */
+export function madeWithin(dates: unknown): (row: { Cdate: string | null }) => boolean {
+  if (!Array.isArray(dates)) return () => true
+  const [from, to] = dates.map((date) => new Date(date).toISOString()) as [string, string]
+  return ({ Cdate }) => !!Cdate && Cdate >= from && Cdate <= to
+}
+
 /** The lessons of pages, questions, elements or answers. */
 export const lessonsOf = ({ store }: House, items: readonly number[]) =>
   store.db
@@ -73,7 +87,7 @@ const administratorsOwn = ['ID', 'Feeid', 'Price', 'Ownerid']
 
 /** What somebody's form may set in a record. Dialogs send more, and only hide from others what administrators decide. */
 export function formOf<F extends Row>({ Role }: Asker, table: Table<F>, body: object): Partial<F> {
-  const form: Row = table.fields(body)
+  const form = table.fields(body) as Row
   for (const field of Role === 1 ? serversOwn : [...serversOwn, ...administratorsOwn]) delete form[field]
   if (Role !== 1 && Number(form.Seq) < 0) delete form.Seq
   return form as Partial<F>
