@@ -1,4 +1,17 @@
 import type { RouteRecordRaw } from 'vue-router'
+import { common } from './core/common'
+
+/** The home of each role, by its number. */
+const homes = ['/home', '/homeadmin', '/homeuser', '/homekid']
 
 /** Every route, its screen loaded on demand. */
-export const routes: RouteRecordRaw[] = []
+export const routes: RouteRecordRaw[] = [
+  { path: '/', redirect: () => homes[common.role]! },
+  { path: '/login', component: () => import('./shell/LoginScreen.vue') },
+  { path: '/register', component: () => import('./shell/RegisterScreen.vue') },
+  { path: '/account', component: () => import('./shell/AccountScreen.vue') },
+  { path: '/home', component: () => import('./shell/HomeLesson.vue'), meta: { keepsPlace: true } },
+  { path: '/homeadmin', component: () => import('./shell/HomeAdmin.vue') },
+  { path: '/homeuser', component: () => import('./shell/HomeUser.vue'), meta: { keepsPlace: true } },
+  { path: '/homekid', component: () => import('./shell/HomeKid.vue'), meta: { keepsPlace: true } },
+]

@@ -6,7 +6,7 @@ export const authorize = {
   Tablename: '',
   /** the record in that table */
   Did: 0,
-  /** values of the system table's lists of rights and of rules */
+  /** see `rightTypes` and `rightRules` */
   Type: 0,
   Rule: 0,
   Cdate: null as string | null,
@@ -15,3 +15,6 @@ export const authorize = {
   Tdate: null as string | null,
 }
 export type Authorize = typeof authorize
+
+export const rightTypes = { read: 1, change: 2, remove: 3 }
+export const rightRules = { allow: 1, forbid: 2 }

@@ -31,6 +31,10 @@ export const audioFolders = {
   offlineautreeID: 7,
 }
 
+/** Pictures of the grids that characters are written in, and recordings that voices are cloned from. */
+export const gridPictures = 50
+export const voiceSamples = 20
+
 /** Roots of the folder trees in the system table: the platform's lessons, and the platform's favourites. */
 export const lessonRoot = 10
 export const favouriteRoot = 100

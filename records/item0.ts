@@ -33,7 +33,7 @@ export const item0 = {
   Zindex: 0,
   /** seconds after its sound before the next element */
   Staytime: 1,
-  Pointspeed: 10,
+  Pointspeed: 1,
   /** seconds of delay + 1, negative where the star goes instead of coming */
   Star: 1,
   /** stars needed, negative where the medal goes instead of coming */

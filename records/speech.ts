@@ -10,7 +10,7 @@ export interface VoiceOptions {
   language?: Record<string, string>
 }
 
-/** Directories of the voices. Which settings a voice takes depends on its family. */
+/** Directories of the voices. Which settings a voice takes depends on its family; the local ones need no service. */
 export const voiceFamilies = { basic: 66, styled: 59, emotional: 71, local: 78 }
 
 /** How a user has texts spoken. */
@@ -25,8 +25,8 @@ export const audioset = {
   Pit: 5,
   Vol: 5,
   /** the other families: the voice's code up to its comma; what follows the comma in family 59, else the whole code */
-  voice: '',
-  voicetype: '',
+  voice: 'cmn+f2',
+  voicetype: 'cmn+f2',
   speed: 5,
   pitch: 10,
   volume: 30,

@@ -27,3 +27,53 @@ export type Sys = typeof sys & {
   Picfilename?: string
   Picfilenamec?: string
 }
+
+/** Directories with a fixed part in the system; for the roots of lesson folders see `lessonRoot`. */
+export const sysNodes = {
+  /** numbers in `Vinteger` */
+  pageTypes: 11,
+  feeKinds: 12,
+  lessonTypes: 14,
+  rightTypes: 32,
+  rightRules: 33,
+  shareStatuses: 47,
+  /** learning steps that the page designer shows, by lesson type */
+  exerciseSteps: 36,
+  fillInSteps: 41,
+  sortingSteps: 45,
+  relationSteps: 46,
+
+  /** texts in `Vstring` */
+  speechLanguages: 15,
+  fonts: 39,
+  lineStyles: 80,
+  drawingSizes: 29,
+  drawingKeywords: 35,
+  pictureSizes: 73,
+  pictureFormats: 74,
+  videoFormats: 75,
+
+  /** accepted files: extensions without the dot */
+  pictureFiles: 20,
+  videoFiles: 21,
+  soundFiles: 22,
+  packageFiles: 23,
+  subtitleFiles: 48,
+
+  /** sounds are attached to these: a lesson's for right, wrong and the turning page; clips that answer a child */
+  rightSounds: 18,
+  wrongSounds: 19,
+  turnSounds: 40,
+  rightClips: 37,
+  wrongClips: 38,
+
+  /** yuan, by what is bought: "lesson", "cartoon", "timbre", "timbreyear" */
+  prices: 24,
+  /** texts to write, in `Content` */
+  copybooks: 50,
+
+  /** services: values "apiKey", "secretKey", "tokenurl" and "token", for administrators only */
+  speechKeys: 7,
+  readingKeys: 17,
+  drawingKeys: 27,
+}

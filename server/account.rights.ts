@@ -3,7 +3,6 @@ import { sealed } from './tryout'
 
 export default {
   //                       guest  student author    administrator
-  testnet:                ['all', 'all', 'all',    'all'],
   testtoken:              ['no',  'all', 'all',    'all'],
   'sys/getpublickey':     ['all', 'all', 'all',    'all'],
   'user/login':           ['all', 'all', 'all',    'all', () => ({ body: { username: String(Math.random()) }, says: '用户名或密码错误！' })],

@@ -50,7 +50,6 @@ export function accountEndpoints(house: House): Endpoints {
   }
 
   return {
-    testnet: { roles: everyone, answer: () => 'OK' },
     testtoken: { roles: members, answer: () => done() },
     'sys/getpublickey': { roles: everyone, answer: () => key.publicKey },
     'user/login': { roles: everyone, answer: login },

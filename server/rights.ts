@@ -33,7 +33,13 @@ export interface Request {
   says?: string
 }
 
+export interface Scene {
+  house: House
+  /** whose record the request is about */
+  owner: Person
+}
+
 export type Rights = Record<
   string,
-  [guest: Reach, student: Reach, author: Reach, administrator: Reach, ask?: (scene: { house: House; owner: Person }) => Request]
+  [guest: Reach, student: Reach, author: Reach, administrator: Reach, ask?: (scene: Scene) => Request]
 >

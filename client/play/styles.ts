@@ -1,3 +1,4 @@
+import { fontFamily } from '../../records/fonts'
 import type { Item } from '../../records/item'
 import type { Item0 } from '../../records/item0'
 import type { Lesson } from '../../records/lesson'
@@ -19,7 +20,7 @@ export type Face = 0 | 1
 
 const unset = '缺省字体'
 /** The first family that is set; the default face of the lesson counts as none. */
-export const familyOf = (...families: string[]) => families.find((family) => family && family !== unset)
+export const familyOf = (...families: string[]) => fontFamily(families.find((family) => family && family !== unset) ?? '')
 
 /** Four shadows around the letters. */
 export const outline = (colour: string, d: number) =>

@@ -1,0 +1,47 @@
+/** What a file's content comes as: a data URL, base64 text, bytes or a file. */
+export type Content = string | Blob | ArrayBuffer | Uint8Array<ArrayBuffer>
+
+const mimeTypes: Record<string, string> = {
+  png: 'image/png',
+  jpg: 'image/jpeg',
+  jpeg: 'image/jpeg',
+  gif: 'image/gif',
+  webp: 'image/webp',
+  bmp: 'image/bmp',
+  svg: 'image/svg+xml',
+  mp4: 'video/mp4',
+  webm: 'video/webm',
+  mov: 'video/quicktime',
+  mp3: 'audio/mpeg',
+  m4a: 'audio/mp4',
+  wav: 'audio/wav',
+  ogg: 'audio/ogg',
+  pdf: 'application/pdf',
+  zip: 'application/zip',
+  json: 'application/json',
+  txt: 'text/plain',
+  vtt: 'text/vtt',
+  // lesson and scene files
+  vorn: 'application/gzip',
+  vornc: 'application/gzip',
+}
+
+/** Lower case and with its dot, as the lists of accepted extensions have them; '' for none. */
+export const extensionOf = (name: string) => /\.[^./\\]+$/.exec(name)?.[0].toLowerCase() ?? ''
+
+export const getMimeType = (name: string) => mimeTypes[extensionOf(name).slice(1)] ?? 'application/octet-stream'
+
+export async function toBlob(content: Content, type = ''): Promise<Blob> {
+  if (typeof content !== 'string') return content instanceof Blob ? content : new Blob([content], { type })
+  const url = content.startsWith('data:') ? content : `data:${type};base64,${content}`
+  return (await fetch(url)).blob()
+}
+
+export function toDataUrl(blob: Blob): Promise<string> {
+  const reader = new FileReader()
+  return new Promise((resolve, reject) => {
+    reader.addEventListener('load', () => resolve(reader.result as string))
+    reader.addEventListener('error', () => reject(reader.error))
+    reader.readAsDataURL(blob)
+  })
+}

@@ -1,0 +1,41 @@
+const longestWait = 15_000
+
+const once = (video: HTMLVideoElement, event: string) =>
+  new Promise((resolve) => video.addEventListener(event, resolve, { once: true }))
+
+async function draw(video: HTMLVideoElement, frame: number, quality: number): Promise<string> {
+  await once(video, 'loadeddata')
+  if (!video.videoWidth) throw new Error('无法获取视频尺寸信息')
+  const seeked = once(video, 'seeked')
+  video.currentTime = Math.max(0, Math.min(frame / 30, video.duration - 0.1))
+  await seeked
+  const canvas = document.createElement('canvas')
+  canvas.width = video.videoWidth
+  canvas.height = video.videoHeight
+  try {
+    canvas.getContext('2d')!.drawImage(video, 0, 0)
+    return canvas.toDataURL('image/jpeg', quality)
+  } catch (failure) {
+    throw new Error(`截取视频帧失败: ${(failure as Error).message}`, { cause: failure })
+  }
+}
+
+/** An early frame of a video as a JPEG. `frame` counts at 30 a second. */
+export async function getVideoFrame(source: string, frame = 5, quality = 0.95): Promise<string> {
+  const video = document.createElement('video')
+  video.muted = true
+  video.preload = 'auto'
+  let timer = 0
+  const failure = new Promise<never>((_, reject) => {
+    video.addEventListener('error', () => reject(new Error(`视频加载失败: ${video.error?.message || '未知错误'}`)))
+    timer = window.setTimeout(() => reject(new Error('视频处理超时')), longestWait)
+  })
+  video.src = source
+  try {
+    return await Promise.race([draw(video, frame, quality), failure])
+  } finally {
+    clearTimeout(timer)
+    video.removeAttribute('src')
+    video.load()
+  }
+}

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { answerKind, fillBlank, isRight, shortNumber, showBlank } from './blank'
+
+test('only the first blank is filled and shown without brackets', () => {
+  expect(fillBlank('3 + 【?】 = 【?】', '$&')).toBe('3 + 【$&】 = 【?】')
+  expect(showBlank('北京是【首都】，上海是【?】')).toBe('北京是首都，上海是【?】')
+  expect(fillBlank('没有空', '5')).toBe('没有空')
+})
+
+test.each([
+  ['number', '012', '12', true],
+  ['number', '3.50', '3.5', true],
+  ['number', '13', '12', false],
+  ['number', '12', '12只', false],
+  ['text', '山', '山', true],
+  ['text', ' 山', '山', false],
+] as const)('a %s %s for %s', (kind, value, content, right) => {
+  expect(isRight(kind, value, content)).toBe(right)
+})
+
+test('numbers are written short; the pad follows the answer', () => {
+  expect(['05', '3.50', '5.', '-0', '0.0000001'].map(shortNumber)).toEqual(['5', '3.5', '5', '0', '1e-7'])
+  expect([' 12只', '三', ''].map(answerKind)).toEqual(['number', 'text', 'text'])
+})

@@ -1,0 +1,42 @@
+import type { Item } from '../../records/item'
+import { isPlacedPage, pageTypes } from '../../records/item'
+import type { Item0 } from '../../records/item0'
+
+/** An element whose answer is typed or chosen. */
+export const asksAnswer = (element: Pick<Item0, 'Content'>) => !!element.Content
+/** Reading stops here: 4 on, 5 off. */
+export const isPause = (element: Pick<Item0, 'Correct'>) => element.Correct === 4 || element.Correct === 5
+
+const bySeq = (a: Item0, b: Item0) => a.Seq - b.Seq
+
+/** The page's right answers, in the order in which they must be found where there is one. */
+export function getCorrectItem(page: Item): Item0[] {
+  const items = page.itemvs ?? []
+  switch (page.Type) {
+    case pageTypes.choice:
+      return items.filter((element) => element.Correct === 1)
+    case pageTypes.ordering:
+      return items.filter((element) => element.Correct === 1).toSorted(bySeq)
+    case pageTypes.relation:
+      return items.filter(asksAnswer)
+    default: {
+      const answers = items.filter((element) => asksAnswer(element) || element.Correct === 1)
+      return Number(page.Ano) === 1 ? answers.toSorted(bySeq) : answers
+    }
+  }
+}
+
+/** Whether an answer counts now: where the order matters only the first one not yet found does. */
+export function getCorrectAno(left: readonly Item0[], page: Item, element: Item0) {
+  return !left.length || Number(page.Ano) !== 1 || !isPlacedPage(page.Type) || left[0]!.ID === element.ID
+}
+
+/** What auto-play takes in turn. Pause marks that are off, or not shown, are passed over. */
+export const readable = (page: Item, breaker0: boolean, hidden: (element: Item0) => boolean = () => false) =>
+  (page.itemvs ?? []).filter((element) => element.Correct !== 5 && (breaker0 || element.Correct !== 4) && !hidden(element))
+
+/** The choices that a page offers for its answers: a comma list, with or without outer commas. */
+export function choicesFor(page: Item, element: Item0): string[] {
+  const choices = page.Content.replace(/^,|,$/g, '').split(',')
+  return page.Content && choices.includes(element.Content) ? choices : []
+}

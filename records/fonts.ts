@@ -1,0 +1,16 @@
+const kai = "'LXGW WenKai GB Screen', 'Kaiti SC', KaiTi, serif"
+
+/**
+ * The faces to choose from, by the name that records keep. `family` names the stylesheet's face and those of the devices;
+ * `grid` is how far the dictionary's grid moves down to meet the characters, at a line height of 1.5: 200 is one character.
+ */
+export const faces: Record<string, { family: string; grid: number }> = {
+  缺省字体: { family: kai, grid: 54 },
+  楷书: { family: kai, grid: 54 },
+  宋体: { family: "'Songti SC', SimSun, 'Noto Serif CJK SC', serif", grid: 50 },
+  黑体: { family: "'PingFang SC', 'Microsoft YaHei', SimHei, 'Noto Sans CJK SC', sans-serif", grid: 50 },
+  仿宋: { family: 'STFangsong, FangSong, serif', grid: 50 },
+}
+
+/** The CSS font family for a record's `Ffamily`. A name that is none of the faces is a font of the device. */
+export const fontFamily = (name: string) => faces[name || '缺省字体']?.family ?? name
