@@ -1,7 +1,7 @@
 import type { Selectcartoon } from '../../records/cartoon'
 import type { Lessonstep } from '../../records/lessonstep'
 import type { Audio, Lessonaudio } from '../../records/media'
-import type { Result } from '../../records/result'
+import type { Readresult, Result, Stepresult } from '../../records/result'
 import type { House } from '../app'
 import type { Asker } from '../endpoint'
 import { lastSeq } from './order'
@@ -126,6 +126,14 @@ export function lessonOf(house: House, id: number): WholeLesson {
     selectcartoons: selectcartoons.where({ Lessonid: id, Userid: 0 }),
     results: [],
   }
+}
+
+/** A learning record names pages, questions and writing areas by their IDs. */
+function followed(text: string, became: ReadonlyMap<number, number>) {
+  const follow = (entry: { id: number }) => ({ ...entry, id: became.get(entry.id) })
+  const record = JSON.parse(text) as Stepresult[] | Readresult
+  if (Array.isArray(record)) return JSON.stringify(record.map(follow))
+  return JSON.stringify({ ...record, stars: record.stars.map((id) => became.get(id)), result: record.result.map(follow) })
 }
 
 /** Makes a lesson like the given one in a folder. Answers its ID. */

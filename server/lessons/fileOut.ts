@@ -84,7 +84,8 @@ async function* lessonText(house: House, user: Asker, id: number, links: boolean
 }
 
 /** Pages with their elements, or elements, as lesson files carry them. */
-export const partsFile = (house: House, ids: readonly number[]) => Readable.from(partsText(house, ids, true), { objectMode: false })
+export const partsFile = (house: House, ids: readonly number[]) =>
+  Readable.from(partsText(house, ids, true), { objectMode: false })
 
 /** The content of a lesson file: `links` embeds pictures of other records too, `records` adds what `user` did in the lessons. */
 export const lessonsFile = (house: House, user: Asker, ids: readonly number[], links: boolean, records: boolean) =>

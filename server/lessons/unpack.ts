@@ -9,21 +9,23 @@ import { newName } from '../media/files'
 /** Bytes: a file unpacked, and its records without their media. */
 const limits = { unpacked: 2 ** 30, records: 64 * 2 ** 20 }
 
-/** How a medium begins: behind a quote that stands unescaped, and so in no text of a record. */
-const beginning = /[^\\]"data:[\w/+.;=-]{0,150};base64,/
-const longest = 200
+/** How the content of a file begins. Quotes inside of texts are escaped, so that no text can pass for it. */
+const beginning = /"(\w*filecontent\w*)":\s*"data:[\w/+.;=-]*;base64,/
+/** Characters: the longest such beginning. */
+const longest = 300
 
-/** The records of a lesson file, and where its media went, by the texts that stand for them in the records. */
-export interface Unpacked {
-  records: unknown
-  media: Map<unknown, string>
+/** A file that came with the records: what stands for it there, in which field, and where it waits. */
+export interface Medium {
+  name: string
+  field: string
+  path: string
 }
 
 /** Reads a lesson file, packed or not. Its media go into files beside it while it streams by, so its size does not matter. */
-export async function unpack(path: string): Promise<Unpacked> {
-  const media = new Map<unknown, string>()
+export async function unpack(path: string): Promise<{ records: unknown; media: Medium[] }> {
+  const media: Medium[] = []
   const texts: Buffer[] = []
-  let size = { unpacked: 0, records: 0 }
+  const size = { unpacked: 0, records: 0 }
   let medium: FileHandle | undefined
 
   function keep(text: string) {
@@ -44,26 +46,32 @@ export async function unpack(path: string): Promise<Unpacked> {
       return sort(read.slice(end))
     }
     const found = beginning.exec(read)
-    const length = found ? found.index + 2 : Math.max(0, read.length - longest)
-    keep(read.slice(0, length))
-    if (!found) return read.slice(length)
-    const name = newName()
-    keep(name)
-    media.set(name, `${path}.${name}`)
+    if (!found) {
+      const length = Math.max(0, read.length - longest)
+      keep(read.slice(0, length))
+      return read.slice(length)
+    }
+    const [name, field] = [newName(), found[1]!]
+    keep(`${read.slice(0, found.index)}"${field}":"${name}`)
+    media.push({ name, field, path: `${path}.${name}` })
     medium = await open(`${path}.${name}`, 'w')
     return sort(read.slice(found.index + found[0].length))
   }
 
   try {
-    await pipeline(createReadStream(path), (await isPacked(path)) ? createGunzip({ chunkSize: 2 ** 18 }) : new PassThrough(), async (file) => {
-      let waiting = ''
-      for await (const chunk of file as AsyncIterable<Buffer>) {
-        size.unpacked += chunk.length
-        if (size.unpacked > limits.unpacked) refuse('课件文件太大！')
-        waiting = await sort(waiting + chunk.toString('latin1'))
-      }
-      keep(waiting)
-    })
+    await pipeline(
+      createReadStream(path),
+      (await isPacked(path)) ? createGunzip({ chunkSize: 2 ** 18 }) : new PassThrough(),
+      async (file) => {
+        let waiting = ''
+        for await (const chunk of file as AsyncIterable<Buffer>) {
+          size.unpacked += chunk.length
+          if (size.unpacked > limits.unpacked) refuse('课件文件太大！')
+          waiting = await sort(waiting + chunk.toString('latin1'))
+        }
+        keep(waiting)
+      },
+    )
     return { records: JSON.parse(Buffer.concat(texts).toString()), media }
   } catch (error) {
     const { name, code = '' } = error as { name: string; code?: string }
