@@ -64,7 +64,10 @@ export function favouriteEndpoints(house: House): Endpoints {
 
   function moveSelectlesson(call: Call) {
     const present = selectlessons.where({ Userid: userOf(call), Lessonid: idsOf(call.body.ids) })
-    return place(call, present.map((row) => row.Lessonid))
+    return place(
+      call,
+      present.map((row) => row.Lessonid),
+    )
   }
 
   function deleteSelectlessons({ user, body }: Call) {
