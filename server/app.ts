@@ -44,7 +44,7 @@ const groups: ((house: House) => Endpoints)[] = [
 export function createApp({ folder, client = fileURLToPath(new URL('../dist', import.meta.url)) }: Options) {
   mkdirSync(folder, { recursive: true })
   const store = new Store(join(folder, 'qelvo.sqlite'))
-  const house: House = { store, tables: openTables(store), folder }
+  const house: House = { store, tables: store.whole(() => openTables(store)), folder }
   const endpoints: Endpoints = Object.assign({}, ...groups.map((group) => group(house)))
 
   const app = Fastify({ bodyLimit: 100 * 2 ** 20, forceCloseConnections: true })
