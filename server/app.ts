@@ -13,6 +13,7 @@ import { sysEndpoints } from './sys'
 import { openTables, type Tables } from './tables'
 import { userEndpoints } from './users'
 // lessons: the import goes below this line
+import { lessonEndpoints } from './lessons'
 // media: the import goes below this line
 
 /** What every endpoint works with. */
@@ -37,6 +38,7 @@ const groups: ((house: House) => Endpoints)[] = [
   sysEndpoints,
   logEndpoints,
   // lessons: the group goes below this line
+  lessonEndpoints,
   // media: the group goes below this line
 ]
 

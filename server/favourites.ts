@@ -3,7 +3,7 @@ import { fieldsOf } from '../records/record'
 import { type Selectlesson, selectlessonShown } from '../records/selectlesson'
 import type { House } from './app'
 import { authors, type Call, done, type Endpoints, members, refuse } from './endpoint'
-import { foldersOf, ownerOfFolder } from './folders'
+import { ownerOfFolder } from './folders'
 import { idsOf, mayPlay } from './lessons/rights'
 import { showLessons } from './lessons/show'
 import { actsFor } from './people'
@@ -64,7 +64,10 @@ export function favouriteEndpoints(house: House): Endpoints {
 
   function moveSelectlesson(call: Call) {
     const present = selectlessons.where({ Userid: userOf(call), Lessonid: idsOf(call.body.ids) })
-    return place(call, present.map((row) => row.Lessonid))
+    return place(
+      call,
+      present.map((row) => row.Lessonid),
+    )
   }
 
   function deleteSelectlessons({ user, body }: Call) {

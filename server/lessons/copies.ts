@@ -4,6 +4,7 @@ import type { Audio, Lessonaudio } from '../../records/media'
 import type { Result } from '../../records/result'
 import type { House } from '../app'
 import type { Asker } from '../endpoint'
+import { lastSeq } from './order'
 import { type Fields, newItem, newLesson, relink } from './parts'
 import { showItems, showLessons } from './show'
 
@@ -56,7 +57,7 @@ export function partsOf(house: House, ids: readonly number[]): Part[] {
   return ids.flatMap((id) => byID.get(id) ?? [])
 }
 
-/** Where parts go: into a lesson, or with a `Pid` onto one of its pages. Without a `Seq` they keep their own. */
+/** Where parts go: into a lesson, or with a `Pid` onto one of its pages. `Seq` 0 is behind the last; without it they keep their own. */
 export interface Place {
   Lid: number
   Pid: number
@@ -66,6 +67,7 @@ export interface Place {
 /** Makes parts like the given ones, which share nothing with them. Answers their IDs. */
 export function addParts(house: House, user: Asker, parts: readonly Part[], place: Place, voices: ReadonlyMap<number, number>) {
   const became = new Map<number, number>()
+  if (place.Seq === 0) place = { ...place, Seq: lastSeq(house, place) }
   const add = (part: Part, place: Place) => {
     const id = newItem(house, user, { ...part, ...place, ID: 0 }, voices)
     became.set(part.ID, id)
@@ -89,6 +91,15 @@ export function matchVoices({ tables }: House, user: Asker, voices: readonly Les
       return [ID, same?.ID ?? tables.lessonaudios.insert({ Title, Seq, Cid: user.ID, Lessonid: lesson })]
     }),
   )
+}
+
+/** Copies pages into a lesson, or elements onto a page, in the order of `ids`. Answers the IDs of the copies. */
+export function copyParts(house: House, user: Asker, ids: readonly number[], place: Place) {
+  const parts = partsOf(house, ids).filter((part) => !part.Pid === !place.Pid)
+  const all = parts.flatMap((part) => [part, ...(part.itemvs ?? [])])
+  const used = [...new Set(all.flatMap(({ audios }) => audios!.map((variant) => variant.Lessonaudioid)))]
+  const voices = matchVoices(house, user, house.tables.lessonaudios.where({ ID: used }), place.Lid)
+  return addParts(house, user, parts, place, voices)
 }
 
 /** A lesson with all of its own. The learning records in a file are those of whoever takes it. */

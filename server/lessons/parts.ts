@@ -1,5 +1,5 @@
 import { audioFolders, pictureFolders } from '../../records/folders'
-import { item } from '../../records/item'
+import { type Item, item } from '../../records/item'
 import { type Item0, item0 } from '../../records/item0'
 import type { Audio } from '../../records/media'
 import type { House } from '../app'
@@ -35,7 +35,7 @@ function newPicture({ tables }: House, user: Asker, slot: string, shown: Fields)
 }
 
 /** The record of a sound slot, or a slot's sound in another voice. */
-const newAudio = ({ tables }: House, user: Asker, fields: Partial<Audio>) =>
+const newAudio = ({ tables }: House, user: Asker, fields: Fields) =>
   tables.audios.insert({
     ...fields,
     Tid: user.Role === 1 ? audioFolders.syslsautreeID : audioFolders.perlsautreeID,
@@ -77,6 +77,12 @@ export function newItem(house: House, user: Asker, fields: Fields, voices?: Read
     Auid0: sound('0'),
     Vtid: fields.Vtfilename ? newPicture(house, user, '', { Picfilename: fields.Vtfilename }) : 0,
   })
+}
+
+/** The element that covers a new page and awaits its picture. */
+export const newBackground = (house: House, user: Asker, page: Pick<Item, 'ID' | 'Lid' | 'Bgheight'>) => {
+  const box = { Left0: 0, Top0: 0, Width0: 100, Height0: page.Bgheight, Left1: 0, Top1: 0, Width1: 100, Height1: page.Bgheight }
+  return newItem(house, user, { ...box, Lid: page.Lid, Pid: page.ID, Seq: 10, Title: '背景图片', Txtpic: 1, Correct: 0 })
 }
 
 /**
