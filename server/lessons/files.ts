@@ -1,11 +1,11 @@
 import { lessonRoot } from '../../records/folders'
 import type { House } from '../app'
-import { authors, type Call, done, type Endpoints, refuse } from '../endpoint'
+import { authors, type Call, done, type Endpoints, refuse, idsOf } from '../endpoint'
 import { rootOf } from '../folders'
 import { addLesson, addParts, type Place } from './copies'
 import { lessonFrom, partFrom, readFile } from './fileIn'
 import { lessonsFile, partsFile } from './fileOut'
-import { checkFolder, idsOf, lessonsOf, mayChange, mayCopy } from './rights'
+import { checkFolder, lessonsOf, mayChange, mayCopy } from './rights'
 
 const fileIn = ({ files }: Call) => files[0]?.path ?? refuse('未获取到文件！')
 

@@ -1,11 +1,10 @@
 import type { House } from '../app'
-import { authors, type Call, done, type Endpoints, everyone, refuse } from '../endpoint'
+import { authors, type Call, done, type Endpoints, everyone, refuse, idsOf } from '../endpoint'
 import { copyParts } from './copies'
 import { newBackground, newItem, relink, removeItems } from './parts'
 import {
   changing,
   formOf,
-  idsOf,
   inBody,
   inQuery,
   lessonsBy,

@@ -12,8 +12,15 @@ afterAll(close)
 const { author, stranger } = people
 const { tables } = house
 
-const png = await sharp({ create: { width: 8, height: 4, channels: 3, background: 'red' } }).png().toBuffer()
-const wav = Buffer.concat([Buffer.from('RIFF....WAVEfmt '), Buffer.from([16, 0, 0, 0, 1, 0, 1, 0, 64, 31, 0, 0, 128, 62, 0, 0, 2, 0, 16, 0]), Buffer.from('data'), Buffer.from([4, 0, 0, 0, 1, 0, 1, 0])])
+const png = await sharp({ create: { width: 8, height: 4, channels: 3, background: 'red' } })
+  .png()
+  .toBuffer()
+const wav = Buffer.concat([
+  Buffer.from('RIFF....WAVEfmt '),
+  Buffer.from([16, 0, 0, 0, 1, 0, 1, 0, 64, 31, 0, 0, 128, 62, 0, 0, 2, 0, 16, 0]),
+  Buffer.from('data'),
+  Buffer.from([4, 0, 0, 0, 1, 0, 1, 0]),
+])
 
 test('files', async () => {
   const { id } = await ask(author, 'lesson/insertlesson', { body: { title: '春', type: 2 } })
@@ -23,7 +30,12 @@ test('files', async () => {
   await fillAudio(house, bg!.Auid, wav)
   const text = await ask(author, 'lesson/downloadlesson', { body: [id], query: { link: 1, rst: 0 } })
   const [lesson] = JSON.parse(text)
-  console.log(text.length, lesson.Title, lesson.itemvs[0].itemvs[0].Picfilecontent, lesson.itemvs[0].itemvs[0].Aufilecontent.slice(0, 40))
+  console.log(
+    text.length,
+    lesson.Title,
+    lesson.itemvs[0].itemvs[0].Picfilecontent,
+    lesson.itemvs[0].itemvs[0].Aufilecontent.slice(0, 40),
+  )
   const reply = await ask(stranger, 'lesson/uploadlesson', { form: { tid: 0, file: new Blob([gzipSync(text)]) } })
   console.log(reply)
   const [copy] = await ask(stranger, 'lesson/getlessons', { body: {} })
