@@ -2,7 +2,20 @@ import type { House } from '../app'
 import { authors, type Call, done, type Endpoints, everyone, refuse } from '../endpoint'
 import { copyParts } from './copies'
 import { newBackground, newItem, relink, removeItems } from './parts'
-import { changing, formOf, idsOf, lessonsOf, madeWithin, mayChange, mayCopy, mayPlay } from './rights'
+import {
+  changing,
+  formOf,
+  idsOf,
+  inBody,
+  inQuery,
+  lessonsBy,
+  lessonsOf,
+  listed,
+  madeWithin,
+  mayChange,
+  mayCopy,
+  mayPlay,
+} from './rights'
 import { showItems } from './show'
 import { takeMedia } from './takeMedia'
 
@@ -79,14 +92,12 @@ export function itemEndpoints(house: House): Endpoints {
     return copyInto(call, page.Lid, page.ID)
   }
 
-  const ofListed = ({ body }: Call) => lessonsOf(house, idsOf(body))
-
   return {
     'lesson/getitems': { roles: everyone, answer: getItems },
-    'lesson/insertitem': changing(house, ({ body }) => idsOf([body.lid]), insertItem),
-    'lesson/updateitem': changing(house, ({ query }) => lessonsOf(house, idsOf(query.id0)), updateItem),
-    'lesson/deleteitems': changing(house, ofListed, deleteItems),
-    'lesson/deleteitem0s': changing(house, ofListed, emptyItems),
+    'lesson/insertitem': changing(house, inBody('lid'), insertItem),
+    'lesson/updateitem': changing(house, lessonsBy(house, inQuery('id0')), updateItem),
+    'lesson/deleteitems': changing(house, lessonsBy(house, listed), deleteItems),
+    'lesson/deleteitem0s': changing(house, lessonsBy(house, listed), emptyItems),
     'lesson/copyitem': { roles: authors, answer: (call) => store.whole(() => copyItems(call)) },
     'lesson/copyitem0': { roles: authors, answer: (call) => store.whole(() => copyElements(call)) },
   }

@@ -6,7 +6,7 @@ import { foldersUnder } from '../folders'
 import { addLesson, lessonOf } from './copies'
 import { numberAnew } from './order'
 import { newLesson, removeLessons } from './parts'
-import { changing, checkFolder, formOf, idsOf, madeWithin, mayChange, mayCopy, named, playing } from './rights'
+import { changing, checkFolder, formOf, idsOf, madeWithin, mayChange, mayCopy, playing, inBody, inQuery, listed } from './rights'
 import { showLessons, showTitles, showTree } from './show'
 
 export function catalogueEndpoints(house: House): Endpoints {
@@ -87,12 +87,12 @@ export function catalogueEndpoints(house: House): Endpoints {
 
   return {
     'lesson/getlessons': { roles: everyone, answer: getLessons },
-    'lesson/getlesson': playing(house, named.inBody, getLesson),
+    'lesson/getlesson': playing(house, inBody('id'), getLesson),
     'lesson/getcomponents': { roles: authors, answer: getComponents },
     'lesson/insertlesson': { roles: authors, answer: (call) => house.store.whole(() => insertLesson(call)) },
-    'lesson/updatelesson': changing(house, named.inQuery, updateLesson),
-    'lesson/movelesson': changing(house, named.asList, moveLessons),
+    'lesson/updatelesson': changing(house, inQuery('id0'), updateLesson),
+    'lesson/movelesson': changing(house, listed, moveLessons),
     'lesson/copylesson': { roles: authors, answer: (call) => house.store.whole(() => copyLessons(call)) },
-    'lesson/deletelessons': changing(house, named.asList, deleteLessons),
+    'lesson/deletelessons': changing(house, listed, deleteLessons),
   }
 }

@@ -4,19 +4,23 @@ import { type Asker, authors, type Call, type Endpoint, everyone, refuse } from 
 import { foldersUnder, ownerOfFolder } from '../folders'
 import type { Row, Table } from '../store'
 
-/** The lessons that a request touches; an ID that stands for nothing is left out. */
+/** The IDs that a request is about. */
 type Touched = (call: Call) => readonly number[]
 
 /** IDs as a body's list or a comma list carries them. */
 export const idsOf = (value: unknown): number[] =>
   (Array.isArray(value) ? value : String(value ?? '').split(',')).map(Number).filter((id) => Number.isSafeInteger(id) && id)
 
-/** Where requests name the lessons that they are about. */
-export const named = {
-  inBody: ({ body }: Call) => idsOf([body.id]),
-  inQuery: ({ query }: Call) => idsOf(query.id0 ?? query.lid),
-  asList: ({ body }: Call) => idsOf(body),
-}
+/** Where requests name what they are about. */
+export const inBody =
+  (key: string): Touched =>
+  ({ body }) =>
+    idsOf([body[key]])
+export const inQuery =
+  (key: string): Touched =>
+  ({ query }) =>
+    idsOf(query[key])
+export const listed: Touched = ({ body }) => idsOf(body)
 
 /** A search's pair of dates, or none. */
 export function madeWithin(dates: unknown): (row: { Cdate: string | null }) => boolean {
@@ -31,6 +35,12 @@ export const lessonsOf = ({ store }: House, items: readonly number[]) =>
     .prepare('SELECT DISTINCT Lid FROM item WHERE ID IN (SELECT value FROM json_each(?))')
     .pluck()
     .all(JSON.stringify(items)) as number[]
+
+/** The same for requests that name such an item. */
+export const lessonsBy =
+  (house: House, items: Touched): Touched =>
+  (call) =>
+    lessonsOf(house, items(call))
 
 /** Lessons are changed by their authors and by administrators. */
 export function mayChange({ store }: House, user: Asker, lessons: readonly number[]) {
