@@ -1,5 +1,4 @@
-import { existsSync, readdirSync } from 'node:fs'
-import { join } from 'node:path'
+import { readdirSync } from 'node:fs'
 import sharp from 'sharp'
 import { afterAll, expect, test } from 'vitest'
 import { newItem, newLesson } from '../lessons/parts'
@@ -12,12 +11,13 @@ const server = await startTryout()
 afterAll(server.close)
 const { house, people, ask, address } = server
 const { pictures, audios, items } = house.tables
-const { author, administrator } = people
+const { author } = people
+const asker = { ...author, device: 0 }
 
 const red = { create: { width: 600, height: 300, channels: 3, background: 'red' } } as const
 const png = new Blob([await sharp(red).png().toBuffer()])
-const lesson = newLesson(house, author, { Title: '春', Type: 7 })
-const page = items.get(newItem(house, author, { Lid: lesson, Title: '1' }))!
+const lesson = newLesson(house, asker, { Title: '春', Type: 7 })
+const page = items.get(newItem(house, asker, { Lid: lesson, Title: '1' }))!
 
 const stored = () => readdirSync(mediaFolder(house.folder)).toSorted()
 /** Files go after the request that let go of them. */
@@ -102,11 +102,11 @@ test('a text becomes a sound in its slot, or in the slot of a voice version', as
 })
 
 test('a document becomes pages behind the one on show', async () => {
-  const sheet = (n: number) => `${n} 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 200]>>endobj\n`
+  const sheets = [3, 4].map((n) => `${n} 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 200]>>endobj\n`).join('')
   const pdf = `%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n2 0 obj<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2>>endobj
-${sheet(3)}${sheet(4)}trailer<</Root 1 0 R>>`
+${sheets}trailer<</Root 1 0 R>>`
   items.update(page.ID, { seq: 10 })
-  newItem(house, author, { Lid: lesson, Title: '2', Seq: 20 })
+  newItem(house, asker, { Lid: lesson, Title: '2', Seq: 20 })
   const form = { lid: lesson, seq: 10, pagefrom: 1, pageto: 9, dpi: 200, forwhat: 2, file: new File([pdf], '故事.pdf') }
   expect(await ask(author, 'item/uploadpdf1', { form })).toEqual({ code: 0, msg: '共2页。' })
   const pages = items.where({ Lid: lesson, Pid: 0 })
