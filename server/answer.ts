@@ -38,6 +38,7 @@ export function answerRequests(app: FastifyInstance, house: House, endpoints: En
       query: request.query as Call['query'],
       files: form?.files ?? [],
       ip: request.ip,
+      page: request.headers.referer ?? '',
     }
     let reply: unknown
     try {

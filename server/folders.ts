@@ -1,7 +1,7 @@
 import type { House } from './app'
 
 /** The parent of every account's own root: the system's tree does not show them. */
-const ownRoots = -1
+export const ownRoots = -1
 
 /** The two trees that an account has in the system table. */
 export type Tree = 'Usertree' | 'Usertree2'
@@ -18,7 +18,6 @@ export function rootOf({ store, tables }: House, userid: number, tree: Tree): nu
       kidid: account.Role === 3 ? userid : 0,
       title: tree === 'Usertree' ? '课程' : '收藏',
       dir: 1,
-      cdate: new Date().toISOString(),
     })
     tables.users.update(userid, { [tree]: root })
     return root

@@ -3,7 +3,7 @@ import { fieldsOf, type ServerReply } from '../records/record'
 import { type User, user as blank } from '../records/user'
 import type { House } from './app'
 import { signOutAll } from './credentials'
-import { administrators, authors, type Call, done, type Endpoints, members, refuse } from './endpoint'
+import { administrators, authors, type Call, done, type Endpoints, members, nest, refuse } from './endpoint'
 import { foldersUnder, rootOf } from './folders'
 import { actsFor } from './people'
 import { chiefAdminID, setQuotas } from './quotas'
@@ -22,10 +22,7 @@ const checks: [field: 'Realname' | 'Username' | 'Telephone', holds: RegExp, mess
 
 /** The form in a request; of an account's update only the fields that it names. */
 function readForm({ tables: { users } }: House, body: object, id = 0): Partial<Account> {
-  const sent = users.fields(id ? body : { ...blank, ...body })
-  const form: Partial<Account> = Object.fromEntries(
-    formFields.filter((field) => field in sent).map((field) => [field, sent[field]]),
-  )
+  const form = users.fields(id ? body : { ...blank, ...body }, formFields)
   if (form.Username !== undefined) form.Username = form.Username.trim()
   for (const [field, holds, message] of checks) if (!holds.test(form[field] ?? '13800000000')) refuse(message)
   if (form.Username && users.where({ Username: form.Username }).some((other) => other.ID !== id)) refuse('用户名已存在！')
@@ -58,16 +55,6 @@ export function shownUsers(house: House, accounts: Account[]): User[] {
   return showPictures(house, shown, [''])
 }
 
-/** Students under their parents; those whose parent was not found, or is not to be seen, stand alone. */
-function nested(shown: User[]): User[] {
-  const parents = new Map(shown.filter((user) => !user.Pid).map((user) => [user.ID, user]))
-  return shown.filter((user) => {
-    const parent = parents.get(user.Pid)
-    if (parent) (parent.children ??= []).push(user)
-    return !parent
-  })
-}
-
 export function userEndpoints(house: House): Endpoints {
   const { store, tables } = house
   const { users } = tables
@@ -82,7 +69,7 @@ export function userEndpoints(house: House): Endpoints {
     const visible = found.filter((account) => user.Role === 1 || account.ID === user.ID || account.Pid === user.ID)
     const shown = shownUsers(house, visible)
     if (query.seq === '1') shown.reverse()
-    return query.showTree === 'true' ? nested(shown) : shown
+    return query.showTree === 'true' ? nest(shown) : shown
   }
 
   /** Whoever knows a login name learns whose it is; all else of an account is for those who may act for it. */

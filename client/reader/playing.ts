@@ -18,11 +18,7 @@ export function playing(reader: Reader, task: Task) {
   const turnSound = () => playEffect(reading.lesson!.Aufilenamep)
 
   const say = (clip: { Aufilename: string; Pointspeed: number }, signal: AbortSignal, silent = false) =>
-    speak(
-      audio,
-      { file: clip.Aufilename, lead: clip.Pointspeed },
-      { signal, silent, progress: (part) => (state.haveread = part) },
-    )
+    speak({ file: clip.Aufilename, lead: clip.Pointspeed }, { signal, silent, progress: (part) => (state.haveread = part) })
 
   /** The end of auto-play; what sounds now goes on. */
   function stopPlaying() {

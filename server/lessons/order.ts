@@ -12,7 +12,14 @@ export const numberAnew = ({ store }: House, lesson: number) =>
     .run(lesson)
 
 /** Numbers those elements of a page that have a `Seq` between two by where they stand, in steps of 10 from the first. */
-export const numberByPlace = ({ store }: House, page: number, from: number, to: number, edge: 'Left0' | 'Top0', falling: boolean) =>
+export const numberByPlace = (
+  { store }: House,
+  page: number,
+  from: number,
+  to: number,
+  edge: 'Left0' | 'Top0',
+  falling: boolean,
+) =>
   store.db
     .prepare(
       `UPDATE item SET Seq = place.Seq
@@ -22,6 +29,6 @@ export const numberByPlace = ({ store }: House, page: number, from: number, to: 
     )
     .run({ page, from, to })
 
-/** Where copies go that are given no place: behind the last of a lesson's pages, or of a page's elements. */
-export const lastSeq = ({ store }: House, lesson: number, page: number) =>
-  store.db.prepare('SELECT coalesce(max(Seq), 0) + 10 FROM item WHERE Lid = ? AND Pid = ?').pluck().get(lesson, page) as number
+/** The place behind the last of a lesson's pages, or of a page's elements. */
+export const lastSeq = ({ store }: House, { Lid, Pid }: { Lid: number; Pid: number }) =>
+  store.db.prepare('SELECT coalesce(max(Seq), 0) + 10 FROM item WHERE Lid = ? AND Pid = ?').pluck().get(Lid, Pid) as number

@@ -1,8 +1,8 @@
 import { randomBytes } from 'node:crypto'
-import { copyFile, mkdir, open, rename, rm, writeFile } from 'node:fs/promises'
-import { join, parse } from 'node:path'
+import { mkdir, open, rename, rm, writeFile } from 'node:fs/promises'
+import { extname, join } from 'node:path'
 import type { House } from '../app'
-import { Refusal } from '../services/run'
+import { Refusal, refuse } from '../endpoint'
 import { examine, kinds, smallForm } from './kinds'
 
 /** What a picture record keeps of its file. */
@@ -18,49 +18,54 @@ export interface StoredFile {
   Height: number
 }
 
+/** A file of the data folder, which moves away, or a file's content. */
+export type Source = string | Uint8Array
+
 export const mediaFolder = (folder: string) => join(folder, 'Pictures')
 export const pathOf = (folder: string, filename: string) => join(mediaFolder(folder), filename)
 
 /** Media are read without credentials, so their names can't be guessed. */
 export const newName = () => randomBytes(12).toString('hex')
 
-/**
- * Takes a file into the media folder. Its content decides what it is; what isn't a medium of the accepted kinds
- * is refused. The file gets a name of the server's making (`name`, without extension) and a small form.
- * @param source the file's path, or its content
- */
-export async function storeFile(
-  { folder }: House,
-  source: string | Uint8Array,
-  accepted: readonly number[] = Object.values(kinds),
-  name = newName(),
-): Promise<StoredFile> {
-  const work = join(folder, 'work', newName())
-  await mkdir(work, { recursive: true })
-  await mkdir(mediaFolder(folder), { recursive: true })
+/** Gives work a folder of its own beside the media, and clears it away afterwards. */
+export async function inWorkFolder<T>(folder: string, work: (place: string) => Promise<T>): Promise<T> {
+  const place = join(folder, 'work', newName())
+  await mkdir(place, { recursive: true })
   try {
-    const file = join(work, 'file')
-    await (typeof source === 'string' ? copyFile(source, file) : writeFile(file, source))
-    const found = await examine(file)
-    if (!found || !accepted.includes(found.Type)) throw new Refusal('上传文件格式错误！')
-    const small = await smallForm(file, found, work)
-    const stored: StoredFile = {
-      Type: found.Type,
-      Filename: `${name}.${found.extension}`,
-      Type_0: small?.Type ?? 0,
-      Filename_0: small ? `${name}_0${parse(small.path).ext}` : '',
-      Width: found.Width,
-      Height: found.Height,
-    }
-    await moveIn(file, pathOf(folder, stored.Filename))
-    if (small) await moveIn(small.path, pathOf(folder, stored.Filename_0))
-    return stored
+    return await work(place)
   } finally {
-    await rm(work, { recursive: true, force: true })
+    await rm(place, { recursive: true, force: true })
   }
 }
 
-/** Readers of the file replaced read it to its end; after a crash the place holds one whole file. */
+/**
+ * Takes a file into the media folder. Its content decides what it is, and what isn't a medium of an accepted kind is
+ * refused. It gets a small form and a name of the server's making (`name`, without extension).
+ */
+export const storeFile = (
+  { folder }: House,
+  source: Source,
+  accepted: readonly number[] = Object.values(kinds),
+  name = newName(),
+): Promise<StoredFile> =>
+  inWorkFolder(folder, async (work) => {
+    const file = join(work, 'file')
+    await (typeof source === 'string' ? rename(source, file) : writeFile(file, source))
+    const found = await examine(file)
+    if (!found || !accepted.includes(found.Type)) refuse('上传文件格式错误！')
+    const small = await smallForm(file, found, work).catch((error: unknown) => {
+      if (error instanceof Refusal) throw error
+      refuse('文件已损坏，无法读取！')
+    })
+    const Filename = `${name}.${found.extension}`
+    const Filename_0 = small ? `${name}_0${extname(small.path)}` : ''
+    await mkdir(mediaFolder(folder), { recursive: true })
+    if (small) await moveIn(small.path, pathOf(folder, Filename_0))
+    await moveIn(file, pathOf(folder, Filename))
+    return { Type: found.Type, Filename, Type_0: small?.Type ?? 0, Filename_0, Width: found.Width, Height: found.Height }
+  })
+
+/** Whoever reads the file that is replaced reads it to its end, and after a crash one whole file is there. */
 async function moveIn(file: string, place: string) {
   const handle = await open(file, 'r+')
   await handle.sync()

@@ -21,14 +21,10 @@ export interface Examined {
 
 /** Larger pictures would fill the memory; phones take up to 108 million pixels. */
 const limits = { limitInputPixels: 120e6, failOn: 'truncated' } as const
-/** Longest side of a small form in pixels: a tile on a fine screen. */
-const smallSide = 360
 const pictureFormats: Record<string, string> = { jpeg: 'jpg', png: 'png', gif: 'gif', webp: 'webp', heif: 'avif' }
-const ffmpeg = (...args: string[]) =>
-  run('ffmpeg', ['-v', 'error', '-nostdin', '-y', '-protocol_whitelist', 'file,pipe', ...args])
 
 /** How recordings begin, which reader understands them, and their extension with and without moving pictures. */
-const recordings: [RegExp, string, string, string][] = [
+const recordings: [start: RegExp, reader: string, moving: string, still: string][] = [
   [/^....ftypqt/s, 'mov', 'mov', 'm4a'],
   [/^....(ftyp(?!avif|avis|heic|mif1)|moov|mdat|wide|free)/s, 'mov', 'mp4', 'm4a'],
   [/^.E\xdf\xa3.{4,60}webm/s, 'matroska', 'webm', 'webm'],
@@ -36,16 +32,20 @@ const recordings: [RegExp, string, string, string][] = [
   [/^RIFF....WAVE/s, 'wav', '', 'wav'],
   [/^(ID3|\xff[\xe2-\xe7\xf2-\xf7\xfa-\xff])/, 'mp3', '', 'mp3'],
 ]
+const recordingOf = (head: string) => recordings.find(([start]) => start.test(head))
+
+const ffmpeg = (...args: string[]) =>
+  run('ffmpeg', ['-v', 'error', '-nostdin', '-y', '-protocol_whitelist', 'file,pipe', ...args])
 
 /** Looks into a file. A drawing is cleaned and a bitmap becomes a PNG on the way. Answers undefined for no medium. */
 export async function examine(file: string): Promise<Examined | undefined> {
   const head = await beginning(file)
   if (head.startsWith('PK\x03\x04')) return { Type: kinds.package, extension: 'zip', Width: 0, Height: 0 }
   if (/^(\xef\xbb\xbf)?\s*</.test(head)) return drawing(file)
-  if (head.startsWith('BM')) {
+  const found = recordingOf(head)
+  if (found) return recording(file, ...found)
+  if (head.startsWith('BM'))
     await writeFile(file, await ffmpeg('-f', 'bmp_pipe', '-i', file, '-f', 'image2pipe', '-c:v', 'png', '-'))
-  }
-  for (const [start, reader, moving, still] of recordings) if (start.test(head)) return recording(file, reader, moving, still)
   return picture(file)
 }
 
@@ -64,8 +64,9 @@ async function picture(file: string): Promise<Examined | undefined> {
     .metadata()
     .catch(() => undefined)
   const extension = pictureFormats[facts?.format ?? '']
-  if (!facts || !extension) return undefined
-  return { Type: kinds.picture, extension, Width: facts.autoOrient.width, Height: facts.autoOrient.height }
+  return facts && extension
+    ? { Type: kinds.picture, extension, Width: facts.autoOrient.width, Height: facts.autoOrient.height }
+    : undefined
 }
 
 async function drawing(file: string): Promise<Examined | undefined> {
@@ -74,6 +75,20 @@ async function drawing(file: string): Promise<Examined | undefined> {
   await writeFile(file, clean)
   const { width, height } = await sharp(Buffer.from(clean), limits).metadata()
   return { Type: kinds.picture, extension: 'svg', Width: width, Height: height }
+}
+
+async function recording(file: string, _: RegExp, reader: string, moving: string, still: string): Promise<Examined | undefined> {
+  const sound = { Type: kinds.sound, extension: still, Width: 0, Height: 0 }
+  try {
+    const facts = await probe(file, reader)
+    if (!facts.Width || !moving) return facts.sounding ? sound : undefined
+    return { Type: kinds.video, extension: moving, Width: facts.Width, Height: facts.Height, reader }
+  } catch (error) {
+    if (!(error instanceof Missing)) return undefined
+    // Without ffprobe a sound is known by its first bytes; a video needs its measures.
+    if (moving && still !== 'ogg') throw error
+    return sound
+  }
 }
 
 interface Probed {
@@ -88,45 +103,38 @@ interface Probed {
   }[]
   format: { duration?: string }
 }
-/** What ffprobe tells of a recording. */
-export async function probe(file: string, reader: string) {
-  const wanted =
-    'stream=codec_type,width,height,nb_frames,avg_frame_rate:stream_disposition=attached_pic:stream_side_data=rotation:format=duration'
-  const told = await run('ffprobe', ['-v', 'error', '-f', reader, '-show_entries', wanted, '-of', 'json', file], 20)
+const probed = 'stream=codec_type,width,height,nb_frames,avg_frame_rate:stream_disposition=attached_pic:stream_side_data=rotation'
+
+/** What ffprobe tells of a recording: measures in pixels as shown, seconds, frames a second. */
+async function probe(file: string, reader: string) {
+  const told = await run(
+    'ffprobe',
+    ['-v', 'error', '-f', reader, '-show_entries', `${probed}:format=duration`, '-of', 'json', file],
+    20,
+  )
   const { streams, format } = JSON.parse(told.toString()) as Probed
   const moving = streams.find((stream) => stream.codec_type === 'video' && !stream.disposition?.attached_pic)
-  const turned = moving?.side_data_list?.some((data) => Math.abs(data.rotation ?? 0) % 180 === 90)
+  const turned = moving?.side_data_list?.some(({ rotation = 0 }) => Math.abs(rotation) % 180 === 90)
   const [Width = 0, Height = 0] = turned ? [moving?.height, moving?.width] : [moving?.width, moving?.height]
   const [frames = 0, seconds = 1] = (moving?.avg_frame_rate ?? '').split('/').map(Number)
   const Videolength = Number(format.duration) || 0
   const Framerate = Math.round((frames / (seconds || 1)) * 100) / 100
   const Frames = Number(moving?.nb_frames) || Math.floor(Videolength * Framerate)
-  return {
-    moving: !!moving,
-    sounding: streams.some((s) => s.codec_type === 'audio'),
-    Width,
-    Height,
-    Videolength,
-    Framerate,
-    Frames,
-  }
+  return { sounding: streams.some((stream) => stream.codec_type === 'audio'), Width, Height, Videolength, Framerate, Frames }
 }
 
-async function recording(file: string, reader: string, moving: string, still: string): Promise<Examined | undefined> {
-  const sound = { Type: kinds.sound, extension: still, Width: 0, Height: 0, reader }
-  try {
-    const facts = await probe(file, reader)
-    if (!facts.moving) return facts.sounding ? sound : undefined
-    return moving ? { Type: kinds.video, extension: moving, Width: facts.Width, Height: facts.Height, reader } : sound
-  } catch (error) {
-    // Without ffprobe a sound is known by its first bytes; a video needs its measures.
-    if (!(error instanceof Missing)) return undefined
-    if (still === 'mp3' || still === 'wav' || still === 'ogg') return sound
-    throw error
-  }
+/** The measures of a stored picture or video. */
+export async function measure(file: string) {
+  const found = recordingOf(await beginning(file))
+  if (found) return probe(file, found[1])
+  const { autoOrient } = await sharp(file, limits).metadata()
+  return { Width: autoOrient.width, Height: autoOrient.height, Videolength: 0, Framerate: 0, Frames: 0 }
 }
 
-/** Makes the small form that lists show: a picture, or a silent clip of four seconds. */
+/** Longest side of a small form in pixels: a tile on a fine screen. */
+const smallSide = 360
+
+/** Makes the small form that lists show: a still picture, or a silent clip of four seconds. */
 export async function smallForm(
   file: string,
   found: Examined,

@@ -1,7 +1,7 @@
 import { rm } from 'node:fs/promises'
 import { parse } from 'node:path'
 import type { House } from '../app'
-import { newName, pathOf, storeFile, type StoredFile } from './files'
+import { newName, pathOf, type Source, storeFile, type StoredFile } from './files'
 import { kinds } from './kinds'
 
 export { storeFile, type StoredFile } from './files'
@@ -11,20 +11,48 @@ export { storeFile, type StoredFile } from './files'
  * So copying is a change of rows only, and fits into a transaction.
  */
 
-const named = `SELECT Filename FROM picture UNION ALL SELECT Filename_0 FROM picture UNION ALL SELECT Filename FROM audio`
+const named = 'SELECT Filename FROM picture UNION ALL SELECT Filename_0 FROM picture UNION ALL SELECT Filename FROM audio'
 
 /** Deletes those files that no record names. It waits for the running transaction: one rolled back keeps its files. */
 export function sweep({ store, folder }: House, filenames: readonly string[]) {
-  const free = filenames.filter(Boolean)
-  if (!free.length) return
+  const freed = JSON.stringify(filenames.filter(Boolean))
   setImmediate(() => {
     if (!store.db.open) return
-    const unnamed = store.db
-      .prepare(`SELECT value FROM json_each(?) WHERE value NOT IN (${named})`)
-      .pluck()
-      .all(JSON.stringify(free)) as string[]
-    for (const name of unnamed) rm(pathOf(folder, name), { force: true }).catch(console.error)
+    const sql = `SELECT value FROM json_each(?) WHERE value NOT IN (${named})`
+    for (const name of store.db.prepare(sql).pluck().all(freed) as string[])
+      rm(pathOf(folder, name), { force: true }).catch(console.error)
   })
+}
+
+/** Takes files in for new records, in one transaction: all of them, or none. */
+export async function takeIn<T>(
+  house: House,
+  sources: readonly Source[],
+  accepted: readonly number[],
+  use: (stored: StoredFile[]) => T,
+): Promise<T> {
+  const results = await Promise.allSettled(sources.map((source) => storeFile(house, source, accepted)))
+  const stored = results.flatMap((result) => (result.status === 'fulfilled' ? result.value : []))
+  try {
+    for (const result of results) if (result.status === 'rejected') throw result.reason
+    return house.store.whole(() => use(stored))
+  } finally {
+    sweep(
+      house,
+      stored.flatMap(({ Filename, Filename_0 }) => [Filename, Filename_0]),
+    )
+  }
+}
+
+/** The name that a file replaced by another keeps, so that pages find the new one. A shared file stays as it is. */
+function nameFor({ store }: House, filename: string) {
+  const users = store.db.prepare(`SELECT count(*) FROM (${named}) WHERE Filename = ?`).pluck().get(filename)
+  return filename && users === 1 ? parse(filename).name : newName()
+}
+
+const noFile: StoredFile = { Type: 0, Filename: '', Type_0: 0, Filename_0: '', Width: 0, Height: 0 }
+const fileOf = ({ Type, Filename, Type_0, Filename_0, Width, Height }: StoredFile) => {
+  return { Type, Filename, Type_0, Filename_0, Width, Height }
 }
 
 /** The record whose file a picture shows: its own, or the one it refers to. */
@@ -33,89 +61,99 @@ export function ownerOf({ tables }: House, id: number) {
   return picture?.Linkid ? tables.pictures.get(picture.Linkid) : picture
 }
 
-/** Deletes pictures. Where others refer to one of them, the first of these takes its file over. */
-export function removePictures(house: House, ids: readonly number[]) {
+/** Changes what pictures show. Those that refer to them go along. */
+function show(house: House, ids: readonly number[], shown: Partial<StoredFile> & { Linkid: number }) {
+  const { tables } = house
+  const before = tables.pictures.where({ ID: ids })
+  for (const { ID } of before) {
+    tables.pictures.update(ID, { ...noFile, ...shown })
+    if (shown.Linkid) for (const reference of tables.pictures.where({ Linkid: ID })) tables.pictures.update(reference.ID, shown)
+  }
+  sweep(
+    house,
+    before.flatMap((picture) => [picture.Filename, picture.Filename_0]),
+  )
+}
+
+/** Takes the files from pictures. Where others refer to one of them, the first of these takes its file over. */
+export function emptyPictures(house: House, ids: readonly number[]) {
   const { store, tables } = house
   store.whole(() => {
-    const gone = tables.pictures.where({ ID: ids })
-    for (const picture of gone) {
-      const [heir, ...others] = tables.pictures
-        .where({ Linkid: picture.ID }, 'ID')
-        .filter((reference) => !ids.includes(reference.ID))
-      if (!heir) continue
-      tables.pictures.update(heir.ID, { ...fileOf(picture), Linkid: 0 })
-      for (const other of others) tables.pictures.update(other.ID, { Linkid: heir.ID })
+    for (const picture of tables.pictures.where({ ID: ids })) {
+      const references = tables.pictures.where({ Linkid: picture.ID }, 'ID').filter(({ ID }) => !ids.includes(ID))
+      const [heir, ...others] = references
+      if (heir) tables.pictures.update(heir.ID, { ...fileOf(picture), Linkid: 0 })
+      for (const other of others) tables.pictures.update(other.ID, { Linkid: heir!.ID })
     }
-    tables.pictures.remove(ids)
-    sweep(
-      house,
-      gone.flatMap((picture) => [picture.Filename, picture.Filename_0]),
-    )
+    show(house, ids, { Linkid: 0 })
   })
 }
 
-const fileOf = ({ Type, Filename, Type_0, Filename_0, Width, Height }: StoredFile): StoredFile => ({
-  Type,
-  Filename,
-  Type_0,
-  Filename_0,
-  Width,
-  Height,
-})
-
-/** The record `into` shows the file of `from` from now on, as its own; later changes of `from` don't reach it. */
-export function copyPicture(house: House, from: number, into: number) {
-  const source = ownerOf(house, from)
-  const target = house.tables.pictures.get(into)
-  if (!source || !target || from === into) return
-  house.tables.pictures.update(into, { ...fileOf(source), Linkid: 0 })
-  sweep(house, [target.Filename, target.Filename_0])
+/** Deletes pictures. Those that refer to them stay usable. */
+export function removePictures(house: House, ids: readonly number[]) {
+  house.store.whole(() => {
+    emptyPictures(house, ids)
+    house.tables.pictures.remove(ids)
+  })
 }
 
-/** Deletes sounds, with their variants in other voices. */
+/** The record `into` shows the file of `from` as its own from now on; later changes of `from` don't reach it. */
+export function copyPicture(house: House, from: number, into: number) {
+  const source = ownerOf(house, from)
+  if (source && source.ID !== into) show(house, [into], { ...fileOf(source), Linkid: 0 })
+}
+
+/** The record `into` shows whatever `from` shows, now and later. */
+export function linkPicture(house: House, from: number, into: number) {
+  const source = ownerOf(house, from)
+  if (source && source.ID !== into) show(house, [into], { Linkid: source.ID })
+}
+
+/** Puts a file that has just been stored into pictures, in place of what they show. */
+export const showFile = (house: House, ids: readonly number[], stored: StoredFile) => show(house, ids, { ...stored, Linkid: 0 })
+
+/** Gives pictures a new file. One that referred to another has a file of its own afterwards. */
+export async function fillPictures(house: House, ids: readonly number[], source: Source, accepted?: readonly number[]) {
+  const before = ids.length === 1 ? house.tables.pictures.get(ids[0]!)?.Filename : ''
+  const stored = await storeFile(house, source, accepted, nameFor(house, before ?? ''))
+  house.store.whole(() => showFile(house, ids, stored))
+  sweep(house, [stored.Filename, stored.Filename_0])
+  return stored
+}
+
+/** Lets audio records play another file. */
+export function playFile(house: House, ids: readonly number[], Filename: string) {
+  const before = house.tables.audios.where({ ID: ids })
+  for (const { ID } of before) house.tables.audios.update(ID, { Filename })
+  sweep(
+    house,
+    before.map((sound) => sound.Filename),
+  )
+}
+
+/** The record `into` plays the sound of `from` from now on, and keeps its text. Variants are copied one by one. */
+export function copyAudio(house: House, from: number, into: number) {
+  const source = house.tables.audios.get(from)
+  if (!source) return
+  playFile(house, [into], source.Filename)
+  house.tables.audios.update(into, { Txt: source.Txt })
+}
+
+/** Gives an audio record a new sound; answers its file. */
+export async function fillAudio(house: House, id: number, source: Source) {
+  const before = house.tables.audios.get(id)?.Filename ?? ''
+  const { Filename } = await storeFile(house, source, [kinds.sound], nameFor(house, before))
+  playFile(house, [id], Filename)
+  sweep(house, [Filename])
+  return Filename
+}
+
+/** Deletes sounds with their variants in other voices. */
 export function removeAudios(house: House, ids: readonly number[]) {
   const { store, tables } = house
   store.whole(() => {
-    const gone = [...tables.audios.where({ ID: ids }), ...tables.audios.where({ Alterid: ids.filter(Boolean) })]
-    tables.audios.remove(gone.map((sound) => sound.ID))
-    sweep(
-      house,
-      gone.map((sound) => sound.Filename),
-    )
+    const variants = tables.audios.where({ Alterid: ids.filter(Boolean) }).map(({ ID }) => ID)
+    playFile(house, [...ids, ...variants], '')
+    tables.audios.remove([...ids, ...variants])
   })
-}
-
-/** The record `into` plays the sound of `from` from now on, and has its text. Variants are records of their own. */
-export function copyAudio(house: House, from: number, into: number) {
-  const source = house.tables.audios.get(from)
-  const target = house.tables.audios.get(into)
-  if (!source || !target || from === into) return
-  house.tables.audios.update(into, { Filename: source.Filename, Txt: source.Txt })
-  sweep(house, [target.Filename])
-}
-
-/** The name that a replaced file keeps, for pages that know its address. One that others share stays theirs. */
-function nameFor({ store }: House, filename: string) {
-  const users = store.db.prepare(`SELECT count(*) FROM (${named}) WHERE Filename = ?`).pluck().get(filename) as number
-  return filename && users === 1 ? parse(filename).name : newName()
-}
-
-/** Gives a picture record a new file; a reference to another record becomes one with a file of its own. */
-export async function fillPicture(house: House, id: number, source: string | Uint8Array, accepted?: readonly number[]) {
-  const { tables } = house
-  const stored = await storeFile(house, source, accepted, nameFor(house, tables.pictures.get(id)?.Filename ?? ''))
-  const before = tables.pictures.get(id)
-  tables.pictures.update(id, { ...stored, Linkid: 0 })
-  sweep(house, [before?.Filename ?? '', before?.Filename_0 ?? '', stored.Filename, stored.Filename_0])
-  return stored
-}
-
-/** Gives an audio record a new sound. */
-export async function fillAudio(house: House, id: number, source: string | Uint8Array) {
-  const { tables } = house
-  const stored = await storeFile(house, source, [kinds.sound], nameFor(house, tables.audios.get(id)?.Filename ?? ''))
-  const before = tables.audios.get(id)
-  tables.audios.update(id, { Filename: stored.Filename })
-  sweep(house, [before?.Filename ?? '', stored.Filename])
-  return stored
 }

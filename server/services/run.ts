@@ -1,7 +1,5 @@
 import { execFile } from 'node:child_process'
-
-/** Something that the user must be told; its message is shown as it stands. */
-export class Refusal extends Error {}
+import { Refusal } from '../endpoint'
 
 /** A program that this machine doesn't have. */
 export class Missing extends Refusal {

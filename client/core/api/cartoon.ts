@@ -1,0 +1,20 @@
+import type { Cartoon } from '../../../records/cartoon'
+import type { Body } from '../../../records/record'
+import { common } from '../common'
+import { download, type Filter, form, list, write } from './http'
+
+type CartoonFilter = Filter<'id' | 'cid' | 'title' | 'feeid' | 'seq' | 'content' | 'cdate' | 'adate' | 'offline'>
+
+/** `seq` 1 reverses the order. */
+export const getCartoonList = (filter: CartoonFilter, seq?: 0 | 1) =>
+  list<Cartoon>('cartoon/getcartoons', filter, { uid: common.userID, seq })
+export const insertCartoon = (body: Body<Cartoon>) =>
+  write('cartoon/insertcartoon', body, {
+    cid: common.userID,
+    tid: common.role === 1 ? common.sysctpictreeID : common.perctpictreeID,
+  })
+export const updateCartoon = (body: Body<Cartoon>, id0: number) => write('cartoon/updatecartoon', body, { id0 })
+export const deleteCartoons = (ids: number[]) => write('cartoon/deletecartoons', ids)
+/** The text of a scene file. `link` 1 includes pictures that the scenes refer to. */
+export const downloadCartoon = (ids: number[], link: 0 | 1) => download('cartoon/downloadcartoon', ids, { link })
+export const uploadCartoon = (file: File) => write('cartoon/uploadcartoon', form({ file }))

@@ -1,0 +1,20 @@
+import { common } from '../common'
+import { type Fields, form } from './http'
+
+/** Where generated and imported records keep their media, whoever makes them. */
+export const systemFolders = () => ({ ptid: common.syslspictreeID, atid: common.syslsautreeID })
+
+/** Where lessons and pages made by hand keep theirs. */
+export const lessonFolders = () =>
+  common.role === 1 ? systemFolders() : { ptid: common.perlspictreeID, atid: common.perlsautreeID }
+
+/**
+ * Pages made from files. `bgheight` is in percent of the page's width, `seq` that of the record they follow;
+ * `forwhat` 1 makes each picture its page's background, 2 an element on it.
+ */
+export type Import = Fields<'seq' | 'bgheight' | 'forwhat'>
+
+/** Pages made from a PDF or PPTX file. `dpi` is 100 to 300. */
+export type FileImport = Import & Fields<'pagefrom' | 'pageto' | 'dpi'> & { file: File }
+
+export const importForm = (fields: Parameters<typeof form>[0]) => form({ cid: common.userID, ...systemFolders(), ...fields })

@@ -1,0 +1,34 @@
+import type { Item0 } from '../../../records/item0'
+import type { Body } from '../../../records/record'
+import { common } from '../common'
+import { type FileImport, type Import, importForm, systemFolders } from './folders'
+import { type Fields, form, write } from './http'
+
+/** Makes one element for each of the titles, otherwise like the body. `msg` is the ID of the one to select, "0" for none. */
+export const addItems = (body: Body<Item0> & { title: string[] }, lid: number, pid: number) =>
+  write('item/additems', body, { lid, pid, ...systemFolders() })
+
+/** Places and sizes of elements as the designer measured them. Only the fields given change. */
+export const updateItem0positions = (positions: (Body<Item0> & { id: number })[]) => write('item/updateitem0positions', positions)
+
+/** Whose interval changes: the lessons' items or elements, the items listed or their elements, or the elements listed. */
+type IntervalScope = 'lessonitem' | 'lessonitem0' | 'item' | 'itemitem0' | 'item0'
+/** `staytime` in seconds. */
+export const updateStaytimes = (ids: number[], staytime: number, what: IntervalScope) =>
+  write('item/updatestaytimes', ids, { staytime, what })
+
+/** Subtitles for the video of the element `itid`. */
+export const uploadVtfile = ({ itid, file }: { itid: number; file: File }) =>
+  write('item/uploadvtfile', form({ itid, cid: common.userID, file }))
+
+type PageImport = Fields<'lid' | 'pid'>
+
+/** One page for each picture or video, in the order given. */
+export const uploadItemPictures = (fields: Import & PageImport & { file: File[] }) =>
+  write('item/uploadpictures', importForm(fields))
+
+// Names that end in 1 give the new records small IDs.
+export const uploadItemPdf = (fields: FileImport & PageImport) => write('item/uploadpdf', importForm(fields))
+export const uploadItemPdf1 = (fields: FileImport & PageImport) => write('item/uploadpdf1', importForm(fields))
+export const uploadItemPpt = (fields: FileImport & PageImport) => write('item/uploadppt', importForm(fields))
+export const uploadItemPpt1 = (fields: FileImport & PageImport) => write('item/uploadppt1', importForm(fields))

@@ -1,0 +1,16 @@
+import type { Body } from '../../../records/record'
+import type { Selectlesson } from '../../../records/selectlesson'
+import { common } from '../common'
+import { type Filter, list, read, write } from './http'
+
+export const getSelectlessonList = (filter: Filter<'userid' | 'ltype' | 'ltitle'>, treeid: number) =>
+  list<Selectlesson>('selectlesson/getselectlessons', filter, { treeid })
+export const getSelectlesson = (id: number) => read<Selectlesson>('selectlesson/getselectlesson', { id })
+export const updateSelectlesson = (body: Body<Selectlesson>, id0: number) =>
+  write('selectlesson/updateselectlesson', body, { id0 })
+export const deleteSelectlessons = (ids: number[]) => write('selectlesson/deleteselectlessons', ids)
+
+/** Lessons as a comma list, and the user's folder that takes them. */
+type Placing = { ids: string; userid: number; treeid: number }
+export const insertSelectlesson = (body: Placing) => write('selectlesson/insertselectlesson', body, { cid: common.userID })
+export const moveSelectlesson = (body: Placing) => write('selectlesson/moveselectlesson', body, { cid: common.userID })

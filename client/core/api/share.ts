@@ -1,0 +1,29 @@
+import type { Body } from '../../../records/record'
+import type { Share } from '../../../records/share'
+import type { Sys } from '../../../records/sys'
+import { type Filter, find, list, write } from './http'
+
+/** A request, or a shared folder, in a user's share tree. */
+export interface Sharenode {
+  /** "s", one more character and the request's ID; other keys don't begin with "s" */
+  Idstr: string
+  Title: string
+  /** the folder, the request by which it is shared, and its parent, 0 for the top folder of a share */
+  ID?: number
+  Shareid?: number
+  Pid?: number
+  children?: Sharenode[]
+}
+
+/** With `deptid` the requests to join that department. */
+export const getShareList = (filter: Body<Share> & Filter<'adate'>) => list<Share>('share/getshares', filter)
+export const getShare = (ID: number) => find<Share>('share/getshare', { ID })
+export const insertShare = (body: Body<Share>) => write('share/insertshare', body)
+export const updateShare = (body: Body<Share>, id0: number) => write('share/updateshare', body, { id0 })
+export const deleteShare = (id: number) => write('share/deleteshare', { id })
+export const deleteShares = (ids: number[]) => write('share/deleteshares', ids)
+
+/** A user's requests, and the folders shared by them. */
+export const getSharetreeList = (userid: number) => list<Sharenode>('share/getsharetrees', undefined, { userid })
+/** A user's favourites: his own folders, and those shared with him. */
+export const getSharetrees = (userid: number) => list<Sys>('share/getsharetrees1', undefined, { userid })

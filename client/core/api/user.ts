@@ -1,0 +1,42 @@
+import type { Body, ServerReply } from '../../../records/record'
+import type { User } from '../../../records/user'
+import { postSealed } from './encrypt'
+import { type Filter, find, granted, list, read, write } from './http'
+
+// Passwords are given as typed; they are encrypted on their way.
+
+/** Answers the user with his `Token`. */
+export const login = async (body: { username: string; password: string }) => granted(await postSealed<User>('user/login', body))
+/** Ends the sign-in of this device. */
+export const logout = () => write('user/logout')
+export const register = (body: Body<User> & { password: string; validcode?: string }) =>
+  postSealed<ServerReply>('user/register', body)
+export const updatePassword = (body: Body<User> & { id: number; password: string }) =>
+  postSealed<ServerReply>('user/updatepassword', body)
+
+/**
+ * With `searchChildren` the conditions apply to students too, with `showTree` they are nested under their parents;
+ * `seq` 1 reverses the order.
+ */
+export const getUserList = (
+  filter: Filter<'id' | 'pid' | 'username' | 'realname' | 'telephone'>,
+  searchChildren: boolean,
+  showTree: boolean,
+  seq?: 0 | 1,
+) => list<User>('user/getusers', filter, { searchChildren, showTree, seq })
+
+/** `isparent` says what a user is looked up for: 0 owner of a folder, 1 receiver, 2 department master, 3 member, 4 rights holder. */
+export const getUser = (body: { id: number } | { username: string }, isparent?: 0 | 1 | 2 | 3 | 4) =>
+  find<User>('user/getuser', body, { isparent })
+
+export const insertUser = (body: Body<User>) => write('user/insertuser', body)
+/** `lids`: comma list that puts the lessons of the film last read in order. */
+export const updateUser = (body: Body<User> & { lids?: string }, id0: number) => write('user/updateuser', body, { id0 })
+export const deleteUser = (id: number) => write('user/deleteuser', { id })
+/** Closes an account, which `reregisterUser` opens again. */
+export const unregisterUser = (id: number) => write('user/unregisteruser', { id })
+export const reregisterUser = (id: number) => write('user/reregisteruser', { id })
+
+/** Root folders of a user's lessons, and of his favourites. */
+export const getUsertree = (id: number) => read<number>('user/getusertree', { id })
+export const getUsertree2 = (id: number) => read<number>('user/getusertree2', { id })

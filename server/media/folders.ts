@@ -1,0 +1,71 @@
+import { audioFolders, pictureFolders } from '../../records/folders'
+import type { Autree, Pictree } from '../../records/media'
+import type { House } from '../app'
+import { administrators, type Call, done, type Endpoints, members, refuse } from '../endpoint'
+import { closed, type Trees } from './whose'
+
+/** Stands in the tree for a lesson's own pictures. */
+export const lessonFolder = -2
+
+/** Folders that the system finds by their number. */
+const fixed = { pictree: Object.values(pictureFolders), autree: Object.values(audioFolders) }
+
+/** A tree of folders: everybody chooses from the open ones, administrators keep them. */
+function treeEndpoints(house: House, group: string, tree: Trees): Endpoints {
+  const { store, tables } = house
+  const folders = tree === 'pictree' ? tables.pictrees : tables.autrees
+  const records = tree === 'pictree' ? tables.pictures : tables.audios
+
+  /** A folder with all below it, or the whole tree for 0. */
+  function getTrees({ user, body, query }: Call) {
+    const hidden = new Set(user.Role === 1 ? [] : (store.db.prepare(closed(tree)).pluck().all() as number[]))
+    const all = new Map<number, Pictree | Autree>()
+    for (const folder of folders.where({})) if (!hidden.has(folder.ID)) all.set(folder.ID, { ...folder, children: [] })
+    for (const folder of all.values()) (all.get(folder.Pid)?.children as object[] | undefined)?.push(folder)
+    const root = Number(body.id) || 0
+    const shown = [...all.values()].filter((folder) => (root ? folder.ID === root : !folder.Pid))
+    // Last, where the designer of lesson files looks for it.
+    if (Number(query.lessonid)) shown.push({ ID: lessonFolder, Pid: 0, Cid: 0, Title: '本课程图片', Seq: 0, children: [] })
+    return shown
+  }
+
+  function insert({ user, body }: Call) {
+    const { pid, title, seq, vinteger } = body
+    return done('', { id: folders.insert({ pid, title, seq, vinteger, cid: user.ID }) })
+  }
+
+  function update({ user, body, query }: Call) {
+    const id0 = Number(query.id0)
+    const id = Number(body.id) || id0
+    const { pid, title, seq, vinteger } = body
+    if (!folders.get(id0)) refuse('没有找到目录！')
+    if (id !== id0 && (folders.get(id) || fixed[tree].includes(id0))) refuse('这个目录的ID不能修改！')
+    for (let above = Number(pid); above; above = folders.get(above)?.Pid ?? 0) if (above === id0) refuse('目录不能放在自己下面！')
+    store.whole(() => {
+      folders.update(id0, { id, pid, title, seq, vinteger, cid: user.ID })
+      if (id === id0) return
+      for (const folder of folders.where({ Pid: id0 })) folders.update(folder.ID, { pid: id })
+      for (const record of records.where({ Tid: id0 })) records.update(record.ID, { tid: id })
+    })
+    return done()
+  }
+
+  function remove({ body }: Call) {
+    const id = Number(body.id)
+    if (fixed[tree].includes(id)) refuse('系统目录不能删除！')
+    if (folders.where({ Pid: id }).length || records.where({ Tid: id }).length) refuse('请先清空目录！')
+    return folders.remove([id]) ? done() : refuse('没有找到目录！')
+  }
+
+  return {
+    [`${group}/get${tree}s`]: { roles: members, answer: getTrees },
+    [`${group}/insert${tree}`]: { roles: administrators, answer: insert },
+    [`${group}/update${tree}`]: { roles: administrators, answer: update },
+    [`${group}/delete${tree}`]: { roles: administrators, answer: remove },
+  }
+}
+
+export const folderEndpoints = (house: House): Endpoints => ({
+  ...treeEndpoints(house, 'pic', 'pictree'),
+  ...treeEndpoints(house, 'au', 'autree'),
+})

@@ -1,0 +1,132 @@
+import { lessonTypes } from '../../records/lesson'
+import type { House } from '../app'
+import { authors, type Call, done, type Endpoint, type Endpoints, refuse } from '../endpoint'
+import { numberAnew } from '../lessons/order'
+import { newBackground, newItem, newLesson } from '../lessons/parts'
+import { checkFolder, mayChange } from '../lessons/rights'
+import { drawPages, presentationToPdf } from '../services/documents'
+import { inWorkFolder, type StoredFile } from './files'
+import { kinds } from './kinds'
+import { showFile, takeIn } from './records'
+import { pathsOf, titleOf } from './uploads'
+
+/** Pages made from one document. */
+const mostPages = 300
+/** `forwhat`: the picture goes behind the page, not onto it as an element. */
+const asBackground = 1
+
+interface Range {
+  Title?: string
+  Pagefrom: number
+  Pageto: number
+}
+
+/** A page of a document, as it was taken in. */
+interface Sheet {
+  range: Range
+  page: number
+  file: StoredFile
+}
+
+/** Pages and lessons made from pictures and documents. */
+export function importEndpoints(house: House): Endpoints {
+  const { tables } = house
+
+  /** Makes a page, as high as the picture or video that it shows. */
+  function addPage({ user, body }: Call, fields: { Lid: number; Title: string; Seq: number }, file: StoredFile) {
+    const Bgheight = Math.round((file.Height / file.Width) * 100)
+    const page = newItem(house, user, { ...fields, Bgheight })
+    const holder =
+      Number(body.forwhat) === asBackground ? page : newBackground(house, user, { ID: page, Lid: fields.Lid, Bgheight })
+    showFile(house, [tables.items.get(holder)!.Picid], file)
+  }
+
+  /** The lesson that new pages are for: they go behind those that have the `seq` of the request or a smaller one. */
+  function lessonOf({ user, body }: Call) {
+    const lesson = tables.lessons.get(Number(body.lid)) ?? refuse('课程不存在！')
+    return mayChange(house, user, [lesson.ID]) ? lesson.ID : refuse('没有权限修改该课程！')
+  }
+
+  function fromPictures(call: Call) {
+    const Lid = lessonOf(call)
+    return takeIn(house, pathsOf(call), [kinds.picture, kinds.video], (stored) => {
+      const Seq = Number(call.body.seq) || 0
+      for (const [index, file] of stored.entries()) addPage(call, { Lid, Title: titleOf(call.files[index]!), Seq }, file)
+      numberAnew(house, Lid)
+      return done()
+    })
+  }
+
+  /** Draws ranges of a document's pages and takes the pictures in; `use` makes something of them. */
+  function draw({ files, body }: Call, isPdf: boolean, ranges: readonly Range[], use: (sheets: Sheet[]) => void) {
+    const [file = refuse('未获取到文件！')] = files
+    if (!ranges.every(({ Pagefrom, Pageto }) => Pagefrom >= 1 && Pageto >= Pagefrom)) refuse('页码错误！')
+    if (ranges.reduce((sum, { Pagefrom, Pageto }) => sum + Pageto - Pagefrom + 1, 0) > mostPages)
+      refuse(`一次最多导入${mostPages}页！`)
+    const dpi = Math.min(300, Math.max(100, Number(body.dpi) || 200))
+    return inWorkFolder(house.folder, async (work) => {
+      const pdf = isPdf ? file.path : await presentationToPdf(file.path, work)
+      const drawn: { range: Range; page: number; picture: string }[] = []
+      for (const range of ranges) {
+        const pictures = await drawPages(pdf, work, range.Pagefrom, range.Pageto, dpi)
+        drawn.push(...pictures.map((picture, index) => ({ range, page: range.Pagefrom + index, picture })))
+      }
+      if (!drawn.length) refuse('文件中没有这些页！')
+      const pictures = drawn.map(({ picture }) => picture)
+      await takeIn(house, pictures, [kinds.picture], (stored) => use(stored.map((file, index) => ({ ...drawn[index]!, file }))))
+      return done(`共${drawn.length}页。`)
+    })
+  }
+
+  const toPages = (isPdf: boolean) => (call: Call) => {
+    const { pagefrom, pageto, seq } = call.body
+    const Lid = lessonOf(call)
+    return draw(call, isPdf, [{ Pagefrom: Number(pagefrom), Pageto: Number(pageto) }], (sheets) => {
+      for (const { page, file } of sheets)
+        addPage(call, { Lid, Title: `${titleOf(call.files[0]!)}_${page}`, Seq: Number(seq) || 0 }, file)
+      numberAnew(house, Lid)
+    })
+  }
+
+  /** One lesson for every titled range. */
+  const toLessons = (isPdf: boolean) => (call: Call) => {
+    const { user, body } = call
+    const Classify = Number(body.classify)
+    checkFolder(house, user, Classify)
+    return draw(call, isPdf, rangesOf(body.lessons), (sheets) => {
+      const lessons = new Map<Range, number>()
+      for (const { range, page, file } of sheets) {
+        const fields = { Title: range.Title, Classify, Seq: Number(body.seq) || 0, Type: lessonTypes.combined }
+        const Lid = lessons.get(range) ?? newLesson(house, user, fields)
+        lessons.set(range, Lid)
+        addPage(call, { Lid, Title: String(page), Seq: 10 * page }, file)
+      }
+    })
+  }
+
+  // Two ways of numbering are offered; the store numbers records by itself, so both lead here.
+  const both = (name: string, answer: Endpoint['answer']): Endpoints => ({
+    [name]: { roles: authors, answer },
+    [`${name}1`]: { roles: authors, answer },
+  })
+  return {
+    'item/uploadpictures': { roles: authors, answer: fromPictures },
+    ...both('item/uploadpdf', toPages(true)),
+    ...both('item/uploadppt', toPages(false)),
+    ...both('lesson/uploadpdf', toLessons(true)),
+    ...both('lesson/uploadppt', toLessons(false)),
+  }
+}
+
+/** The titled ranges that a form brings as JSON. */
+function rangesOf(text: unknown): Range[] {
+  let rows: unknown
+  try {
+    rows = JSON.parse(String(text))
+  } catch {
+    return refuse('请求格式错误！')
+  }
+  return Array.isArray(rows) && rows.length
+    ? rows.map((row) => ({ Title: String(row?.Title ?? ''), Pagefrom: Number(row?.Pagefrom), Pageto: Number(row?.Pageto) }))
+    : refuse('请输入课程名称及页码！')
+}

@@ -1,0 +1,106 @@
+import { stat } from 'node:fs/promises'
+import { extname } from 'node:path'
+import { pictureFolders } from '../../records/folders'
+import { picinfo, type Picture } from '../../records/media'
+import type { House } from '../app'
+import { type Call, done, type Endpoints, everyone, members, refuse } from '../endpoint'
+import { locationOf } from '../slots'
+import { pathOf } from './files'
+import { lessonFolder } from './folders'
+import { kinds, measure } from './kinds'
+import { copyPicture, emptyPictures, linkPicture, ownerOf, removePictures } from './records'
+import { forget, isInSlot, renumber } from './references'
+import { newPicture, placeOf, targetsOf } from './uploads'
+import { changing, checkOwn, checkUsable, closed, recordOf } from './whose'
+
+/** The pictures of a lesson: its own, and those of its pages, questions, elements and answers. */
+const ofLesson = `SELECT value FROM lesson, json_each(json_array(Picid0, Picid1)) WHERE ID = @lid
+  UNION SELECT value FROM item, json_each(json_array(Picid, Picid1)) WHERE Lid = @lid`
+
+/** The records of pictures and videos, and of what is kept beside them. */
+export function pictureEndpoints(house: House): Endpoints {
+  const { store, tables } = house
+
+  /** Records as replies carry them: a reference shows the file that it refers to. */
+  function list(condition: string, values: Record<string, unknown>, { title, seq }: { title?: unknown; seq?: unknown }) {
+    const order = Number(seq) === 1 ? 'p.Seq DESC, p.ID DESC' : 'p.Seq, p.ID'
+    const sql = `SELECT p.*, f.Type, f.Filename, f.Type_0, f.Filename_0, f.Width, f.Height
+      FROM picture p JOIN picture f ON f.ID = iif(p.Linkid, p.Linkid, p.ID)
+      WHERE (${condition}) AND instr(p.Title, @title) ORDER BY ${order}`
+    const rows = store.db.prepare(sql).all({ ...values, title: String(title ?? '') }) as Picture[]
+    return rows.map((row) => ({ ...row, Filename: locationOf(row.Filename), Filename_0: locationOf(row.Filename_0) }))
+  }
+
+  function getPictures({ user, body }: Call) {
+    const [tid, sysid, bbsid, userid, lid] = ['tid', 'sysid', 'bbsid', 'userid', 'lid'].map((key) => Number(body[key]) || 0)
+    if (sysid) return list('p.Sysid = @sysid', { sysid }, body)
+    if (bbsid) return list('p.Bbsid = @bbsid', { bbsid }, body)
+    if (userid) {
+      const { perpictreeID: own, homepicsysID: everybodys } = pictureFolders
+      return list('p.Tid = @own AND p.Userid = @me OR p.Tid = @everybodys', { own, everybodys, me: user.ID }, body)
+    }
+    if (tid === lessonFolder) {
+      const isAuthor = user.Role === 1 || (user.ID && tables.lessons.get(lid!)?.Cid === user.ID)
+      return isAuthor ? list(`f.Filename <> '' AND p.ID IN (${ofLesson})`, { lid }, body) : refuse('没有权限查看该课程的图片！')
+    }
+    const isOpen = `p.Tid NOT IN (${closed('pictree')}) OR @me AND @me IN (p.Cid, p.Userid)`
+    return list(`p.Tid = @tid AND (@role = 1 OR ${isOpen})`, { tid, role: user.Role, me: user.ID }, body)
+  }
+
+  async function getInfo({ query }: Call) {
+    const picture = ownerOf(house, Number(query.id))
+    if (!picture?.Filename) return picinfo
+    const main = pathOf(house.folder, picture.Filename)
+    const isMeasured = picture.Type === kinds.picture || picture.Type === kinds.video
+    const small = picture.Filename_0 && (await measure(pathOf(house.folder, picture.Filename_0)))
+    return {
+      ...picinfo,
+      ...(isMeasured && (await measure(main))),
+      Type: picture.Type,
+      [picture.Type === kinds.video ? 'Videoformat' : 'Pictureformat']: extname(main).slice(1),
+      Size: Math.round((await stat(main)).size / 1024),
+      ...(small && { Width_0: small.Width, Height_0: small.Height }),
+    }
+  }
+
+  /** Only administrators move a record to another folder or give it another ID. */
+  const update = (id0: number, { user, body: { title, seq, tid, id } }: Call) =>
+    store.whole(() => {
+      tables.pictures.update(id0, user.Role === 1 ? { title, seq, tid } : { title, seq })
+      if (user.Role === 1 && id && !renumber(house, 'picture', id0, Number(id))) refuse('这个ID已被使用！')
+      return done()
+    })
+
+  /** A slot keeps its record, so that something else can be put into it. */
+  function remove(id: number) {
+    store.whole(() => {
+      if (isInSlot(house, 'picture', id)) return emptyPictures(house, [id])
+      removePictures(house, [id])
+      forget(house, 'picture', id)
+    })
+    return done()
+  }
+
+  /** Copies or links a record into others; the target 0 stands for a new one. */
+  const placing = (put: typeof copyPicture) => (call: Call) => {
+    const { user, body, query } = call
+    const { ID, Title } = recordOf(house, 'picture', query.sourceid)
+    const targets = targetsOf(house, [body].flat().map(Number), query.islesson)
+    checkUsable(house, 'picture', user, [ID])
+    checkOwn(house, 'picture', user, targets)
+    store.whole(() => {
+      for (const target of targets) put(house, ID, target || newPicture(house, user, { ...placeOf(house, user, query), Title }))
+    })
+    return done()
+  }
+
+  return {
+    'pic/getpictures': { roles: everyone, answer: getPictures },
+    'pic/getpicinfo': { roles: members, answer: getInfo },
+    'pic/getlinks': { roles: members, answer: ({ query }) => tables.pictures.where({ Linkid: Number(query.id) || -1 }).length },
+    'pic/updatepicture': changing(house, 'picture', ({ query }) => query.id0, update),
+    'pic/deletepicture': changing(house, 'picture', ({ body }) => body.id, remove),
+    'pic/copypicture': { roles: members, answer: placing(copyPicture) },
+    'pic/linkpicture': { roles: members, answer: placing(linkPicture) },
+  }
+}

@@ -1,0 +1,29 @@
+import { cartoonSlots } from '../../records/cartoon'
+import type { House } from '../app'
+import type { Media } from './whose'
+
+/** Slots own the record they name, from their birth to their end. */
+const slots = { picture: ['Picid', 'Aipicid', ...cartoonSlots.map((slot) => `Picid${slot}`)], audio: ['Auid', 'Auid0'] }
+/** These only refer to one: references, subtitles and sound effects; variants and samples. */
+const mentions = { picture: ['Linkid', 'Vtid', 'Auidc', 'Auidf', 'Auidp'], audio: ['Alterid', 'Audioid'] }
+
+const columns = ({ tables }: House, names: readonly string[]) =>
+  Object.values(tables).flatMap(({ name, blank }) =>
+    names.filter((field) => field in blank).map((field) => [name, field] as const),
+  )
+
+/** Whether a record belongs to a slot. Such a record is emptied where others are deleted. */
+export const isInSlot = (house: House, media: Media, id: number) =>
+  columns(house, slots[media]).some(([table, field]) =>
+    house.store.db.prepare(`SELECT 1 FROM "${table}" WHERE "${field}" = ?`).get(id),
+  )
+
+/** Gives a record another ID, everywhere. Answers false where it is taken. */
+export const renumber = ({ tables }: House, media: Media, from: number, to: number) =>
+  (media === 'picture' ? tables.pictures : tables.audios).renumber(from, to, [...slots[media], ...mentions[media]])
+
+/** Takes a deleted record out of what refers to it. */
+export function forget(house: House, media: Media, id: number) {
+  for (const [table, field] of columns(house, mentions[media]))
+    house.store.db.prepare(`UPDATE "${table}" SET "${field}" = 0 WHERE "${field}" = ?`).run(id)
+}

@@ -1,0 +1,77 @@
+import { pictureFolders } from '../../records/folders'
+import { isPageLesson } from '../../records/lesson'
+import type { Picture } from '../../records/media'
+import type { House } from '../app'
+import { type Asker, type Call, done, type Endpoints, members, refuse, type Upload } from '../endpoint'
+import { idsOf } from '../lessons/rights'
+import { kinds } from './kinds'
+import { fillPictures, showFile, takeIn } from './records'
+import { checkOwn } from './whose'
+
+/** Megabytes that everybody but administrators may upload in one file. */
+const largest = 10
+
+/** The files that somebody sent, where he may send them. */
+export function pathsOf({ user, files }: Call): string[] {
+  if (!files.length) refuse('未获取到文件！')
+  if (user.Role !== 1 && files.some((file) => file.size > largest * 2 ** 20)) refuse(`上传文件大小不能超过${largest}M！`)
+  return files.map(({ path }) => path)
+}
+
+/** The name that a file came with, without its extension: the title of what is made of it. */
+export const titleOf = ({ name }: Upload) => name.replace(/^.*[\\/]/, '').replace(/\.[^.]*$/, '')
+
+/** Where somebody may put new pictures: administrators anywhere, others among their own and into their posts. */
+export function placeOf({ tables }: House, user: Asker, wanted: Record<string, unknown>): Partial<Picture> {
+  const [Tid, Sysid, Bbsid] = [wanted.tid, wanted.sysid, wanted.bbsid].map((id) => Number(id) || 0)
+  const Userid = Number(wanted.userid) ? user.ID : 0
+  if (user.Role === 1) return { Tid, Sysid, Bbsid, Userid }
+  if (Bbsid && tables.bbss.get(Bbsid)?.Cid === user.ID) return { Tid: pictureFolders.bbspictreeID, Bbsid }
+  return !Bbsid && Userid ? { Tid: pictureFolders.perpictreeID, Userid } : refuse('没有权限上传到这个目录！')
+}
+
+export const newPicture = ({ tables }: House, user: Asker, fields: Partial<Picture>) =>
+  tables.pictures.insert({ ...fields, Cid: user.ID, Cdate: new Date().toISOString() })
+
+/** The pictures that a request is meant for. IDs of lessons stand for the backgrounds of their pages. */
+export function targetsOf({ tables }: House, ids: number[], islesson: unknown): number[] {
+  if (Number(islesson) !== 1) return ids
+  const lessons = tables.lessons.where({ ID: ids }).filter(({ Type }) => isPageLesson(Type))
+  return tables.items.where({ Lid: lessons.map(({ ID }) => ID), Pid: 0 }).map(({ Picid }) => Picid)
+}
+
+/** Files for pictures that are there already, and for new ones. */
+export function uploadEndpoints(house: House): Endpoints {
+  const { tables } = house
+
+  async function replace(call: Call, ids: readonly number[], accepted?: readonly number[]) {
+    const targets = tables.pictures.where({ ID: ids }).map(({ ID }) => ID)
+    if (!targets.length) refuse('没有找到图片！')
+    checkOwn(house, 'picture', call.user, targets)
+    await fillPictures(house, targets, pathsOf(call)[0]!, accepted)
+    return done()
+  }
+
+  /** Every file becomes a record; with `replace` it takes the place of the one of the same name. */
+  function uploadAll(call: Call) {
+    const { user, body, files } = call
+    const place = placeOf(house, user, body)
+    return takeIn(house, pathsOf(call), Object.values(kinds), (stored) => {
+      for (const [index, file] of stored.entries()) {
+        const record = { ...place, Title: titleOf(files[index]!) }
+        const same = Number(body.replace) === 1 ? tables.pictures.where(record)[0] : undefined
+        showFile(house, [same?.ID ?? newPicture(house, user, record)], file)
+      }
+      return done()
+    })
+  }
+
+  return {
+    'pic/uploadpicture': {
+      roles: members,
+      answer: (call) => replace(call, targetsOf(house, idsOf(call.body.ids), call.body.islesson)),
+    },
+    'pic/uploadpictures': { roles: members, answer: uploadAll },
+    'pic/updatepic': { roles: members, answer: (call) => replace(call, idsOf(call.body.id), [kinds.picture]) },
+  }
+}
