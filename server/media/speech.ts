@@ -5,9 +5,8 @@ import { type Asker, authors, type Call, done, type Endpoints, members, refuse }
 import { idsOf, mayChange } from '../lessons/rights'
 import { speak } from '../services/speech'
 import { locationOf } from '../slots'
-import { storeFile } from './files'
 import { kinds } from './kinds'
-import { fillAudio } from './records'
+import { fillAudio, takeIn } from './records'
 import { soundOf } from './sounds'
 import { changing } from './whose'
 
@@ -63,11 +62,12 @@ export function speechEndpoints(house: House): Endpoints {
   /** Trials, and speech for lessons that are kept in files. */
   async function testAudio(call: Call) {
     const { tid, title, txt } = call.body
-    const { Filename } = await storeFile(house, await spoken(call), [kinds.sound])
     const { testautreeID, offlineautreeID } = audioFolders
     const Tid = Number(tid) === offlineautreeID ? offlineautreeID : testautreeID
-    tables.audios.insert({ Tid, title, txt, Filename, Cid: call.user.ID, Cdate: new Date().toISOString() })
-    return done('', { url: locationOf(Filename) })
+    return takeIn(house, [await spoken(call)], [kinds.sound], ([sound]) => {
+      tables.audios.insert({ Tid, title, txt, Filename: sound!.Filename, Cid: call.user.ID, Cdate: new Date().toISOString() })
+      return done('', { url: locationOf(sound!.Filename) })
+    })
   }
 
   /** The lead of the reading progress, for a whole lesson or for one page with its elements. */
