@@ -27,7 +27,7 @@ function decode(bytes: Buffer): string {
 }
 
 /** Takes subtitles into the media folder as WebVTT, the one kind that browsers show; answers the file's name. */
-const storeSubtitles = (house: House, source: string) =>
+export const storeSubtitles = (house: House, source: string) =>
   inWorkFolder(house.folder, async (work) => {
     const text = decode(await readFile(source)).replace(/\r\n?/g, '\n')
     const Filename = `${newName()}.vtt`
