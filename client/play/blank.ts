@@ -12,6 +12,16 @@ export const shortNumber = (value: string) => String(Number(value) + 0)
 const number = /^\s*[-+]?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?\s*$/i
 export type AnswerKind = 'number' | 'text' | 'choice'
 
+/** What a child is asked on a keyboard. */
+export interface AnswerQuestion {
+  kind: AnswerKind
+  choices?: readonly string[]
+  /** a choice can be taken back */
+  clearable?: boolean
+  /** the blank stands low on the screen: the keyboard keeps to the top */
+  high?: boolean
+}
+
 /** An answer that begins like a number is typed on the number pad. */
 export const answerKind = (content: string): AnswerKind => (Number.isNaN(Number.parseFloat(content)) ? 'text' : 'number')
 

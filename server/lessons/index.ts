@@ -1,6 +1,7 @@
 import type { House } from '../app'
 import type { Endpoints } from '../endpoint'
 import { batchEndpoints } from './batch'
+import { fileEndpoints } from './files'
 import { itemEndpoints } from './items'
 import { catalogueEndpoints } from './lessons'
 import { resultEndpoints } from './results'
@@ -14,6 +15,7 @@ export const lessonEndpoints = (house: House): Endpoints => ({
   ...catalogueEndpoints(house),
   ...itemEndpoints(house),
   ...batchEndpoints(house),
+  ...fileEndpoints(house),
   ...titleEndpoints(house),
   ...voiceEndpoints(house),
   ...templateEndpoints(house),

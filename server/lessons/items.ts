@@ -1,11 +1,10 @@
 import type { House } from '../app'
-import { authors, type Call, done, type Endpoints, everyone, refuse } from '../endpoint'
+import { authors, type Call, done, type Endpoints, everyone, refuse, idsOf } from '../endpoint'
 import { copyParts } from './copies'
 import { newBackground, newItem, relink, removeItems } from './parts'
 import {
   changing,
   formOf,
-  idsOf,
   inBody,
   inQuery,
   lessonsBy,
@@ -82,7 +81,8 @@ export function itemEndpoints(house: House): Endpoints {
   function copyInto({ user, body, query }: Call, Lid: number, Pid: number) {
     const ids = idsOf(body)
     if (!mayChange(house, user, [Lid]) || !mayCopy(house, user, lessonsOf(house, ids))) refuse('没有权限复制！')
-    const [id = refuse('没有可以复制的项目！')] = copyParts(house, user, ids, { Lid, Pid, Seq: Number(query.seq) })
+    const id = copyParts(house, user, ids, { Lid, Pid, Seq: Number(query.seq) }).get(ids[0]!)
+    if (!id) refuse('没有可以复制的项目！')
     return done(String(id), { id })
   }
 

@@ -1,12 +1,12 @@
 import { lessonRoot } from '../../records/folders'
 import type { Lesson } from '../../records/lesson'
 import type { House } from '../app'
-import { authors, type Call, done, type Endpoints, everyone, refuse } from '../endpoint'
+import { authors, type Call, done, type Endpoints, everyone, refuse, idsOf } from '../endpoint'
 import { foldersUnder } from '../folders'
 import { addLesson, lessonOf } from './copies'
 import { numberAnew } from './order'
 import { newLesson, removeLessons } from './parts'
-import { changing, checkFolder, formOf, idsOf, madeWithin, mayChange, mayCopy, playing, inBody, inQuery, listed } from './rights'
+import { changing, checkFolder, formOf, madeWithin, mayChange, mayCopy, playing, inBody, inQuery, listed } from './rights'
 import { showLessons, showTitles, showTree } from './show'
 
 export function catalogueEndpoints(house: House): Endpoints {

@@ -15,22 +15,26 @@ export type Fields = Record<string, unknown>
 
 const now = () => new Date().toISOString()
 
+/** What records and replies say of a slot's picture, by the names that the picture's own record uses. */
+export const pictureFields = (slot: string) => ({
+  Type: `Pictype${slot}`,
+  Filename: `Picfilename${slot}`,
+  Type_0: `Pictype${slot}_0`,
+  Filename_0: `Picfilename${slot}_0`,
+  Width: `Picwidth${slot}`,
+  Height: `Picheight${slot}`,
+})
+
 /** The record of a picture slot. What the slot shows may be given, its files by their names; a new slot is empty. */
 function newPicture({ tables }: House, user: Asker, slot: string, shown: Fields) {
-  const file = {
-    Type: shown[`Pictype${slot}`],
-    Filename: shown[`Picfilename${slot}`],
-    Type_0: shown[`Pictype${slot}_0`],
-    Filename_0: shown[`Picfilename${slot}_0`],
-    Width: shown[`Picwidth${slot}`],
-    Height: shown[`Picheight${slot}`],
-  }
+  const Linkid = shown[`Piclinkid${slot}`]
+  const file = Object.entries(pictureFields(slot)).map(([field, name]) => [field, shown[name]])
   return tables.pictures.insert({
     Tid: user.Role === 1 ? pictureFolders.syslspictreeID : pictureFolders.perlspictreeID,
     Cid: user.ID,
     Cdate: now(),
     Title: shown[`Pictitle${slot}`],
-    ...(shown[`Piclinkid${slot}`] ? { Linkid: shown[`Piclinkid${slot}`] } : file),
+    ...(Linkid ? { Linkid } : Object.fromEntries(file)),
   })
 }
 

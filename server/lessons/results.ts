@@ -1,8 +1,7 @@
 import type { House } from '../app'
-import { type Asker, type Call, done, type Endpoints, members, refuse } from '../endpoint'
+import { type Asker, type Call, done, type Endpoints, members, refuse, idsOf } from '../endpoint'
 import { actsFor } from '../people'
 import { locationOf } from '../slots'
-import { idsOf } from './rights'
 
 /** What people did in lessons. */
 export function resultEndpoints(house: House): Endpoints {
@@ -61,7 +60,7 @@ export function resultEndpoints(house: House): Endpoints {
   return {
     'lesson/getresults': { roles: members, answer: getResults },
     'lesson/insertresult': { roles: members, answer: insertResult },
-    'lesson/deleteresult': { roles: members, answer: ({ user, body }) => deleteResults(user, idsOf([body.id])) },
+    'lesson/deleteresult': { roles: members, answer: ({ user, body }) => deleteResults(user, idsOf(body.id)) },
     'lesson/deleteresults': { roles: members, answer: ({ user, body }) => deleteResults(user, idsOf(body)) },
   }
 }

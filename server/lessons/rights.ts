@@ -1,21 +1,19 @@
 import { lessonRoot } from '../../records/folders'
 import type { House } from '../app'
-import { type Asker, authors, type Call, type Endpoint, everyone, refuse } from '../endpoint'
+import { type Asker, authors, type Call, type Endpoint, everyone, idsOf, refuse } from '../endpoint'
 import { foldersUnder, ownerOfFolder } from '../folders'
 import type { Row, Table } from '../store'
 
+export { idsOf } from '../endpoint'
+
 /** The IDs that a request is about. */
 type Touched = (call: Call) => readonly number[]
-
-/** IDs as a body's list or a comma list carries them. */
-export const idsOf = (value: unknown): number[] =>
-  (Array.isArray(value) ? value : String(value ?? '').split(',')).map(Number).filter((id) => Number.isSafeInteger(id) && id)
 
 /** Where requests name what they are about. */
 export const inBody =
   (key: string): Touched =>
   ({ body }) =>
-    idsOf([body[key]])
+    idsOf(body[key])
 export const inQuery =
   (key: string): Touched =>
   ({ query }) =>

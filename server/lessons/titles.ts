@@ -1,6 +1,6 @@
 import type { House } from '../app'
-import { type Call, done, type Endpoints, refuse } from '../endpoint'
-import { changing, idsOf, inBody, inQuery, playing } from './rights'
+import { type Call, done, type Endpoints, refuse, idsOf } from '../endpoint'
+import { changing, inBody, inQuery, playing } from './rights'
 import { showItems } from './show'
 
 /** What dialogs offer to choose from a lesson: its titles with their media, its sounds, its voices. */
