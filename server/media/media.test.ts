@@ -98,7 +98,9 @@ test('a text becomes a sound in its slot, or in the slot of a voice version', as
   expect(audios.get(page.Auid)).toMatchObject({ Txt: '春天来了', Filename: url.split('/').pop() })
   expect(audios.where({ Alterid: page.Auid })).toMatchObject([{ Lessonaudioid: version, Filename: other.url.split('/').pop() }])
   const told = await run('ffprobe', ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', `${address}${url}`])
-  expect(Number(told)).toBeGreaterThan(0.5)
+  // Four syllables; a wrong voice spells them out.
+  expect(Number(told)).toBeGreaterThan(1)
+  expect(Number(told)).toBeLessThan(2.2)
 })
 
 test('a document becomes pages behind the one on show', async () => {
