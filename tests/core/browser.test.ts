@@ -5,6 +5,8 @@ import type * as Stage from './stage'
 
 declare const stage: typeof Stage
 
+// One build serves them all.
+test.describe.configure({ mode: 'default' })
 let server: PreviewServer
 test.beforeAll(async () => {
   const outDir = 'test-results/core'
