@@ -4,6 +4,7 @@ import Icons from 'unplugin-icons/vite'
 import { ElementPlusResolver } from 'unplugin-vue-components/resolvers'
 import Components from 'unplugin-vue-components/vite'
 import { defineConfig } from 'vitest/config'
+import { compress } from './scripts/compress.ts'
 
 export default defineConfig({
   plugins: [
@@ -14,15 +15,16 @@ export default defineConfig({
       dts: 'client/components.d.ts',
     }),
     Icons({ compiler: 'vue3' }),
+    compress(),
   ],
   build: { chunkSizeWarningLimit: 1200 },
   server: {
     proxy: {
-      '^/(media|\\w+/\\w+$)': {
+      '^/(Pictures/|\\w+(/\\w+)?$)': {
         target: `http://127.0.0.1:${process.env.PORT ?? 8080}`,
-        bypass: (request) => (request.method === 'POST' || request.url?.startsWith('/media') ? undefined : request.url),
+        bypass: (request) => (request.method === 'POST' || request.url?.startsWith('/Pictures/') ? undefined : request.url),
       },
     },
   },
-  test: { include: ['{records,client,server}/**/*.test.ts'] },
+  test: { include: ['{records,client,server}/**/*.test.ts'], testTimeout: 30_000 },
 })

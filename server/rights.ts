@@ -14,6 +14,7 @@
  * next. Prettier leaves these files alone, so that the columns can stand under each other.
  */
 import type { House } from './app'
+import type { Request } from './ask'
 
 /** Whose records: nobody's, one's own, those of one's students too, everybody's. */
 export type Reach = 'no' | 'own' | 'family' | 'all'
@@ -24,11 +25,7 @@ export interface Person {
   Pid: number
 }
 
-export interface Request {
-  body?: unknown
-  query?: Record<string, string | number>
-  /** sent as a multipart form in place of the body */
-  form?: Record<string, string | number | Blob>
+export interface Trial extends Request {
   /** the refusal that stands for success where the test has no such service, as in "没有设置…" */
   says?: string
 }
@@ -41,5 +38,5 @@ export interface Scene {
 
 export type Rights = Record<
   string,
-  [guest: Reach, student: Reach, author: Reach, administrator: Reach, ask?: (scene: Scene) => Request]
+  [guest: Reach, student: Reach, author: Reach, administrator: Reach, ask?: (scene: Scene) => Trial]
 >

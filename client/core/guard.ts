@@ -1,5 +1,8 @@
-import type { Router } from 'vue-router'
+import { watch } from 'vue'
+import type { RouteLocation, Router } from 'vue-router'
 import { common } from './common'
+import { haveLessonFiles } from './lessonSource'
+import { rootWindow } from './rootWindow'
 
 /** Screens that guests may see: the public home, every player, the dictionary and two tools that work on local files. */
 const open = /^\/(login|register|home|dict|audiocut|video2gif|showlesson\w*)?\/?$/i
@@ -22,8 +25,25 @@ export function screenKind(fullPath: string) {
   }
 }
 
+const isOffline = (route: RouteLocation) => route.query.from === 'offlinefile'
+
 /** Sends guests home from screens that are not theirs. Which role may do what is the server's to check. */
 export function guard(router: Router) {
-  router.beforeEach((to) => isPublic(to.path) || (common.userID && common.token) || '/home')
-  router.afterEach((to) => Object.assign(common, screenKind(to.fullPath)))
+  router.beforeEach((to) => {
+    // Lesson files are open until the page is loaded anew.
+    if (isOffline(to) && !haveLessonFiles()) return '/'
+    return isPublic(to.path) || (common.userID && common.token) ? true : '/home'
+  })
+  router.afterEach((to, _, failure) => {
+    if (failure) return
+    Object.assign(common, screenKind(to.fullPath))
+    rootWindow.isOffline = isOffline(to)
+  })
+  // A sign-in may end while a screen of its own is on show.
+  watch(
+    () => common.userID,
+    (id) => {
+      if (!id && !isPublic(router.currentRoute.value.path)) void router.replace('/home')
+    },
+  )
 }

@@ -1,5 +1,6 @@
 import type { User } from '../../records/user'
-import { list } from './api/http'
+import { testtoken } from './api/connection'
+import { getUserList, logout } from './api/user'
 import { common, nobody } from './common'
 
 /** Takes over what an account says about its user. */
@@ -21,15 +22,22 @@ export function signIn(user: User) {
   show(user)
 }
 
-export function signOut() {
+/** Also where the server can't be told. */
+export async function signOut() {
+  if (common.token) await Promise.allSettled([logout()])
   Object.assign(common, nobody)
 }
 
 /** Reads the signed-in user's account again: name and what is left of the quotas. */
 export async function loadUser() {
   const id = common.userID
-  if (!id) return
-  const [user] = await list<User>('user/getusers', { id }, { searchChildren: true, showTree: false })
+  const [user] = id ? await getUserList({ id }, true, false) : []
   // Somebody else may have signed in meanwhile.
   if (user && common.userID === id) show(user)
+}
+
+/** Goes on with the sign-in that the device has kept, if the server still knows it. */
+export async function resume() {
+  if (common.userID && !(await testtoken())) Object.assign(common, nobody)
+  await loadUser()
 }

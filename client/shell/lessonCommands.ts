@@ -22,11 +22,6 @@ export function setstay() {
 
 export const sethand = () => (common.hand = common.hand ? 0 : 1)
 
-export function orient() {
-  rootWindow.Orient = rootWindow.Orient === 1 ? 2 : 1
-  common[common.showLesson || common.showRecord ? 'orient' : 'orient0'] = rootWindow.Orient
-}
-
 /** Copies the address under which anybody who may play the lesson can open it. */
 export async function sharelesson() {
   const lesson = activePane()?.pvData

@@ -11,9 +11,10 @@ import IconPlay from '~icons/ph/play-duotone'
 import IconShare from '~icons/ph/share-network-duotone'
 import { common } from '../core/common'
 import { toggleFullscreen } from '../core/fullscreen'
-import { activePane, type PaneScreen, rootWindow } from '../core/rootWindow'
+import { turn } from '../core/device'
+import { activePane, type PaneScreen } from '../core/rootWindow'
 import type { Command } from './command'
-import { back, orient, sethand, setstay, sharelesson } from './lessonCommands'
+import { back, sethand, setstay, sharelesson } from './lessonCommands'
 
 /** Screens that the toolbar leads to, left to right. Players and the page designer keep the place for tools of their own. */
 export const screens: Command[] = [{ label: '课程', icon: IconBooks, roles: [1, 2], to: '/homeuser' }]
@@ -43,7 +44,7 @@ export const backTool: Command = { label: '返回', icon: IconBack, when: () => 
 
 /** The window itself. */
 export const windowTools: Command[] = [
-  { label: '横竖屏', icon: IconRotate, when: () => common.client === 1 || common.showLesson || common.showRecord, run: orient },
+  { label: '横竖屏', icon: IconRotate, when: () => common.client === 1 || common.showLesson || common.showRecord, run: turn },
   {
     get label() {
       return common.isFullscreen ? '退出全屏' : '全屏'

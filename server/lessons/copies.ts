@@ -1,9 +1,10 @@
 import type { Selectcartoon } from '../../records/cartoon'
 import type { Lessonstep } from '../../records/lessonstep'
 import type { Audio, Lessonaudio } from '../../records/media'
-import type { Result } from '../../records/result'
+import type { Readresult, Result, Stepresult } from '../../records/result'
 import type { House } from '../app'
 import type { Asker } from '../endpoint'
+import { lastSeq } from './order'
 import { type Fields, newItem, newLesson, relink } from './parts'
 import { showItems, showLessons } from './show'
 
@@ -56,28 +57,31 @@ export function partsOf(house: House, ids: readonly number[]): Part[] {
   return ids.flatMap((id) => byID.get(id) ?? [])
 }
 
-/** Where parts go: into a lesson, or with a `Pid` onto one of its pages. Without a `Seq` they keep their own. */
+export const pagesOf = ({ store }: House, lesson: number) =>
+  store.db.prepare('SELECT ID FROM item WHERE Lid = ? AND Pid = 0 ORDER BY Seq, ID').pluck().all(lesson) as number[]
+
+/** Where parts go: into a lesson, or with a `Pid` onto one of its pages. `Seq` 0 is behind the last; without it they keep their own. */
 export interface Place {
   Lid: number
   Pid: number
   Seq?: number
 }
 
-/** Makes parts like the given ones, which share nothing with them. Answers their IDs. */
+/** Makes parts like the given ones, which share nothing with them. Answers which ID became which. */
 export function addParts(house: House, user: Asker, parts: readonly Part[], place: Place, voices: ReadonlyMap<number, number>) {
   const became = new Map<number, number>()
+  if (place.Seq === 0) place = { ...place, Seq: lastSeq(house, place) }
   const add = (part: Part, place: Place) => {
     const id = newItem(house, user, { ...part, ...place, ID: 0 }, voices)
     became.set(part.ID, id)
     return id
   }
-  const ids = parts.map((part) => {
-    const id = add(part, place)
-    for (const child of part.itemvs ?? []) add(child, { Lid: place.Lid, Pid: id })
-    return id
-  })
+  for (const part of parts) {
+    const Pid = add(part, place)
+    for (const child of part.itemvs ?? []) add(child, { Lid: place.Lid, Pid })
+  }
   relink(house, [...became.values()], became)
-  return ids
+  return became
 }
 
 /** The voice versions of a lesson that correspond to those given, by title. Missing ones are made. */
@@ -91,38 +95,57 @@ export function matchVoices({ tables }: House, user: Asker, voices: readonly Les
   )
 }
 
+/** Copies pages into a lesson, or elements onto a page, in the order of `ids`. Answers which ID became which. */
+export function copyParts(house: House, user: Asker, ids: readonly number[], place: Place) {
+  const parts = partsOf(house, ids).filter((part) => !part.Pid === !place.Pid)
+  const all = parts.flatMap((part) => [part, ...(part.itemvs ?? [])])
+  const used = [...new Set(all.flatMap(({ audios }) => audios!.map((variant) => variant.Lessonaudioid)))]
+  const voices = matchVoices(house, user, house.tables.lessonaudios.where({ ID: used }), place.Lid)
+  return addParts(house, user, parts, place, voices)
+}
+
 /** A lesson with all of its own. The learning records in a file are those of whoever takes it. */
 export type WholeLesson = Fields & {
   itemvs: Part[]
   lessonaudios: Lessonaudio[]
   lessonsteps: Lessonstep[]
-  selectcartoons: Selectcartoon[]
+  selectcartoons: Pick<Selectcartoon, 'Cartoonid'>[]
   results: Result[]
 }
 
+/** A lesson as lesson files carry it, still without its pages. */
 export function lessonOf(house: House, id: number): WholeLesson {
-  const { tables } = house
-  const [lesson] = showLessons(house, tables.lessons.where({ ID: id })) as unknown as [Fields]
+  const { lessons, lessonaudios, lessonsteps, selectcartoons } = house.tables
+  const [lesson] = showLessons(house, lessons.where({ ID: id })) as unknown as [Fields]
   nameFiles(lesson, lessonFiles)
-  const pages = house.store.db.prepare('SELECT ID FROM item WHERE Lid = ? AND Pid = 0 ORDER BY Seq, ID').pluck().all(id)
   return {
     ...lesson,
-    itemvs: partsOf(house, pages as number[]),
-    lessonaudios: tables.lessonaudios.where({ Lessonid: id }),
-    lessonsteps: tables.lessonsteps.where({ Lessonid: id, Userid: 0 }),
-    selectcartoons: tables.selectcartoons.where({ Lessonid: id, Userid: 0 }) as Selectcartoon[],
+    itemvs: [],
+    lessonaudios: lessonaudios.where({ Lessonid: id }),
+    lessonsteps: lessonsteps.where({ Lessonid: id, Userid: 0 }),
+    selectcartoons: selectcartoons.where({ Lessonid: id, Userid: 0 }),
     results: [],
   }
 }
 
+/** A learning record names pages, questions and writing areas by their IDs. */
+function followed(text: string, became: ReadonlyMap<number, number>) {
+  const follow = (entry: { id: number }) => ({ ...entry, id: became.get(entry.id) })
+  const record = JSON.parse(text) as Stepresult[] | Readresult
+  if (Array.isArray(record)) return JSON.stringify(record.map(follow))
+  return JSON.stringify({ ...record, stars: record.stars.map((id) => became.get(id)), result: record.result.map(follow) })
+}
+
 /** Makes a lesson like the given one in a folder. Answers its ID. */
 export function addLesson(house: House, user: Asker, lesson: WholeLesson, Classify: number) {
-  const { lessonsteps, selectcartoons } = house.tables
+  const { lessonsteps, selectcartoons, results } = house.tables
   const price = user.Role === 1 ? {} : { Feeid: 0, Price: 0, Ownerid: 0 }
   const Lessonid = newLesson(house, user, { ...lesson, ...price, ID: 0, Classify })
   const voices = matchVoices(house, user, lesson.lessonaudios, Lessonid)
-  addParts(house, user, lesson.itemvs, { Lid: Lessonid, Pid: 0 }, voices)
+  const became = addParts(house, user, lesson.itemvs, { Lid: Lessonid, Pid: 0 }, voices)
   for (const step of lesson.lessonsteps) lessonsteps.insert({ ...step, ID: 0, Userid: 0, Lessonid })
   for (const { Cartoonid } of lesson.selectcartoons) selectcartoons.insert({ Cartoonid, Cid: user.ID, Lessonid })
+  for (const { Title, Result, Cdate } of lesson.results)
+    results.insert({ Title, Cdate, Result: followed(Result, became), Lessonid, Userid: user.ID, Cid: user.ID })
   return Lessonid
 }

@@ -1,12 +1,12 @@
 import { lessonRoot } from '../../records/folders'
 import type { Lesson } from '../../records/lesson'
 import type { House } from '../app'
-import { authors, type Call, done, type Endpoints, everyone, refuse } from '../endpoint'
+import { authors, type Call, done, type Endpoints, everyone, refuse, idsOf } from '../endpoint'
 import { foldersUnder } from '../folders'
 import { addLesson, lessonOf } from './copies'
 import { numberAnew } from './order'
 import { newLesson, removeLessons } from './parts'
-import { changing, checkFolder, formOf, idsOf, mayChange, mayCopy, playing } from './rights'
+import { changing, checkFolder, formOf, madeWithin, mayChange, mayCopy, playing, inBody, inQuery, listed } from './rights'
 import { showLessons, showTitles, showTree } from './show'
 
 export function catalogueEndpoints(house: House): Endpoints {
@@ -28,7 +28,7 @@ export function catalogueEndpoints(house: House): Endpoints {
       showTitles(
         house,
         shown.filter(({ Cid }) => user.Role === 1 || Cid === user.ID),
-        1,
+        false,
       )
     if (shown[0]) shown[0].treeidbak = classify
     return shown
@@ -69,7 +69,7 @@ export function catalogueEndpoints(house: House): Endpoints {
     const [ids, folder] = [idsOf(body), Number(query.tid)]
     checkFolder(house, user, folder)
     if (!mayCopy(house, user, ids)) refuse('所选课程不允许复制！')
-    house.store.whole(() => ids.forEach((id) => addLesson(house, user, lessonOf(house, id), folder)))
+    for (const id of ids) if (lessons.get(id)) addLesson(house, user, lessonOf(house, id), folder)
     return done()
   }
 
@@ -82,28 +82,17 @@ export function catalogueEndpoints(house: House): Endpoints {
   /** The asker's lessons as a tree of titles, down to the elements. */
   const getComponents = ({ user }: Call) => {
     const own = lessons.where({ Cid: user.ID }).map(({ ID, Title, Seq }) => ({ ID, Title, Seq }))
-    return showTitles(house, own, 2)
+    return showTitles(house, own, true)
   }
-
-  const listed = ({ body }: Call) => idsOf(body)
-  const byBody = ({ body }: Call) => idsOf([body.id])
-  const byQuery = ({ query }: Call) => idsOf(query.id0)
 
   return {
     'lesson/getlessons': { roles: everyone, answer: getLessons },
-    'lesson/getlesson': playing(house, byBody, getLesson),
+    'lesson/getlesson': playing(house, inBody('id'), getLesson),
     'lesson/getcomponents': { roles: authors, answer: getComponents },
     'lesson/insertlesson': { roles: authors, answer: (call) => house.store.whole(() => insertLesson(call)) },
-    'lesson/updatelesson': changing(house, byQuery, updateLesson),
+    'lesson/updatelesson': changing(house, inQuery('id0'), updateLesson),
     'lesson/movelesson': changing(house, listed, moveLessons),
-    'lesson/copylesson': playing(house, listed, copyLessons),
+    'lesson/copylesson': { roles: authors, answer: (call) => house.store.whole(() => copyLessons(call)) },
     'lesson/deletelessons': changing(house, listed, deleteLessons),
   }
-}
-
-/** A search's pair of dates, or none. */
-function madeWithin(dates: unknown) {
-  if (!Array.isArray(dates)) return () => true
-  const [from, to] = dates.map((date) => new Date(date).toISOString()) as [string, string]
-  return ({ Cdate }: { Cdate: string | null }) => !!Cdate && Cdate >= from && Cdate <= to
 }

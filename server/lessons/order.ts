@@ -29,6 +29,6 @@ export const numberByPlace = (
     )
     .run({ page, from, to })
 
-/** Where copies go that are given no place: behind the last of a lesson's pages, or of a page's elements. */
-export const lastSeq = ({ store }: House, lesson: number, page: number) =>
-  store.db.prepare('SELECT coalesce(max(Seq), 0) + 10 FROM item WHERE Lid = ? AND Pid = ?').pluck().get(lesson, page) as number
+/** The place behind the last of a lesson's pages, or of a page's elements. */
+export const lastSeq = ({ store }: House, { Lid, Pid }: { Lid: number; Pid: number }) =>
+  store.db.prepare('SELECT coalesce(max(Seq), 0) + 10 FROM item WHERE Lid = ? AND Pid = ?').pluck().get(Lid, Pid) as number

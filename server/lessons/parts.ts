@@ -1,5 +1,5 @@
 import { audioFolders, pictureFolders } from '../../records/folders'
-import { item } from '../../records/item'
+import { type Item, item } from '../../records/item'
 import { type Item0, item0 } from '../../records/item0'
 import type { Audio } from '../../records/media'
 import type { House } from '../app'
@@ -15,27 +15,31 @@ export type Fields = Record<string, unknown>
 
 const now = () => new Date().toISOString()
 
+/** What records and replies say of a slot's picture, by the names that the picture's own record uses. */
+export const pictureFields = (slot: string) => ({
+  Type: `Pictype${slot}`,
+  Filename: `Picfilename${slot}`,
+  Type_0: `Pictype${slot}_0`,
+  Filename_0: `Picfilename${slot}_0`,
+  Width: `Picwidth${slot}`,
+  Height: `Picheight${slot}`,
+})
+
 /** The record of a picture slot. What the slot shows may be given, its files by their names; a new slot is empty. */
 function newPicture({ tables }: House, user: Asker, slot: string, shown: Fields) {
-  const file = {
-    Type: shown[`Pictype${slot}`],
-    Filename: shown[`Picfilename${slot}`],
-    Type_0: shown[`Pictype${slot}_0`],
-    Filename_0: shown[`Picfilename${slot}_0`],
-    Width: shown[`Picwidth${slot}`],
-    Height: shown[`Picheight${slot}`],
-  }
+  const Linkid = shown[`Piclinkid${slot}`]
+  const file = Object.entries(pictureFields(slot)).map(([field, name]) => [field, shown[name]])
   return tables.pictures.insert({
     Tid: user.Role === 1 ? pictureFolders.syslspictreeID : pictureFolders.perlspictreeID,
     Cid: user.ID,
     Cdate: now(),
     Title: shown[`Pictitle${slot}`],
-    ...(shown[`Piclinkid${slot}`] ? { Linkid: shown[`Piclinkid${slot}`] } : file),
+    ...(Linkid ? { Linkid } : Object.fromEntries(file)),
   })
 }
 
 /** The record of a sound slot, or a slot's sound in another voice. */
-const newAudio = ({ tables }: House, user: Asker, fields: Partial<Audio>) =>
+const newAudio = ({ tables }: House, user: Asker, fields: Fields) =>
   tables.audios.insert({
     ...fields,
     Tid: user.Role === 1 ? audioFolders.syslsautreeID : audioFolders.perlsautreeID,
@@ -77,6 +81,12 @@ export function newItem(house: House, user: Asker, fields: Fields, voices?: Read
     Auid0: sound('0'),
     Vtid: fields.Vtfilename ? newPicture(house, user, '', { Picfilename: fields.Vtfilename }) : 0,
   })
+}
+
+/** The element that covers a new page and awaits its picture. */
+export const newBackground = (house: House, user: Asker, page: Pick<Item, 'ID' | 'Lid' | 'Bgheight'>) => {
+  const box = { Left0: 0, Top0: 0, Width0: 100, Height0: page.Bgheight, Left1: 0, Top1: 0, Width1: 100, Height1: page.Bgheight }
+  return newItem(house, user, { ...box, Lid: page.Lid, Pid: page.ID, Seq: 10, Title: '背景图片', Txtpic: 1, Correct: 0 })
 }
 
 /**

@@ -1,15 +1,31 @@
 import { lessonRoot } from '../../records/folders'
 import type { House } from '../app'
-import { type Asker, authors, type Call, type Endpoint, everyone, refuse } from '../endpoint'
+import { type Asker, authors, type Call, type Endpoint, everyone, idsOf, refuse } from '../endpoint'
 import { foldersUnder, ownerOfFolder } from '../folders'
 import type { Row, Table } from '../store'
 
-/** The lessons that a request touches; an ID that stands for nothing is left out. */
+export { idsOf } from '../endpoint'
+
+/** The IDs that a request is about. */
 type Touched = (call: Call) => readonly number[]
 
-/** IDs as a body's list or a comma list carries them. */
-export const idsOf = (value: unknown): number[] =>
-  (Array.isArray(value) ? value : String(value ?? '').split(',')).map(Number).filter((id) => Number.isSafeInteger(id) && id)
+/** Where requests name what they are about. */
+export const inBody =
+  (key: string): Touched =>
+  ({ body }) =>
+    idsOf(body[key])
+export const inQuery =
+  (key: string): Touched =>
+  ({ query }) =>
+    idsOf(query[key])
+export const listed: Touched = ({ body }) => idsOf(body)
+
+/** A search's pair of dates, or none. */
+export function madeWithin(dates: unknown): (row: { Cdate: string | null }) => boolean {
+  if (!Array.isArray(dates)) return () => true
+  const [from, to] = dates.map((date) => new Date(date).toISOString()) as [string, string]
+  return ({ Cdate }) => !!Cdate && Cdate >= from && Cdate <= to
+}
 
 /** The lessons of pages, questions, elements or answers. */
 export const lessonsOf = ({ store }: House, items: readonly number[]) =>
@@ -17,6 +33,12 @@ export const lessonsOf = ({ store }: House, items: readonly number[]) =>
     .prepare('SELECT DISTINCT Lid FROM item WHERE ID IN (SELECT value FROM json_each(?))')
     .pluck()
     .all(JSON.stringify(items)) as number[]
+
+/** The same for requests that name such an item. */
+export const lessonsBy =
+  (house: House, items: Touched): Touched =>
+  (call) =>
+    lessonsOf(house, items(call))
 
 /** Lessons are changed by their authors and by administrators. */
 export function mayChange({ store }: House, user: Asker, lessons: readonly number[]) {
@@ -73,7 +95,7 @@ const administratorsOwn = ['ID', 'Feeid', 'Price', 'Ownerid']
 
 /** What somebody's form may set in a record. Dialogs send more, and only hide from others what administrators decide. */
 export function formOf<F extends Row>({ Role }: Asker, table: Table<F>, body: object): Partial<F> {
-  const form: Row = table.fields(body)
+  const form = table.fields(body) as Row
   for (const field of Role === 1 ? serversOwn : [...serversOwn, ...administratorsOwn]) delete form[field]
   if (Role !== 1 && Number(form.Seq) < 0) delete form.Seq
   return form as Partial<F>

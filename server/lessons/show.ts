@@ -53,15 +53,16 @@ interface Titled {
   itemvs?: object[]
 }
 
-/** Adds to lessons the titles of their pages, and with two levels of these pages' elements, to choose from. */
-export function showTitles<L extends Titled>({ store }: House, lessons: L[], levels: 1 | 2): L[] {
+/** Adds to lessons the titles of their pages, and where asked for those of the pages' elements, to choose from. */
+export function showTitles<L extends Titled>({ store }: House, lessons: L[], elements: boolean): L[] {
   const sql = `SELECT ID, Lid, Pid, Title, Seq FROM item WHERE Lid IN (SELECT value FROM json_each(?))
-    ${levels === 1 ? 'AND Pid = 0' : ''} ORDER BY Pid, Seq, ID`
-  const rows = store.db.prepare(sql).all(JSON.stringify(lessons.map(({ ID }) => ID))) as (Titled & { Lid: number; Pid: number })[]
-  const lessonByID = new Map(lessons.map((lesson) => [lesson.ID, lesson as Titled]))
-  const pageByID = new Map(rows.map((row) => [row.ID, row as Titled]))
-  for (const lesson of lessons) lesson.itemvs = []
+    ${elements ? '' : 'AND Pid = 0'} ORDER BY Pid, Seq, ID`
+  const byID = new Map(lessons.map((lesson) => [lesson.ID, Object.assign(lesson, { itemvs: [] as object[] })]))
+  const pages = new Map<number, object[]>()
+  const rows = store.db.prepare(sql).all(JSON.stringify([...byID.keys()])) as (Titled & { Lid: number; Pid: number })[]
   for (const { Lid, Pid, ...row } of rows) {
+    if (elements && !Pid) pages.set(row.ID, (row.itemvs = []))
+    ;(Pid ? pages.get(Pid) : byID.get(Lid)?.itemvs)?.push(row)
   }
   return lessons
 }

@@ -72,14 +72,3 @@ async function moveIn(file: string, place: string) {
   await handle.close()
   await rename(file, place)
 }
-
-/** Takes all of the files in, or none. */
-export async function storeFiles(house: House, sources: readonly Source[], accepted?: readonly number[]) {
-  const results = await Promise.allSettled(sources.map((source) => storeFile(house, source, accepted)))
-  const stored = results.flatMap((result) => (result.status === 'fulfilled' ? [result.value] : []))
-  const failed = results.find((result) => result.status === 'rejected')
-  if (!failed) return stored
-  for (const { Filename, Filename_0 } of stored)
-    for (const name of [Filename, Filename_0]) if (name) await rm(pathOf(house.folder, name))
-  throw failed.reason
-}

@@ -1,70 +1,133 @@
 import { lessonTypes } from '../../records/lesson'
 import type { House } from '../app'
-import { type Asker, authors, type Call, done, type Endpoint, type Endpoints, refuse } from '../endpoint'
+import { authors, type Call, done, type Endpoint, type Endpoints, refuse } from '../endpoint'
 import { numberAnew } from '../lessons/order'
-import { newItem, newLesson } from '../lessons/parts'
-import { checkFolder, lessonsOf, mayChange } from '../lessons/rights'
+import { newBackground, newItem, newLesson } from '../lessons/parts'
+import { checkFolder, mayChange } from '../lessons/rights'
 import { drawPages, presentationToPdf } from '../services/documents'
-import { inWorkFolder, type StoredFile, storeFiles } from './files'
+import { inWorkFolder, type StoredFile } from './files'
 import { kinds } from './kinds'
-import { showFile } from './records'
-import { storeSubtitles } from './subtitles'
-import { newPicture, pathsOf, titleOf } from './uploads'
+import { showFile, takeIn } from './records'
+import { pathsOf, titleOf } from './uploads'
 
 /** Pages made from one document. */
 const mostPages = 300
-
-/** What a page is made of, and its title. */
-type Sheet = StoredFile & { Title: string }
-/** Where the picture goes: behind the page, or onto it as an element. */
+/** `forwhat`: the picture goes behind the page, not onto it as an element. */
 const asBackground = 1
 
-/** Endpoints that make pages and lessons from files, and bring subtitles to videos. */
-export function importEndpoints(house: House): Endpoints {
-  const { store, tables } = house
+interface Range {
+  Title?: string
+  Pagefrom: number
+  Pageto: number
+}
 
-  /** Makes a page of every picture or video, as high as it is. */
-  function addPages(user: Asker, Lid: number, sheets: readonly Sheet[], seqOf: (index: number) => number, forwhat: number) {
-    for (const [index, { Title, ...file }] of sheets.entries()) {
-      const Bgheight = Math.round((file.Height / file.Width) * 100)
-      const page = newItem(house, user, { Lid, Pid: 0, Title, Seq: seqOf(index), Bgheight })
-      const box = { Left0: 0, Top0: 0, Width0: 100, Height0: Bgheight, Left1: 0, Top1: 0, Width1: 100, Height1: Bgheight }
-      const holder =
-        forwhat === asBackground
-          ? page
-          : newItem(house, user, { Lid, Pid: page, Title: '背景图片', Seq: 10, Static: 1, Txtpic: 1, Correct: 0, ...box })
-      showFile(house, [tables.items.get(holder)!.Picid], file)
-    }
+/** A page of a document, as it was taken in. */
+interface Sheet {
+  range: Range
+  page: number
+  file: StoredFile
+}
+
+/** Pages and lessons made from pictures and documents. */
+export function importEndpoints(house: House): Endpoints {
+  const { tables } = house
+
+  /** Makes a page, as high as the picture or video that it shows. */
+  function addPage({ user, body }: Call, fields: { Lid: number; Title: string; Seq: number }, file: StoredFile) {
+    const Bgheight = Math.round((file.Height / file.Width) * 100)
+    const page = newItem(house, user, { ...fields, Bgheight })
+    const holder =
+      Number(body.forwhat) === asBackground ? page : newBackground(house, user, { ID: page, Lid: fields.Lid, Bgheight })
+    showFile(house, [tables.items.get(holder)!.Picid], file)
   }
 
-  /** Puts new pages behind those that have the `seq` given or a smaller one. */
-  function insertPages(user: Asker, { lid, seq, forwhat }: Call['body'], sheets: readonly Sheet[]) {
-    store.whole(() => {
-      addPages(user, Number(lid), sheets, () => Number(seq) || 0, Number(forwhat))
-      numberAnew(house, Number(lid))
+  /** The lesson that new pages are for: they go behind those that have the `seq` of the request or a smaller one. */
+  function lessonOf({ user, body }: Call) {
+    const lesson = tables.lessons.get(Number(body.lid)) ?? refuse('课程不存在！')
+    return mayChange(house, user, [lesson.ID]) ? lesson.ID : refuse('没有权限修改该课程！')
+  }
+
+  function fromPictures(call: Call) {
+    const Lid = lessonOf(call)
+    return takeIn(house, pathsOf(call), [kinds.picture, kinds.video], (stored) => {
+      const Seq = Number(call.body.seq) || 0
+      for (const [index, file] of stored.entries()) addPage(call, { Lid, Title: titleOf(call.files[index]!), Seq }, file)
+      numberAnew(house, Lid)
+      return done()
     })
   }
-  const checkLesson = ({ user, body }: Call) => {
-    const lesson = Number(body.lid)
-    if (!tables.lessons.get(lesson) || !mayChange(house, user, [lesson])) refuse('没有权限修改该课程！')
-  }
 
-  async function uploadPictures(call: Call) {
-    checkLesson(call)
-    const stored = await storeFiles(house, pathsOf(call), [kinds.picture, kinds.video])
-    const sheets = stored.map((file, index) => ({ ...file, Title: titleOf(call.files[index]!) }))
-    insertPages(call.user, call.body, sheets)
-    return done()
-  }
-
-  /** Draws ranges of a document's pages and takes the pictures in. */
-  function read({ files, body }: Call, isPdf: boolean, ranges: readonly { from: number; to: number }[], titleOf: (page: number) => string) {
-    const [file] = files
-    if (!file) return refuse('未获取到文件！')
-    if (ranges.some(({ from, to }) => !(from >= 1 && to >= from))) refuse('页码错误！')
-    if (ranges.reduce((sum, { from, to }) => sum + to - from + 1, 0) > mostPages) refuse(`一次最多导入${mostPages}页！`)
+  /** Draws ranges of a document's pages and takes the pictures in; `use` makes something of them. */
+  function draw({ files, body }: Call, isPdf: boolean, ranges: readonly Range[], use: (sheets: Sheet[]) => void) {
+    const [file = refuse('未获取到文件！')] = files
+    if (!ranges.every(({ Pagefrom, Pageto }) => Pagefrom >= 1 && Pageto >= Pagefrom)) refuse('页码错误！')
+    if (ranges.reduce((sum, { Pagefrom, Pageto }) => sum + Pageto - Pagefrom + 1, 0) > mostPages)
+      refuse(`一次最多导入${mostPages}页！`)
     const dpi = Math.min(300, Math.max(100, Number(body.dpi) || 200))
     return inWorkFolder(house.folder, async (work) => {
+      const pdf = isPdf ? file.path : await presentationToPdf(file.path, work)
+      const drawn: { range: Range; page: number; picture: string }[] = []
+      for (const range of ranges) {
+        const pictures = await drawPages(pdf, work, range.Pagefrom, range.Pageto, dpi)
+        drawn.push(...pictures.map((picture, index) => ({ range, page: range.Pagefrom + index, picture })))
+      }
+      if (!drawn.length) refuse('文件中没有这些页！')
+      const pictures = drawn.map(({ picture }) => picture)
+      await takeIn(house, pictures, [kinds.picture], (stored) => use(stored.map((file, index) => ({ ...drawn[index]!, file }))))
+      return done(`共${drawn.length}页。`)
     })
   }
+
+  const toPages = (isPdf: boolean) => (call: Call) => {
+    const { pagefrom, pageto, seq } = call.body
+    const Lid = lessonOf(call)
+    return draw(call, isPdf, [{ Pagefrom: Number(pagefrom), Pageto: Number(pageto) }], (sheets) => {
+      for (const { page, file } of sheets)
+        addPage(call, { Lid, Title: `${titleOf(call.files[0]!)}_${page}`, Seq: Number(seq) || 0 }, file)
+      numberAnew(house, Lid)
+    })
+  }
+
+  /** One lesson for every titled range. */
+  const toLessons = (isPdf: boolean) => (call: Call) => {
+    const { user, body } = call
+    const Classify = Number(body.classify)
+    checkFolder(house, user, Classify)
+    return draw(call, isPdf, rangesOf(body.lessons), (sheets) => {
+      const lessons = new Map<Range, number>()
+      for (const { range, page, file } of sheets) {
+        const fields = { Title: range.Title, Classify, Seq: Number(body.seq) || 0, Type: lessonTypes.combined }
+        const Lid = lessons.get(range) ?? newLesson(house, user, fields)
+        lessons.set(range, Lid)
+        addPage(call, { Lid, Title: String(page), Seq: 10 * page }, file)
+      }
+    })
+  }
+
+  return {
+    'item/uploadpictures': { roles: authors, answer: fromPictures },
+    ...both('item/uploadpdf', toPages(true)),
+    ...both('item/uploadppt', toPages(false)),
+    ...both('lesson/uploadpdf', toLessons(true)),
+    ...both('lesson/uploadppt', toLessons(false)),
+  }
+}
+
+/** Two ways of numbering are offered; the store numbers records by itself, so both lead to the same. */
+const both = (name: string, answer: Endpoint['answer']): Endpoints => ({
+  [name]: { roles: authors, answer },
+  [`${name}1`]: { roles: authors, answer },
+})
+
+/** The titled ranges that a form brings as JSON. */
+function rangesOf(text: unknown): Range[] {
+  let rows: unknown
+  try {
+    rows = JSON.parse(String(text))
+  } catch {
+    return refuse('请求格式错误！')
+  }
+  return Array.isArray(rows) && rows.length
+    ? rows.map((row) => ({ Title: String(row?.Title ?? ''), Pagefrom: Number(row?.Pagefrom), Pageto: Number(row?.Pageto) }))
+    : refuse('请输入课程名称及页码！')
 }

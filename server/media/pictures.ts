@@ -14,7 +14,7 @@ import { newPicture, placeOf, targetsOf } from './uploads'
 import { changing, checkOwn, checkUsable, closed, recordOf } from './whose'
 
 /** The pictures of a lesson: its own, and those of its pages, questions, elements and answers. */
-const ofLesson = `SELECT value FROM lesson, json_each(json_array(Picid0, Picid1)) WHERE ID = @lid
+const ofLesson = `SELECT value FROM lesson, json_each(json_array(Picid0, Picid1)) WHERE lesson.ID = @lid
   UNION SELECT value FROM item, json_each(json_array(Picid, Picid1)) WHERE Lid = @lid`
 
 /** The records of pictures and videos, and of what is kept beside them. */
@@ -64,16 +64,12 @@ export function pictureEndpoints(house: House): Endpoints {
   }
 
   /** Only administrators move a record to another folder or give it another ID. */
-  function update(id0: number, { user, body }: Call) {
-    const { title, seq, id, tid } = body
-    const to = (user.Role === 1 && Number(id)) || id0
-    if (to !== id0 && tables.pictures.get(to)) refuse('这个ID已被使用！')
+  const update = (id0: number, { user, body: { title, seq, tid, id } }: Call) =>
     store.whole(() => {
-      tables.pictures.update(id0, user.Role === 1 ? { id: to, tid, title, seq } : { title, seq })
-      if (to !== id0) renumber(house, 'picture', id0, to)
+      tables.pictures.update(id0, user.Role === 1 ? { title, seq, tid } : { title, seq })
+      if (user.Role === 1 && id && !renumber(house, 'picture', id0, Number(id))) refuse('这个ID已被使用！')
+      return done()
     })
-    return done()
-  }
 
   /** A slot keeps its record, so that something else can be put into it. */
   function remove(id: number) {

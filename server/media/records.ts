@@ -24,6 +24,26 @@ export function sweep({ store, folder }: House, filenames: readonly string[]) {
   })
 }
 
+/** Takes files in for new records, in one transaction: all of them, or none. */
+export async function takeIn<T>(
+  house: House,
+  sources: readonly Source[],
+  accepted: readonly number[],
+  use: (stored: StoredFile[]) => T,
+): Promise<T> {
+  const results = await Promise.allSettled(sources.map((source) => storeFile(house, source, accepted)))
+  const stored = results.flatMap((result) => (result.status === 'fulfilled' ? result.value : []))
+  try {
+    for (const result of results) if (result.status === 'rejected') throw result.reason
+    return house.store.whole(() => use(stored))
+  } finally {
+    sweep(
+      house,
+      stored.flatMap(({ Filename, Filename_0 }) => [Filename, Filename_0]),
+    )
+  }
+}
+
 /** The name that a file replaced by another keeps, so that pages find the new one. A shared file stays as it is. */
 function nameFor({ store }: House, filename: string) {
   const users = store.db.prepare(`SELECT count(*) FROM (${named}) WHERE Filename = ?`).pluck().get(filename)

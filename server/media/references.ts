@@ -1,16 +1,15 @@
+import { cartoonSlots } from '../../records/cartoon'
 import type { House } from '../app'
 import type { Media } from './whose'
 
-/** Slots own the record they name, from birth to the end of the record that has the slot. */
-const slots = { picture: /^(Picid\w*|Aipicid)$/, audio: /^Auid0?$/ }
-/** These only refer to one: subtitles, a lesson's sound effects, references and variants. */
-const mentions = { picture: /^(Vtid|Auid[cfp]|Linkid)$/, audio: /^(Alterid|Audioid)$/ }
+/** Slots own the record they name, from their birth to their end. */
+const slots = { picture: ['Picid', 'Aipicid', ...cartoonSlots.map((slot) => `Picid${slot}`)], audio: ['Auid', 'Auid0'] }
+/** These only refer to one: references, subtitles and sound effects; variants and samples. */
+const mentions = { picture: ['Linkid', 'Vtid', 'Auidc', 'Auidf', 'Auidp'], audio: ['Alterid', 'Audioid'] }
 
-const columns = ({ tables }: House, pattern: RegExp) =>
+const columns = ({ tables }: House, names: readonly string[]) =>
   Object.values(tables).flatMap(({ name, blank }) =>
-    Object.keys(blank)
-      .filter((field) => pattern.test(field))
-      .map((field) => [name, field] as const),
+    names.filter((field) => field in blank).map((field) => [name, field] as const),
   )
 
 /** Whether a record belongs to a slot. Such a record is emptied where others are deleted. */
@@ -19,16 +18,12 @@ export const isInSlot = (house: House, media: Media, id: number) =>
     house.store.db.prepare(`SELECT 1 FROM "${table}" WHERE "${field}" = ?`).get(id),
   )
 
-function rename(house: House, pattern: RegExp, from: number, to: number) {
-  for (const [table, field] of columns(house, pattern))
-    house.store.db.prepare(`UPDATE "${table}" SET "${field}" = ? WHERE "${field}" = ?`).run(to, from)
-}
+/** Gives a record another ID, everywhere. Answers false where it is taken. */
+export const renumber = ({ tables }: House, media: Media, from: number, to: number) =>
+  (media === 'picture' ? tables.pictures : tables.audios).renumber(from, to, [...slots[media], ...mentions[media]])
 
-/** Lets everything that names a record name it by its new ID. */
-export function renumber(house: House, media: Media, from: number, to: number) {
-  rename(house, slots[media], from, to)
-  rename(house, mentions[media], from, to)
+/** Takes a deleted record out of what refers to it. */
+export function forget(house: House, media: Media, id: number) {
+  for (const [table, field] of columns(house, mentions[media]))
+    house.store.db.prepare(`UPDATE "${table}" SET "${field}" = 0 WHERE "${field}" = ?`).run(id)
 }
-
-/** Takes a record out of subtitles and sound effects. */
-export const forget = (house: House, media: Media, id: number) => rename(house, mentions[media], id, 0)

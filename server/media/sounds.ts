@@ -1,12 +1,10 @@
 import { audioFolders } from '../../records/folders'
 import type { Audio } from '../../records/media'
 import type { House } from '../app'
-import { administrators, type Asker, type Call, done, type Endpoints, members, refuse } from '../endpoint'
-import { idsOf } from '../lessons/rights'
+import { administrators, type Asker, type Call, done, type Endpoints, idsOf, members, refuse } from '../endpoint'
 import { locationOf } from '../slots'
-import { storeFiles } from './files'
 import { kinds } from './kinds'
-import { copyAudio, fillAudio, ownerOf, playFile, removeAudios } from './records'
+import { copyAudio, fillAudio, ownerOf, playFile, removeAudios, takeIn } from './records'
 import { isInSlot, renumber } from './references'
 import { pathsOf, titleOf } from './uploads'
 import { changing, checkOwn, checkUsable, closed, recordOf } from './whose'
@@ -20,10 +18,11 @@ export function soundOf({ tables }: House, slot: number, version: unknown): numb
   return variant?.ID ?? tables.audios.insert({ Tid, Cid, Title, Lessonaudioid, Alterid: slot, Cdate: new Date().toISOString() })
 }
 
+const shown = (rows: Audio[]) => rows.map((row) => ({ ...row, Filename: locationOf(row.Filename) }))
+
 /** The records of sounds: the library, people's own, and those in slots. */
 export function soundEndpoints(house: House): Endpoints {
   const { store, tables } = house
-  const shown = (rows: Audio[]) => rows.map((row) => ({ ...row, Filename: locationOf(row.Filename) }))
 
   function getAudios({ user, body }: Call) {
     const sql = `SELECT * FROM audio WHERE Tid = @tid AND instr(Title, @title)
@@ -53,18 +52,14 @@ export function soundEndpoints(house: House): Endpoints {
   }
 
   /** Only administrators move a record to another folder or give it another ID. A pointer speed is kept where the sound plays. */
-  function update(id0: number, { user, body }: Call) {
-    const { title, txt, seq, id, tid, pointspeed } = body
-    const to = (user.Role === 1 && Number(id)) || id0
-    if (to !== id0 && tables.audios.get(to)) refuse('这个ID已被使用！')
+  const update = (id0: number, { user, body: { title, txt, seq, pointspeed, tid, id } }: Call) =>
     store.whole(() => {
-      tables.audios.update(id0, user.Role === 1 ? { id: to, tid, title, txt, seq } : { title, txt, seq })
-      if (to !== id0) renumber(house, 'audio', id0, to)
+      tables.audios.update(id0, user.Role === 1 ? { title, txt, seq, tid } : { title, txt, seq })
       if (pointspeed !== undefined)
-        store.db.prepare('UPDATE item SET Pointspeed = ? WHERE ? IN (Auid, Auid0)').run(Number(pointspeed) || 0, to)
+        store.db.prepare('UPDATE item SET Pointspeed = ? WHERE ? IN (Auid, Auid0)').run(Number(pointspeed) || 0, id0)
+      if (user.Role === 1 && id && !renumber(house, 'audio', id0, Number(id))) refuse('这个ID已被使用！')
+      return done()
     })
-    return done()
-  }
 
   /** A slot keeps its record, so that something else can be put into it. */
   const removeOne = (id: number) => (isInSlot(house, 'audio', id) ? playFile(house, [id], '') : removeAudios(house, [id]))
@@ -119,14 +114,12 @@ export function soundEndpoints(house: House): Endpoints {
   }
 
   /** Every file becomes a record. */
-  async function uploadAll(call: Call) {
-    const { user, body, files } = call
-    const stored = await storeFiles(house, pathsOf(call), [kinds.sound])
-    store.whole(() => {
-      for (const [index, { Filename }] of stored.entries()) newRecord(user, body, { Title: titleOf(files[index]!), Filename })
+  const uploadAll = (call: Call) =>
+    takeIn(house, pathsOf(call), [kinds.sound], (stored) => {
+      for (const [index, { Filename }] of stored.entries())
+        newRecord(call.user, call.body, { Title: titleOf(call.files[index]!), Filename })
+      return done('', { url: locationOf(stored[0]!.Filename) })
     })
-    return done('', { url: locationOf(stored[0]!.Filename) })
-  }
 
   const replace = changing(
     house,

@@ -1,9 +1,12 @@
 import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { House } from '../app'
-import { refuse } from '../endpoint'
+import { authors, type Call, done, type Endpoints, refuse } from '../endpoint'
+import { mayChange } from '../lessons/rights'
 import { run } from '../services/run'
 import { inWorkFolder, newName, pathOf } from './files'
+import { showFile } from './records'
+import { newPicture, pathsOf } from './uploads'
 
 /** How subtitle files other than WebVTT begin, and which reader understands them. */
 const readers: [start: RegExp, reader: string][] = [
@@ -14,7 +17,8 @@ const readers: [start: RegExp, reader: string][] = [
 
 /** Older files are written in the national character set. */
 function decode(bytes: Buffer): string {
-  const marked = bytes[0] === 0xff && bytes[1] === 0xfe ? 'utf-16le' : bytes[0] === 0xfe && bytes[1] === 0xff ? 'utf-16be' : 'utf-8'
+  const marked =
+    bytes[0] === 0xff && bytes[1] === 0xfe ? 'utf-16le' : bytes[0] === 0xfe && bytes[1] === 0xff ? 'utf-16be' : 'utf-8'
   try {
     return new TextDecoder(marked, { fatal: true }).decode(bytes)
   } catch {
@@ -38,3 +42,22 @@ export const storeSubtitles = (house: House, source: string) =>
     await run('ffmpeg', ['-v', 'error', '-nostdin', '-f', reader, '-i', file, '-f', 'webvtt', place])
     return Filename
   })
+
+/** Subtitles of a video belong to the element that shows it. */
+export const subtitleEndpoints = (house: House): Endpoints => ({
+  'item/uploadvtfile': {
+    roles: authors,
+    async answer(call: Call) {
+      const { items, pictures } = house.tables
+      const { ID, Lid } = items.get(Number(call.body.itid)) ?? refuse('记录不存在！')
+      if (!mayChange(house, call.user, [Lid])) refuse('没有权限修改该课程！')
+      const Filename = await storeSubtitles(house, pathsOf(call)[0]!)
+      return house.store.whole(() => {
+        const Vtid = pictures.get(items.get(ID)?.Vtid ?? 0)?.ID ?? newPicture(house, call.user, { Title: '字幕' })
+        items.update(ID, { Vtid })
+        showFile(house, [Vtid], { Type: 0, Filename, Type_0: 0, Filename_0: '', Width: 0, Height: 0 })
+        return done()
+      })
+    },
+  },
+})

@@ -2,11 +2,9 @@ import { pictureFolders } from '../../records/folders'
 import { isPageLesson } from '../../records/lesson'
 import type { Picture } from '../../records/media'
 import type { House } from '../app'
-import { type Asker, type Call, done, type Endpoints, members, refuse, type Upload } from '../endpoint'
-import { idsOf } from '../lessons/rights'
-import { storeFiles } from './files'
+import { type Asker, type Call, done, type Endpoints, idsOf, members, refuse, type Upload } from '../endpoint'
 import { kinds } from './kinds'
-import { fillPictures, showFile } from './records'
+import { fillPictures, showFile, takeIn } from './records'
 import { checkOwn } from './whose'
 
 /** Megabytes that everybody but administrators may upload in one file. */
@@ -43,7 +41,7 @@ export function targetsOf({ tables }: House, ids: number[], islesson: unknown): 
 
 /** Files for pictures that are there already, and for new ones. */
 export function uploadEndpoints(house: House): Endpoints {
-  const { store, tables } = house
+  const { tables } = house
 
   async function replace(call: Call, ids: readonly number[], accepted?: readonly number[]) {
     const targets = tables.pictures.where({ ID: ids }).map(({ ID }) => ID)
@@ -54,18 +52,17 @@ export function uploadEndpoints(house: House): Endpoints {
   }
 
   /** Every file becomes a record; with `replace` it takes the place of the one of the same name. */
-  async function uploadAll(call: Call) {
+  function uploadAll(call: Call) {
     const { user, body, files } = call
     const place = placeOf(house, user, body)
-    const stored = await storeFiles(house, pathsOf(call))
-    store.whole(() => {
+    return takeIn(house, pathsOf(call), Object.values(kinds), (stored) => {
       for (const [index, file] of stored.entries()) {
         const record = { ...place, Title: titleOf(files[index]!) }
         const same = Number(body.replace) === 1 ? tables.pictures.where(record)[0] : undefined
         showFile(house, [same?.ID ?? newPicture(house, user, record)], file)
       }
+      return done()
     })
-    return done()
   }
 
   return {

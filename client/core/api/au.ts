@@ -42,10 +42,11 @@ export const getAudioset = (userid: number) => read<Audioset>('au/getaudioset', 
 export const updateAudioset = (body: Body<Audioset> & { lid?: number; voiceid?: number }, id0: number) =>
   write('au/updateaudioset', body, { id0 })
 /** Has the text spoken into the sound `id`. */
-export const makeAudio = (body: Body<Audioset> & { lid: number; cid: number }, lessonaudioid?: number) =>
-  write<Url>('au/makeaudio', body, { lessonaudioid })
+export const makeAudio = (body: Body<Audioset> & { lid: number }, lessonaudioid?: number) =>
+  write<Url>('au/makeaudio', { cid: common.userID, ...body }, { lessonaudioid })
 /** Has the text spoken into a new sound in the folder `tid`. */
-export const testAudio = (body: Body<Audioset> & { tid: number; title: string; cid: number }) => write<Url>('au/testaudio', body)
+export const testAudio = (body: Body<Audioset> & { tid: number; title: string }) =>
+  write<Url>('au/testaudio', { cid: common.userID, ...body })
 
 /** Sets by how many hundredths of a second the reading progress leads every sound of the lesson, or of the page. */
 export const updatePspeedm = (forwhat: 'lesson' | 'item', pointspeed: number, lessonid: number, itemid: number) =>

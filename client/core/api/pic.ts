@@ -71,7 +71,7 @@ export const compressPicture0 = (id: number) => write('pic/compresspicture0', fo
 type Span = Fields<'id' | 'from' | 'to'>
 type Size = Fields<'width' | 'height'>
 type Corner = Fields<'x' | 'y'>
-type Embedded = Fields<'width0' | 'height0'> & { file: Blob }
+type Embedded = Fields<'width0' | 'height0'> & { file: File }
 
 /** `opt` 1 keeps what lies within the time, 0 what lies outside; 2 keeps the video and answers its sound's location in `msg`. */
 export const videoCut = (fields: Span & Size & Corner & { opt: 0 | 1 | 2 }) => write('pic/videocut', form(fields))

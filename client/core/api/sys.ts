@@ -15,7 +15,10 @@ export const getSysList1 = (id: number, seq: 0 | 1 = 0) => list<Sys>('sys/getsys
 /** The values of directories: options to choose from, and settings. */
 export const getValueSysList = (...ids: number[]) =>
   list<Sys>('sys/getvaluesyss', ids.length > 1 ? { ids: ids.join(), dir: 0 } : { id: ids[0], dir: 0 })
-export const getVoiceList = () => list<Voice>('sys/getvoices', { ids: Object.values(voiceFamilies).join(), dir: 0 })
+
+const { basic, styled, emotional } = voiceFamilies
+/** The voices of speech services; those that the server speaks itself always come along. */
+export const getVoiceList = () => list<Voice>('sys/getvoices', { ids: [basic, styled, emotional].join(), dir: 0 })
 
 export const insertSys = (body: Body<Sys>) => write('sys/insertsys', body)
 export const updateSys = (body: Body<Sys>, id0: number) => write('sys/updatesys', body, { id0 })

@@ -2,8 +2,9 @@ import type { Body } from '../../../records/record'
 import type { Timbre } from '../../../records/speech'
 import { type Filter, list, write } from './http'
 
+/** `adatec` ranges over the creation, `adatep` over the end of the paid upkeep. */
 type TimbreFilter = Filter<'id' | 'title' | 'cid' | 'Userid' | 'Speakerid' | 'Audioid' | 'valid' | 'status' | 'seq' | 'content'> &
-  Filter</** range of the creation */ 'adatec' | /** range of the paid upkeep's end */ 'adatep'>
+  Filter<'adatec' | 'adatep'>
 
 export const getTimbreList = (filter: TimbreFilter, seq: 0 | 1 = 0) => list<Timbre>('timbre/gettimbres', filter, { seq })
 export const insertTimbre = (body: Body<Timbre>) => write('timbre/inserttimbre', body)

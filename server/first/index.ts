@@ -1,0 +1,28 @@
+import { randomBytes } from 'node:crypto'
+import type { House } from '../app'
+import { hashed } from '../password'
+import { newAccount } from '../users'
+import { autrees, pictrees } from './folders'
+import { syss } from './sys'
+
+/**
+ * Fills an empty store: the system table, the library's folders, and the administrator. Answers his password, which is
+ * stored nowhere else; nothing at any later start. It is all one transaction, so a first start that broke off begins anew.
+ */
+export async function firstStart(house: House): Promise<string | undefined> {
+  const { store, tables } = house
+  if (tables.users.where({ ID: 1 }).length) return undefined
+  const password = randomBytes(9).toString('base64url')
+  store.db.exec('BEGIN IMMEDIATE')
+  try {
+    newAccount(house, { username: 'admin', realname: '管理员' }, { ID: 1, Role: 1, Password: await hashed(password) })
+    for (const row of syss) tables.syss.insert(row)
+    for (const row of pictrees) tables.pictrees.insert(row)
+    for (const row of autrees) tables.autrees.insert(row)
+    store.db.exec('COMMIT')
+  } catch (error) {
+    store.db.exec('ROLLBACK')
+    throw error
+  }
+  return password
+}

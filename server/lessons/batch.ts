@@ -1,0 +1,110 @@
+import type { House } from '../app'
+import { administrators, type Call, done, type Endpoints, refuse, idsOf } from '../endpoint'
+import { addParts, type Part, partsOf } from './copies'
+import { numberByPlace } from './order'
+import { newItem } from './parts'
+import { changing, formOf, lessonsOf, inBody, inQuery, lessonsBy, listed } from './rights'
+
+/** Which items take an interval, by the name that requests give to the choice. */
+const scopes: Record<string, string> = {
+  lessonitem: 'Pid = 0 AND Lid',
+  lessonitem0: 'Pid <> 0 AND Lid',
+  item: 'ID',
+  itemitem0: 'Pid',
+  item0: 'ID',
+}
+
+/** More don't fit on a child's screen. */
+const wrongAnswers = 9
+
+/** Changes to many pages, questions, elements or answers at once. */
+export function batchEndpoints(house: House): Endpoints {
+  const { store, tables } = house
+  const { items } = tables
+
+  /** Writes fields into all items whose `scope` is one of the IDs. */
+  function update(fields: object, scope: string, ids: readonly number[], Correct?: number) {
+    const columns = Object.keys(fields).map((column) => `"${column}" = @${column}`)
+    if (!columns.length) return
+    const same = Correct === undefined ? '' : 'AND Correct = @like'
+    const sql = `UPDATE item SET ${columns.join()} WHERE ${scope} IN (SELECT value FROM json_each(@ids)) ${same}`
+    store.db.prepare(sql).run({ ...fields, ids: JSON.stringify(ids), like: Correct })
+  }
+
+  /** One style for pages, or with a `pid` for those elements of pages that are as right or wrong as the one it comes from. */
+  function updateAll({ user, body, query }: Call) {
+    const { ID: _, Correct, ...style } = formOf(user, items, body)
+    if (Number(body.pid)) update(style, 'Pid', idsOf(query.ids), Correct ?? 0)
+    else update(style, 'ID', idsOf(query.ids))
+    return done()
+  }
+
+  function updateStaytimes({ body, query }: Call) {
+    update({ Staytime: Number(query.staytime) }, scopes[query.what ?? ''] ?? refuse('参数错误！'), idsOf(body))
+    return done()
+  }
+
+  function updateOrder({ query }: Call) {
+    const [page, from, to] = [query.itemid, query.seqfrom, query.seqto].map(Number) as [number, number, number]
+    numberByPlace(house, page, from, to, query.seq1 === '1' ? 'Top0' : 'Left0', query.seq2 === '1')
+    return done()
+  }
+
+  /** Elements just deleted may still be among those that the designer sends: they are passed over. */
+  function updatePositions({ user, body }: Call) {
+    for (const box of body) items.update(Number(box.id), formOf(user, items, box))
+    return done()
+  }
+
+  /** The static elements of a page that an element makes appear are those listed, and no others. */
+  function updateDependents({ body }: Call) {
+    const [id, dependents] = [Number(body.id), new Set(idsOf(body.did))]
+    for (const { ID, Mid } of items.where({ Pid: Number(body.pid), Static: 1 })) {
+      const others = idsOf(Mid).filter((master) => master !== id)
+      items.update(ID, { Mid: (dependents.has(ID) ? [...others, id] : others).join() })
+    }
+    return done()
+  }
+
+  /** One element for each title, like the element that comes with them. The client selects the last one by `msg`. */
+  function addItems({ user, body, query }: Call) {
+    const like = { ...formOf(user, items, body), Lid: Number(query.lid), Pid: Number(query.pid) || 0, ID: 0 }
+    if (lessonsOf(house, [like.Pid])[0] !== like.Lid) refuse('页面不存在！')
+    const ids = [body.title].flat().map((Title: string) => newItem(house, user, { ...like, Title }))
+    return done(String(ids.at(-1) ?? 0))
+  }
+
+  /**
+   * Makes answers for questions: from each question its right answer, or from the right answers of the questions that
+   * follow it in the list some wrong ones. What a question has already is not made again.
+   */
+  function makeAnswers({ user, body, query }: Call) {
+    const questions = partsOf(house, idsOf(body)).filter((question) => !question.Pid)
+    const voices = new Map(tables.lessonaudios.where({ Lessonid: Number(query.lid) }).map(({ ID }) => [ID, ID]))
+    questions.forEach((question, i) => {
+      const others = [...questions.slice(i + 1), ...questions.slice(0, i)].flatMap(({ itemvs }) => itemvs!)
+      const answers: Part[] =
+        query.fromwhat === 'item'
+          ? [{ ...question, itemvs: [], Content: '', Autxt0: '', Aufilename0: '', Static: 0, Correct: 1 }]
+          : others.filter(({ Static, Correct }) => !Static && Correct === 1).map((answer) => ({ ...answer, Correct: 0 }))
+      const present = new Set(question.itemvs!.map(({ Title }) => Title))
+      const missing = answers.filter(({ Title }) => !present.has(Title)).slice(0, wrongAnswers)
+      addParts(house, user, missing, { Lid: question.Lid as number, Pid: question.ID, Seq: 0 }, voices)
+    })
+    return done()
+  }
+
+  return {
+    'lesson/updateitemall': changing(house, lessonsBy(house, inQuery('ids')), updateAll),
+    'lesson/updateitemseq': changing(house, lessonsBy(house, inQuery('itemid')), updateOrder),
+    'lesson/updateitemdid': changing(house, lessonsBy(house, inBody('pid')), updateDependents),
+    'lesson/createitem0': changing(house, lessonsBy(house, listed), makeAnswers),
+    'item/additems': changing(house, inQuery('lid'), addItems),
+    'item/updateitem0positions': changing(
+      house,
+      ({ body }) => lessonsOf(house, idsOf(body.map(({ id }: { id: unknown }) => id))),
+      updatePositions,
+    ),
+    'item/updatestaytimes': { roles: administrators, answer: updateStaytimes },
+  }
+}

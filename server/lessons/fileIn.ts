@@ -1,0 +1,87 @@
+import { lessonTypes } from '../../records/lesson'
+import type { Audio } from '../../records/media'
+import type { House } from '../app'
+import { refuse } from '../endpoint'
+import { kinds } from '../media/kinds'
+import { type StoredFile, sweep, takeIn } from '../media/records'
+import { storeSubtitles } from '../media/subtitles'
+import type { Part, WholeLesson } from './copies'
+import { type Fields, pictureFields } from './parts'
+import { unpack } from './unpack'
+
+/** The media of a file once they are stored, by the texts that stand for them in its records. */
+type Stored = ReadonlyMap<unknown, Partial<StoredFile>>
+
+const listOf = <T = Fields>(value: unknown) => (Array.isArray(value) ? value : []) as T[]
+
+/**
+ * Reads a file of lessons, or of pages or elements, and has records made of what it holds: all of them or none. Nothing
+ * in a file is trusted: its media are what their content says and get new names, and its IDs only tell its records apart.
+ */
+export async function readFile<T>(house: House, path: string, use: (records: Fields[], stored: Stored) => T): Promise<T> {
+  const { records, media } = await unpack(path)
+  const found = listOf(records)
+  if (!found.length || found.some((record) => typeof record?.Title !== 'string')) refuse('这不是课件文件！')
+  // Small forms are made anew, and sound effects belong to the system.
+  const files = media.filter(({ field }) => /^(Pic|Au)filecontent[01]?$/.test(field))
+  const stored = new Map<unknown, Partial<StoredFile>>()
+  try {
+    for (const { name, field, path } of media)
+      if (field === 'Vtfilecontent') stored.set(name, { Filename: await storeSubtitles(house, path) })
+    const paths = files.map((file) => file.path)
+    return await takeIn(house, paths, [kinds.picture, kinds.video, kinds.sound], (taken) => {
+      for (const [i, { name }] of files.entries()) stored.set(name, taken[i]!)
+      return use(found, stored)
+    })
+  } finally {
+    const names = [...stored.values()].map(({ Filename = '' }) => Filename)
+    sweep(house, names)
+  }
+}
+
+/** What a picture slot shows: the file that came for it, or the picture that it refers to, if the file knows its name. */
+function pictureFrom({ tables }: House, record: Fields, slot: string, stored: Stored): Fields {
+  const file = stored.get(record[`Picfilecontent${slot}`])
+  const linked = tables.pictures.get(Number(record[`Piclinkid${slot}`]))
+  return {
+    [`Piclinkid${slot}`]: !file && linked && linked.Filename === record[`Picfilename${slot}`] ? linked.ID : 0,
+    ...Object.fromEntries(
+      Object.entries(pictureFields(slot)).map(([field, shown]) => [shown, file?.[field as keyof StoredFile]]),
+    ),
+  }
+}
+
+export const partFrom = (house: House, part: Fields, stored: Stored): Part => ({
+  ...part,
+  ID: Number(part.ID),
+  ...pictureFrom(house, part, '', stored),
+  ...pictureFrom(house, part, '1', stored),
+  Aufilename: stored.get(part.Aufilecontent)?.Filename,
+  Aufilename0: stored.get(part.Aufilecontent0)?.Filename,
+  Vtfilename: stored.get(part.Vtfilecontent)?.Filename,
+  audios: listOf<Audio & Fields>(part.audios).map((variant) => ({
+    ...variant,
+    Filename: stored.get(variant.Aufilecontent)?.Filename ?? '',
+  })),
+  itemvs: listOf(part.itemvs).map((child) => partFrom(house, child, stored)),
+})
+
+export function lessonFrom(house: House, lesson: Fields, stored: Stored): WholeLesson {
+  const { pictures, cartoons } = house.tables
+  if (!Object.values(lessonTypes).includes(lesson.Type as number)) refuse('这不是课件文件！')
+  // Sound effects are the system's: a lesson only says which.
+  const effect = (id: unknown) => (pictures.get(Number(id))?.Sysid ? id : 0)
+  return {
+    ...lesson,
+    ...pictureFrom(house, lesson, '0', stored),
+    ...pictureFrom(house, lesson, '1', stored),
+    Auidc: effect(lesson.Auidc),
+    Auidf: effect(lesson.Auidf),
+    Auidp: effect(lesson.Auidp),
+    itemvs: listOf(lesson.itemvs).map((page) => partFrom(house, page, stored)),
+    lessonaudios: listOf(lesson.lessonaudios),
+    lessonsteps: listOf(lesson.lessonsteps),
+    selectcartoons: listOf<{ Cartoonid: number }>(lesson.selectcartoons).filter(({ Cartoonid }) => cartoons.get(Cartoonid)),
+    results: listOf(lesson.results),
+  }
+}

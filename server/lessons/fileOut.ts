@@ -1,0 +1,95 @@
+import { createReadStream, existsSync } from 'node:fs'
+import { extname } from 'node:path'
+import { Readable } from 'node:stream'
+import type { House } from '../app'
+import type { Asker } from '../endpoint'
+import { pathOf } from '../media/files'
+import { itemFiles, lessonFiles, lessonOf, pagesOf, type Part, partsOf } from './copies'
+import type { Fields } from './parts'
+
+const types: Record<string, string> = {
+  '.jpg': 'image/jpeg',
+  '.svg': 'image/svg+xml',
+  '.mp4': 'video/mp4',
+  '.webm': 'video/webm',
+  '.mov': 'video/quicktime',
+  '.mp3': 'audio/mpeg',
+  '.m4a': 'audio/mp4',
+  '.wav': 'audio/wav',
+  '.ogg': 'audio/ogg',
+  '.vtt': 'text/vtt',
+}
+const typeOf = (name: string) => types[extname(name)] ?? `image/${extname(name).slice(1)}`
+
+/**
+ * Gives every file of a record a content field. It holds the file's name until the record is written, when the file
+ * streams into its place. Pictures of other records stay references unless `links` are asked for.
+ */
+function withContents(record: Fields, files: Record<string, string>, links: boolean) {
+  for (const [name, content] of Object.entries(files)) {
+    const slot = /^Picfilename(\d?)/.exec(name)?.[1]
+    record[content] = slot === undefined || links || !record[`Piclinkid${slot}`] ? record[name] : ''
+  }
+  return record
+}
+
+/** A page or element ready to be written. */
+function ready(part: Part, links: boolean): Fields {
+  return {
+    ...withContents(part, itemFiles, links),
+    audios: part.audios!.map((variant) => ({ ...variant, Aufilecontent: variant.Filename })),
+    ...(part.itemvs && { itemvs: part.itemvs.map((child) => ready(child, links)) }),
+  }
+}
+
+// Quotes inside of texts are escaped, so no text of a lesson can pass for a content field.
+const contentField = /("\w*[Ff]ilecontent\w*":")([^"]+)/
+
+/** Writes a record, from its second character on where other fields went ahead. Its media stream in as data URLs. */
+async function* recordText({ folder }: House, record: Fields, from = 0): AsyncGenerator<string> {
+  const pieces = JSON.stringify(record).slice(from).split(contentField)
+  for (const [i, piece] of pieces.entries()) {
+    if (i % 3 !== 2) yield piece
+    else if (existsSync(pathOf(folder, piece))) {
+      yield `data:${typeOf(piece)};base64,`
+      // Pieces of whole groups of three bytes, which base64 does not pad.
+      const file: AsyncIterable<Buffer> = createReadStream(pathOf(folder, piece), { highWaterMark: 3 * 2 ** 16 })
+      for await (const bytes of file) yield bytes.toString('base64')
+    }
+  }
+}
+
+async function* listText<T>(items: readonly T[], text: (item: T) => AsyncIterable<string>): AsyncGenerator<string> {
+  yield '['
+  for (const [i, item] of items.entries()) {
+    if (i) yield ','
+    yield* text(item)
+  }
+  yield ']'
+}
+
+/** Pages are read one after the other, so that no lesson is too large and other requests are answered in between. */
+const partsText = (house: House, ids: readonly number[], links: boolean) =>
+  listText(ids, (id) => recordText(house, ready(partsOf(house, [id])[0]!, links)))
+
+async function* lessonText(house: House, user: Asker, id: number, links: boolean, records: boolean) {
+  const { itemvs: _, results: __, ...lesson } = lessonOf(house, id)
+  const results = records ? house.tables.results.where({ Lessonid: id, Userid: user.ID }) : []
+  yield '{"itemvs":'
+  yield* partsText(house, pagesOf(house, id), links)
+  yield ',"results":'
+  yield* listText(results, (result) => recordText(house, result))
+  yield ','
+  yield* recordText(house, withContents(lesson, lessonFiles, links), 1)
+}
+
+/** Pages with their elements, or elements, as lesson files carry them. */
+export const partsFile = (house: House, ids: readonly number[]) =>
+  Readable.from(partsText(house, ids, true), { objectMode: false })
+
+/** The content of a lesson file: `links` embeds pictures of other records too, `records` adds what `user` did in the lessons. */
+export const lessonsFile = (house: House, user: Asker, ids: readonly number[], links: boolean, records: boolean) =>
+  Readable.from(
+    listText(ids, (id) => lessonText(house, user, id, links, records)),
+    { objectMode: false },
+  )

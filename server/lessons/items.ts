@@ -1,0 +1,104 @@
+import type { House } from '../app'
+import { authors, type Call, done, type Endpoints, everyone, refuse, idsOf } from '../endpoint'
+import { copyParts } from './copies'
+import { newBackground, newItem, relink, removeItems } from './parts'
+import {
+  changing,
+  formOf,
+  inBody,
+  inQuery,
+  lessonsBy,
+  lessonsOf,
+  listed,
+  madeWithin,
+  mayChange,
+  mayCopy,
+  mayPlay,
+} from './rights'
+import { showItems } from './show'
+import { takeMedia } from './takeMedia'
+
+/** Pages and questions, and the elements and answers that belong to them: to the store they are one kind of record. */
+export function itemEndpoints(house: House): Endpoints {
+  const { store, tables } = house
+  const { items, audios, lessons } = tables
+
+  function getItems({ user, body, query }: Call) {
+    const { id, title, content, correct, lid, pid, adate } = body
+    if (!id && !lid && !pid) return []
+    const filter = { id, title, content, correct, lid, pid }
+    const rows = items.search(filter, query.seq === '1' ? 'Seq DESC, ID DESC' : undefined).filter(madeWithin(adate))
+    if (!mayPlay(house, user, [...new Set(rows.map(({ Lid }) => Lid))])) refuse('没有权限使用该课程！')
+    return showItems(house, rows)
+  }
+
+  function insertItem({ user, body, query }: Call) {
+    const form = formOf(user, items, body)
+    const [Lid, Pid] = [Number(body.lid), Number(body.pid) || 0]
+    if (!lessons.get(Lid) || (Pid && items.get(Pid)?.Lid !== Lid)) refuse('课程或页面不存在！')
+    if (form.ID && items.get(form.ID)) refuse('ID已存在！')
+    const id = newItem(house, user, { Pointspeed: query.pointspeed, ...form, Lid, Pid })
+    if (query.createitem0 === 'true' && !Pid) newBackground(house, user, items.get(id)!)
+    takeMedia(house, id, query)
+    return done('', { id })
+  }
+
+  function updateItem({ user, body, query }: Call) {
+    const item = items.get(Number(query.id0)) ?? refuse('记录不存在！')
+    const form = formOf(user, items, body)
+    items.update(item.ID, form)
+    if (body.autxt !== undefined) audios.update(item.Auid, { Txt: body.autxt })
+    if (body.autxt0 !== undefined) audios.update(item.Auid0, { Txt: body.autxt0 })
+    takeMedia(house, item.ID, query)
+    if (form.ID) renumber(item.ID, form.ID)
+    return done()
+  }
+
+  /** Gives an item another ID. Its elements follow, and so do those of its page that name it. */
+  function renumber(from: number, to: number) {
+    if (!items.renumber(from, to, ['item.Pid'])) refuse('ID已存在！')
+    const { Pid } = items.get(to)!
+    if (Pid) relink(house, items.where({ Pid }).map(({ ID }) => ID), new Map([[from, to]])) // prettier-ignore
+  }
+
+  function deleteItems({ body }: Call) {
+    removeItems(house, idsOf(body))
+    return done('删除成功！')
+  }
+
+  function emptyItems({ body }: Call) {
+    removeItems(house, childrenOf(idsOf(body)))
+    return done('删除成功！')
+  }
+
+  const childrenOf = (ids: number[]) =>
+    store.db
+      .prepare('SELECT ID FROM item WHERE Pid IN (SELECT value FROM json_each(?))')
+      .pluck()
+      .all(JSON.stringify(ids)) as number[]
+
+  /** Copies pages into a lesson, or elements onto a page. The client looks for the first copy's ID in `msg`. */
+  function copyInto({ user, body, query }: Call, Lid: number, Pid: number) {
+    const ids = idsOf(body)
+    if (!mayChange(house, user, [Lid]) || !mayCopy(house, user, lessonsOf(house, ids))) refuse('没有权限复制！')
+    const id = copyParts(house, user, ids, { Lid, Pid, Seq: Number(query.seq) }).get(ids[0]!)
+    if (!id) refuse('没有可以复制的项目！')
+    return done(String(id), { id })
+  }
+
+  const copyItems = (call: Call) => copyInto(call, (lessons.get(Number(call.query.lessonid)) ?? refuse('目标课件不存在！')).ID, 0)
+  function copyElements(call: Call) {
+    const page = items.get(Number(call.query.itemid)) ?? refuse('目标页面不存在！')
+    return copyInto(call, page.Lid, page.ID)
+  }
+
+  return {
+    'lesson/getitems': { roles: everyone, answer: getItems },
+    'lesson/insertitem': changing(house, inBody('lid'), insertItem),
+    'lesson/updateitem': changing(house, lessonsBy(house, inQuery('id0')), updateItem),
+    'lesson/deleteitems': changing(house, lessonsBy(house, listed), deleteItems),
+    'lesson/deleteitem0s': changing(house, lessonsBy(house, listed), emptyItems),
+    'lesson/copyitem': { roles: authors, answer: (call) => store.whole(() => copyItems(call)) },
+    'lesson/copyitem0': { roles: authors, answer: (call) => store.whole(() => copyElements(call)) },
+  }
+}

@@ -1,0 +1,46 @@
+import type { House } from '../app'
+import { type Call, done, type Endpoints, refuse, idsOf } from '../endpoint'
+import { changing, inBody, inQuery, playing } from './rights'
+import { showItems } from './show'
+
+/** What dialogs offer to choose from a lesson: its titles with their media, its sounds, its voices. */
+export function titleEndpoints(house: House): Endpoints {
+  const { store, tables } = house
+  const { lessons } = tables
+
+  /** Only what the dialogs show: lessons have thousands of elements. */
+  const titlesOf = (lesson: unknown, which: string, lessonaudioid?: unknown) =>
+    showItems(
+      house,
+      store.db
+        .prepare(`SELECT ID, Pid, Title, Static, Auid, Auid0, Picid FROM item WHERE Lid = ? AND ${which} ORDER BY Seq, ID`)
+        .all(Number(lesson)) as object[],
+      Number(lessonaudioid),
+    )
+
+  /** Every page or question with its elements or answers, itself the first of them: it speaks too. */
+  function getSounds({ query }: Call) {
+    const rows = titlesOf(query.lid, '1', query.lessonaudioid)
+    const items = new Map(
+      rows.filter(({ Pid }) => !Pid).map((item) => [item.ID, { ID: item.ID, Title: item.Title, itemvs: [item] }]),
+    )
+    for (const row of rows) items.get(row.Pid)?.itemvs.push(row)
+    return [...items.values()]
+  }
+
+  const getVoices = ({ query }: Call) => lessons.get(Number(query.lid))?.Voiceids ?? ''
+
+  function forgetVoice({ query }: Call) {
+    const { ID, Voiceids } = lessons.get(Number(query.lid)) ?? refuse('课程不存在！')
+    lessons.update(ID, { Voiceids: idsOf(Voiceids).filter((voice) => voice !== Number(query.voiceid)).join() }) // prettier-ignore
+    return done()
+  }
+
+  return {
+    'lesson/getlessonitemtitles': playing(house, inBody('lid'), ({ body }) => titlesOf(body.lid, 'Pid = 0')),
+    'lesson/getlessonitem0titles': playing(house, inBody('lid'), ({ body }) => titlesOf(body.lid, 'Pid <> 0')),
+    'lesson/getlessonitems': playing(house, inQuery('lid'), getSounds),
+    'lesson/getlessonvoiceids': playing(house, inQuery('lid'), getVoices),
+    'lesson/deletelessonvoiceid': changing(house, inQuery('lid'), forgetVoice),
+  }
+}

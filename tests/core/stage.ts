@@ -1,0 +1,41 @@
+import 'element-plus/dist/index.css'
+import '../../client/look.css'
+import { ElDialog } from 'element-plus'
+import { createApp, h, ref, withDirectives } from 'vue'
+import { vDialogDrag } from '../../client/core/dialogDrag'
+import { vDialogResize } from '../../client/core/dialogResize'
+import { vLazy } from '../../client/core/lazy'
+
+export { saveFile } from '../../client/core/saveFile'
+export { compressBase64To20KB } from '../../client/core/thumbnail'
+export { getVideoFrame } from '../../client/core/videoFrame'
+
+const place = () => document.body.appendChild(document.createElement('main'))
+
+/** A dialog with a field, as the kit's dialogs are built. */
+export function showDialog(resizable = false) {
+  const open = ref(true)
+  const behaviours = resizable ? [[vDialogDrag], [vDialogResize]] : [[vDialogDrag]]
+  createApp({
+    render: () =>
+      h(
+        ElDialog,
+        {
+          modelValue: open.value,
+          title: '课程',
+          width: 400,
+          top: '50px',
+          'onUpdate:modelValue': (now: boolean) => (open.value = now),
+        },
+        () => withDirectives(h('div', [h('input', { 'aria-label': '标题' })]), behaviours as never),
+      ),
+  }).mount(place())
+}
+
+const picture = (location: string) =>
+  withDirectives(h('img', { style: 'display:block;width:320px;height:100vh' }), [[vLazy, location]])
+
+/** A scrolling column of pictures, one a window high each. */
+export function showPictures(locations: string[]) {
+  createApp({ render: () => h('div', { style: 'height:100vh;overflow:auto' }, locations.map(picture)) }).mount(place())
+}

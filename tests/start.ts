@@ -1,0 +1,51 @@
+import { cpSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
+import { test as base } from '@playwright/test'
+import type { User } from '../records/user'
+import { createApp } from '../server/app'
+import { ask, type Request } from '../server/ask'
+
+/** Accounts that are there from the start; the student is the author's. Their passwords are their login names. */
+type People = Record<'administrator' | 'author' | 'student', User>
+type Who = keyof People | User | undefined
+
+interface Fixtures {
+  /** the address of a server that this test has to itself */
+  server: string
+  people: People
+  /** opens a screen as somebody who is signed in: `await signIn('author', '/#/lessonmgmt')` */
+  signIn(who: keyof People | User, path?: string): Promise<void>
+  /** asks an endpoint as somebody: `await post('author', 'lesson/insertlesson', { body: { title: '春' } })` */
+  post(who: Who, endpoint: string, request?: Request): ReturnType<typeof ask>
+}
+
+export const test = base.extend<Fixtures>({
+  // oxlint-disable-next-line no-empty-pattern -- how Playwright is told that a fixture needs no other
+  server: async ({}, use) => {
+    const folder = mkdtempSync(join(tmpdir(), 'qelvo-'))
+    cpSync(process.env.PREPARED!, folder, { recursive: true })
+    const { app } = createApp({ folder, client: resolve(process.env.DIST ?? 'dist') })
+    await use(await app.listen({ port: 0, host: '127.0.0.1' }))
+    await app.close()
+    rmSync(folder, { recursive: true })
+  },
+  baseURL: ({ server }, use) => use(server),
+  // oxlint-disable-next-line no-empty-pattern
+  people: ({}, use) => use(JSON.parse(readFileSync(join(process.env.PREPARED!, 'people.json'), 'utf8'))),
+  post: ({ server, people }, use) =>
+    use((who, endpoint, request) => ask(server, typeof who === 'string' ? people[who] : who, endpoint, request)),
+  signIn: ({ page, people }, use) =>
+    use(async (who, path = '/') => {
+      // The client keeps its user in the storage of its address, so a page of that address must be there first.
+      await page.goto('/nothing')
+      await page.evaluate(
+        ({ ID, Token, Role, Realname }) => {
+          for (const [key, value] of Object.entries({ ID, Token, Role, Realname })) localStorage.setItem(key, String(value))
+        },
+        typeof who === 'string' ? people[who] : who,
+      )
+      await page.goto(path)
+    }),
+})
+export { expect } from '@playwright/test'
