@@ -4,7 +4,7 @@ import Icons from 'unplugin-icons/vite'
 import { ElementPlusResolver } from 'unplugin-vue-components/resolvers'
 import Components from 'unplugin-vue-components/vite'
 import { defineConfig } from 'vitest/config'
-import { compress } from './scripts/compress'
+import { compress } from './scripts/compress.ts'
 
 export default defineConfig({
   plugins: [
@@ -26,5 +26,5 @@ export default defineConfig({
       },
     },
   },
-  test: { include: ['{records,client,server}/**/*.test.ts'] },
+  test: { include: ['{records,client,server}/**/*.test.ts'], testTimeout: 30_000 },
 })

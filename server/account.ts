@@ -25,6 +25,7 @@ export function accountEndpoints(house: House): Endpoints {
     const account = tables.users.where({ Username: name, Valid: 1 })[0]
     if (!(await isPassword(key.read(body.password), account?.Password)) || !account) return refused('用户名或密码错误！')
     byName.forget(pair)
+    byAddress.forgive(ip)
     const now = new Date().toISOString()
     tables.users.update(account.ID, { olright: now })
     return { ...shownUsers(house, [{ ...account, Olright: now }])[0], Token: signIn(house, account.ID) }

@@ -1,12 +1,14 @@
+import { favouriteRoot } from '../records/folders'
 import type { Lesson } from '../records/lesson'
 import { fieldsOf } from '../records/record'
 import { type Selectlesson, selectlessonShown } from '../records/selectlesson'
 import type { House } from './app'
-import { authors, type Call, done, type Endpoints, members, refuse } from './endpoint'
-import { ownerOfFolder } from './folders'
-import { idsOf, mayPlay } from './lessons/rights'
+import { authors, type Call, done, type Endpoints, idsOf, members, refuse } from './endpoint'
+import { ownerOfFolder, rootOf } from './folders'
+import { mayPlay } from './lessons/rights'
 import { showLessons } from './lessons/show'
 import { actsFor } from './people'
+import { sysEndpoints } from './sys'
 
 /** What a row says of its lesson. */
 function partOf(lesson: Lesson): typeof selectlessonShown {
@@ -77,9 +79,19 @@ export function favouriteEndpoints(house: House): Endpoints {
     return done(`移除了${rows.length}门课程！`)
   }
 
+  const folders = sysEndpoints(house)['sys/getsyss']!
+
+  /** The folders of a user's favourites; administrators share those of the platform. */
+  function getSharetrees(call: Call) {
+    const userid = userOf(call)
+    const root = tables.users.get(userid)?.Role === 1 ? favouriteRoot : rootOf(house, userid, 'Usertree2')
+    return folders.answer({ ...call, body: { id: root }, query: { other: '1' } })
+  }
+
   const whole = (answer: (call: Call) => unknown) => (call: Call) => store.whole(() => answer(call))
 
   return {
+    'share/getsharetrees1': { roles: members, answer: getSharetrees },
     'selectlesson/getselectlessons': { roles: members, answer: getSelectlessons },
     'selectlesson/insertselectlesson': { roles: authors, answer: whole(insertSelectlesson) },
     'selectlesson/moveselectlesson': { roles: authors, answer: whole(moveSelectlesson) },

@@ -1,8 +1,9 @@
-const minute = 60_000
+const second = 1000
+const minute = 60 * second
 
 /**
- * Slows guessing down: after `free` failures under one key each further one doubles the wait, up to a quarter of an hour.
- * What nobody touched for an hour is forgotten.
+ * Slows guessing down: after `free` failures under one key there is a wait of ten seconds, doubled by each further one up
+ * to a quarter of an hour. What nobody touched for an hour is forgotten.
  */
 export class Throttle {
   private readonly failures = new Map<string, { count: number; last: number }>()
@@ -16,8 +17,8 @@ export class Throttle {
   wait(key: string): number {
     const { count, last } = this.failures.get(key) ?? { count: 0, last: 0 }
     if (count < this.free) return 0
-    const pause = Math.min(1000 * 2 ** (count - this.free + 1), 15 * minute)
-    return Math.max(0, Math.ceil((last + pause - this.now()) / 1000))
+    const pause = Math.min(10 * second * 2 ** (count - this.free), 15 * minute)
+    return Math.max(0, Math.ceil((last + pause - this.now()) / second))
   }
 
   fail(key: string) {
@@ -29,6 +30,12 @@ export class Throttle {
       if (last > this.now() - 60 * minute) break
       this.failures.delete(old)
     }
+  }
+
+  /** Takes one failure back. */
+  forgive(key: string) {
+    const failure = this.failures.get(key)
+    if (failure && --failure.count === 0) this.forget(key)
   }
 
   forget(key: string) {

@@ -53,6 +53,8 @@ export const common = reactive({
   randstr: String(Date.now()),
 
   ...nobody,
+  /** who alone may change the quotas of people without a parent account */
+  chiefAdminID: 1,
 
   ...pictureFolders,
   ...audioFolders,
@@ -105,6 +107,7 @@ export const common = reactive({
   heightscale: 100,
   /** pixels kept free for a scroll bar in page layout: 21 or 0 */
   scrollWidth: 21,
+  /** millimetres */
   pagesizew: 210,
   pagesizeh: 297,
   /** 1: the user's own background stands in for the scene */
@@ -115,10 +118,13 @@ export const common = reactive({
   // Playing.
   /** 1 stopped, 0 playing on by itself */
   stay: 1,
+  /** 1: the pen writes on the page, which no longer turns */
   hand: 0,
+  /** percent: narration, and the sounds of right, wrong and turning pages */
   volume: 100,
   volumee: 100,
   voicespeed: 1,
+  /** how often the lesson, a page and an element are read again, and an element followed in silence */
   repeatL: 0,
   repeatP: 0,
   repeatI: 0,
@@ -130,18 +136,29 @@ export const common = reactive({
   showstaytiemI: 0,
   staytiemI0: 0,
   showstaytiemI0: 0,
+  /** reading stops at the pause marks; 1: they can be seen */
   breaker: true,
   breaker0: 1,
+  /** 1: keyboards open with the right answer and confirm it */
   showAnswer: 0,
+  /** background music: comma list of what was chosen, what plays, 1 plays it again and again */
+  audiolist: '',
+  audioid: 0,
+  audiosingle: 0,
+  volumebg: 100,
 
   // How reading looks.
+  /** order numbers of answers: 1 shown; size and colour, 0 and '' the lesson's own */
   showSN: 0,
   sizeSN: 0,
   colorSN: '',
   /** 1: the colours below stand in for every lesson's own */
   showSet: 0,
+  /** 1 single, 2 double line under what is being read */
   PointerStyle: 1,
+  /** 1: the whole element stands out while it is read, 0: only the progress moves */
   pointScope: 1,
+  /** pixels between a text and its lines */
   ulOffset: 5,
   Ufcolor: '#FF0000',
   Ucolor: '#FF0000',
@@ -155,14 +172,16 @@ export const common = reactive({
   Frbgcolor1: '',
   Frustyle1: 'none',
   Frucolor1: '#000000',
+  /** text and outline in the exercise players, '' the lesson's own */
   Fontcolor: '',
   Fontcolor0: '',
   /** order numbers that the page designer prints on elements */
   seqSize: 2,
   seqColor: '#0000FF',
+  /** offset of the dictionary's writing grid, which depends on the font */
   top0: 0,
 
-  // Drawing.
+  // Drawing. Sizes and distances in pixels.
   canvasScalew: 2 * devicePixelRatio,
   canvasScaleh: 2 * devicePixelRatio,
   stickSize: 15,
@@ -171,6 +190,7 @@ export const common = reactive({
   snapToGrid: false,
   gridX: 40,
   gridY: 20,
+  /** the ruler: 0 solid, 1 dashed, 2 dotted; colours of its edge and of every 1, 5, 10, 50 and 100 millimetres */
   linetypet: 0,
   linewidtht: 1,
   linecolort: 'rgba(0, 0, 0, 0.3)',
@@ -179,6 +199,7 @@ export const common = reactive({
   linecolort10: 'rgba(255, 0, 0, 0.8)',
   linecolort50: 'rgba(34, 119, 0, 0.8)',
   linecolort100: 'rgba(0, 0, 255, 0.8)',
+  /** 0 no scale, 1 degrees, 2 millimetres, 3 both; where it begins: 0 middle, 1 top left, 2 bottom right */
   measuret: 3,
   measured: 0,
 })

@@ -1,5 +1,5 @@
 import { inject, type InjectionKey, onScopeDispose, provide } from 'vue'
-import type { PaneName } from './common'
+import { common, type PaneName } from './common'
 import { type PaneScreen, rootWindow } from './rootWindow'
 
 const key: InjectionKey<PaneName> = Symbol('pane')
@@ -16,7 +16,9 @@ export function usePane(screen: PaneScreen): PaneName {
   rootWindow.panes[pane] = screen
   onScopeDispose(() => {
     // The next screen may have announced itself before this one has left.
-    if (rootWindow.panes[pane] === screen) delete rootWindow.panes[pane]
+    if (rootWindow.panes[pane] !== screen) return
+    delete rootWindow.panes[pane]
+    if (common.activewindow === pane) common.activewindow = 'mainwindow'
   })
   return pane
 }

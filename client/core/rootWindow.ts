@@ -1,4 +1,5 @@
-import { reactive, shallowReactive } from 'vue'
+import { type Component, reactive, shallowReactive } from 'vue'
+import type { Cartoon } from '../../records/cartoon'
 import type { Lesson } from '../../records/lesson'
 import type { Lessonstep } from '../../records/lessonstep'
 import type { Picture } from '../../records/media'
@@ -20,10 +21,18 @@ export interface PaneScreen {
   saverecord?(): void
   goResult?(): void
   setLessonStep?(step: number): void
-  /** true while one of its dialogs is open */
-  haveOpendialog?(): boolean
-  /** commands of the page designer's toolbar */
-  commands?: Record<string, () => void>
+  /** tools of its own, which the toolbar shows while the screen is on */
+  commands?: readonly PaneCommand[]
+}
+
+export interface PaneCommand {
+  label: string
+  icon: Component
+  run(): unknown
+  /** offered only while this holds */
+  when?(): boolean
+  /** drawn as switched on */
+  on?(): boolean
 }
 
 /** The window: its panes, what the screens in them tell it, and which dialogs are open. */
@@ -33,6 +42,11 @@ export const rootWindow = reactive({
   openDialogs: 0,
   /** backgrounds in a random order: `Type` 1 picture, 2 video */
   pvBackground: [] as Picture[],
+  /** the scenes to choose from for the lesson on screen, and the one that runs */
+  pvCartoon: [] as Cartoon[],
+  runCartoon: null as Cartoon | null,
+  /** what the user put in the scene's place, null a blank; it shows while `showBG` of `common` is 1 */
+  runBackground: null as Picture | null,
   /** type of the lesson, and of the page, on screen */
   Lessontype: 0,
   Itemtype: 0,
@@ -41,6 +55,7 @@ export const rootWindow = reactive({
   curStep: 1,
   /** 1 landscape, 2 portrait: what the pages are laid out for */
   Orient: 1,
+  /** the lesson on screen lies in a lesson file */
   isOffline: false,
 })
 

@@ -97,8 +97,8 @@ export function gridPictureStyle(
   }
 }
 
-/** Rows of answers: the page's own columns, else the lesson's. */
-export function rowsOf<T>(items: readonly T[], lesson: Pick<Lesson, 'Col2'>, page: Pick<Item, 'Col3'>): T[][] {
-  const cols = Math.max(1, page.Col3 || lesson.Col2)
-  return Array.from({ length: Math.ceil(items.length / cols) }, (_, row) => items.slice(row * cols, (row + 1) * cols))
-}
+/** Answers in a row: the page's own columns, else the lesson's. */
+export const colsOf = (lesson: Pick<Lesson, 'Col2'>, page: Pick<Item, 'Col3'>) => Math.max(1, page.Col3 || lesson.Col2)
+
+export const rowsOf = <T>(items: readonly T[], cols: number): T[][] =>
+  Array.from({ length: Math.ceil(items.length / cols) }, (_, row) => items.slice(row * cols, (row + 1) * cols))

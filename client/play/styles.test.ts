@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { item, itemShown } from '../../records/item'
 import { item0, item0Shown } from '../../records/item0'
 import { lesson, lessonShown } from '../../records/lesson'
-import { gridTextStyle, rowsOf } from './gridStyles'
+import { colsOf, gridTextStyle, rowsOf } from './gridStyles'
 import { boxStyle, pictureStyle, stripStyle, textStyle, viewOf } from './styles'
 
 const pane = { width: 1920, height: 1030, width0: 1920, scrollWidth: 21 }
@@ -52,7 +52,7 @@ test('a question page has styles of its own only with columns of its own', () =>
     color: 'red',
     fontFamily: 'Kai',
   })
-  expect(rowsOf([1, 2, 3, 4, 5], { Col2: 4 }, { Col3: 3 })).toEqual([
+  expect(rowsOf([1, 2, 3, 4, 5], colsOf({ Col2: 4 }, { Col3: 3 }))).toEqual([
     [1, 2, 3],
     [4, 5],
   ])

@@ -15,7 +15,6 @@ const place = () => document.body.appendChild(document.createElement('main'))
 /** A dialog with a field, as the kit's dialogs are built. */
 export function showDialog(resizable = false) {
   const open = ref(true)
-  const body = () => h('div', [h('input', { 'aria-label': '标题' })])
   const behaviours = resizable ? [[vDialogDrag], [vDialogResize]] : [[vDialogDrag]]
   createApp({
     render: () =>
@@ -28,14 +27,15 @@ export function showDialog(resizable = false) {
           top: '50px',
           'onUpdate:modelValue': (now: boolean) => (open.value = now),
         },
-        () => withDirectives(body(), behaviours as never),
+        () => withDirectives(h('div', [h('input', { 'aria-label': '标题' })]), behaviours as never),
       ),
   }).mount(place())
 }
 
+const picture = (location: string) =>
+  withDirectives(h('img', { style: 'display:block;width:320px;height:100vh' }), [[vLazy, location]])
+
 /** A scrolling column of pictures, one a window high each. */
 export function showPictures(locations: string[]) {
-  const picture = (location: string) =>
-    withDirectives(h('img', { style: 'display:block;width:320px;height:100vh' }), [[vLazy, location]])
   createApp({ render: () => h('div', { style: 'height:100vh;overflow:auto' }, locations.map(picture)) }).mount(place())
 }

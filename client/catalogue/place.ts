@@ -1,0 +1,46 @@
+import { computed, reactive, type Ref } from 'vue'
+import { useRoute, useRouter } from 'vue-router'
+import { everywhere, type ShownLesson } from './shelf'
+
+/** How the address calls the folder chosen in each tree: the platform's, one's own, a student's, the favourites. */
+export type TreeKey = 'treeid' | 'treeid0' | 'treeid1' | 'treeid2'
+
+/**
+ * Where somebody is in a catalogue: the open tab, the folder of each tree, the search and the page. It stands in the
+ * address, so a reload, the browser's back and the way back from a player find it again.
+ */
+export function usePlace() {
+  const route = useRoute()
+  const router = useRouter()
+
+  /** An empty value leaves the address. */
+  function go(changes: Record<string, string | number>) {
+    const query = Object.entries({ ...route.query, ...changes }).filter(([, value]) => value !== '')
+    void router.replace({ query: Object.fromEntries(query) })
+  }
+
+  const text = (key: 'activename' | 'searchtitle') =>
+    computed({ get: () => String(route.query[key] ?? ''), set: (value) => go({ [key]: value, lcurrentpage: '' }) })
+
+  const folder = (key: () => TreeKey) =>
+    computed({
+      get: () => Number(route.query[key()] ?? everywhere),
+      set: (id) => go({ [key()]: id === everywhere ? '' : id, lcurrentpage: '' }),
+    })
+
+  /** The pages of a list, for its pager and for the tiles of the page shown. */
+  function pages(pvData: Ref<readonly ShownLesson[]>) {
+    const pagesize = computed({ get: () => Number(route.query.lpagesize) || 20, set: (size) => go({ lpagesize: size }) })
+    const within = (page: number) => Math.max(1, Math.min(page, Math.ceil(pvData.value.length / pagesize.value)))
+    const currentPage = computed({
+      get: () => within(Number(route.query.lcurrentpage) || 1),
+      set: (page) => go({ lcurrentpage: within(page) }),
+    })
+    const rows = computed(() => pvData.value.slice((currentPage.value - 1) * pagesize.value, currentPage.value * pagesize.value))
+    return reactive({ pvData, pagesize, currentPage, rows })
+  }
+
+  /** What a player needs to find the way back here. */
+  const query = () => route.query as Record<string, string>
+  return { text, folder, pages, query }
+}

@@ -1,0 +1,46 @@
+import { lessonRoot } from '../../records/folders'
+import type { Lesson } from '../../records/lesson'
+import type { Selectlesson } from '../../records/selectlesson'
+import { getLessonList } from '../core/api/lesson'
+import { getSelectlessonList } from '../core/api/selectlesson'
+
+/** A lesson as catalogues show it, whichever record it comes from. */
+export interface ShownLesson {
+  /** the lesson's own, and that of the row that puts it into a user's folder */
+  ID: number
+  rowID: number
+  /** where it stands in the tree that it is listed by */
+  folder: number
+  Title: string
+  Type: number
+  Pictype0: number
+  Picfilename0: string
+  /** author, and whether only he may copy it */
+  Cid: number
+  Protect: number
+  /** unknown of lessons in a user's folders */
+  Feeid?: number
+}
+
+const ofLesson = (lesson: Lesson): ShownLesson => ({ ...lesson, rowID: 0, folder: lesson.Classify })
+const ofRow = (row: Selectlesson): ShownLesson => ({
+  ...row,
+  ID: row.Lessonid,
+  rowID: row.ID,
+  folder: row.Treeid,
+  Title: row.Ltitle,
+  Type: row.Ltype,
+})
+
+/** The folder that stands for all lessons; 0 stands for those in none. */
+export const everywhere = -1
+
+export const platformLessons = async (title: string, classify = everywhere) =>
+  (await getLessonList({ usertree: lessonRoot, classify, title })).map(ofLesson)
+
+export const ownLessons = async (cid: number, usertree: number, title: string, classify = everywhere) =>
+  (await getLessonList({ usertree, cid, classify, title })).map(ofLesson)
+
+/** An author's favourites, or the lessons given to a student. */
+export const chosenLessons = async (userid: number, ltitle: string, folder = everywhere) =>
+  (await getSelectlessonList({ userid, ltitle }, folder)).map(ofRow)

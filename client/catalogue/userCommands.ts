@@ -1,0 +1,82 @@
+import { isDone, type ServerReply } from '../../records/record'
+import type { Sys } from '../../records/sys'
+import { copyLesson, deleteLessons, moveLesson } from '../core/api/lesson'
+import { deleteSelectlessons, insertSelectlesson, moveSelectlesson } from '../core/api/selectlesson'
+import { common } from '../core/common'
+import { ask, fail, succeed } from '../kit/messages'
+import type { ShownLesson } from './shelf'
+import type { Shelf } from './userShelves'
+
+/** What an author can do with the lessons that he ticked; their list is loaded again afterwards. */
+export interface LessonCommand {
+  label: string
+  /** the shelves whose lessons it is for */
+  on: readonly Shelf[]
+  danger?: boolean
+  run(chosen: readonly ShownLesson[]): Promise<unknown>
+}
+
+/** Lets the user choose a folder; with an act he confirms that the lessons go there. */
+type ChooseFolder = (tree: readonly Sys[], act?: string) => Promise<Sys | undefined>
+
+const idsOf = (lessons: readonly ShownLesson[]) => lessons.map(({ ID }) => ID)
+
+/** Tells how it went; what the server has to say about it comes along. */
+function told(reply: ServerReply, act: string) {
+  if (isDone(reply)) succeed(reply.msg || `${act}成功！`)
+  else fail(`${act}失败！${reply.msg ?? ''}`)
+}
+
+export function userCommands(
+  [own, favourites, platform]: readonly [Shelf, Shelf, Shelf],
+  chooseFolder: ChooseFolder,
+): LessonCommand[] {
+  const ownFolders = async () => (await own.loadFolders()).filter(({ ID }) => ID > 0)
+  const favouriteFolders = async () => (await favourites.loadFolders()).filter(({ ID }) => ID >= 0)
+
+  async function doSelect(chosen: readonly ShownLesson[]) {
+    const folder = await chooseFolder(await favouriteFolders())
+    if (!folder) return
+    const placing = { ids: idsOf(chosen).join(), userid: common.userID, treeid: folder.ID }
+    told(await insertSelectlesson(placing), '选择')
+  }
+
+  async function movelesson2(chosen: readonly ShownLesson[]) {
+    const folder = await chooseFolder(await favouriteFolders(), '移动')
+    if (!folder) return
+    const placing = { ids: idsOf(chosen).join(), userid: common.userID, treeid: folder.ID }
+    told(await moveSelectlesson(placing), '移动')
+  }
+
+  async function movelesson(chosen: readonly ShownLesson[]) {
+    const folder = await chooseFolder(await ownFolders(), '移动')
+    if (folder) told(await moveLesson(idsOf(chosen), folder.ID), '移动')
+  }
+
+  async function handleCopy(chosen: readonly ShownLesson[]) {
+    const guarded = chosen.filter(({ Protect, Cid }) => Protect === 1 && Cid !== common.userID)
+    if (guarded.length) {
+      const titles = guarded.map(({ Title }) => Title).join('、')
+      return fail(`你选择的课程中有${guarded.length}门是不允许拷贝课程：${titles}。请重新选择！`)
+    }
+    const folder = await chooseFolder(await ownFolders(), '复制')
+    if (folder) told(await copyLesson(idsOf(chosen), folder.ID), '拷贝')
+  }
+
+  async function handleMulDeletes(chosen: readonly ShownLesson[]) {
+    const ids = idsOf(chosen)
+    if ((await ask(`确认要删除 "ID=${ids.join()}" 的数据吗？`)) === 'yes') told(await deleteLessons(ids), '删除')
+  }
+
+  const doUnselect = async (chosen: readonly ShownLesson[]) =>
+    told(await deleteSelectlessons(chosen.map(({ rowID }) => rowID)), '删除')
+
+  return [
+    { label: '收藏', on: [own, platform], run: doSelect },
+    { label: '复制', on: [own, favourites, platform], run: handleCopy },
+    { label: '移动', on: [own], run: movelesson },
+    { label: '移动', on: [favourites], run: movelesson2 },
+    { label: '不再收藏', on: [favourites], run: doUnselect },
+    { label: '批量删除', on: [own], danger: true, run: handleMulDeletes },
+  ]
+}

@@ -1,0 +1,52 @@
+import { favouriteRoot, lessonRoot } from '../../records/folders'
+import type { Sys } from '../../records/sys'
+import { getSharetrees } from '../core/api/share'
+import { getSysList } from '../core/api/sys'
+import { getUsertree, getUsertree2 } from '../core/api/user'
+import { common } from '../core/common'
+import { chosenLessons, ownLessons, platformLessons, type ShownLesson } from './shelf'
+
+/** A tab of the catalogue: lessons beside the folders that they stand in. */
+export interface Shelf {
+  Title: string
+  /** how the address calls the tab, and the folder chosen in it */
+  value: string
+  treeKey: 'treeid' | 'treeid0' | 'treeid2'
+  /** the folder that takes new ones, 0 where they are not the user's to make */
+  root: number
+  loadFolders(): Promise<Sys[]>
+  loadLessons(title: string, folder: number): Promise<ShownLesson[]>
+}
+
+/** An author's own lessons, his favourites, and the platform's. */
+export async function userShelves(): Promise<[own: Shelf, favourites: Shelf, platform: Shelf]> {
+  const id = common.userID
+  const roots = common.role === 1 ? [lessonRoot, favouriteRoot] : await Promise.all([getUsertree(id), getUsertree2(id)])
+  const [own, favourites] = roots as [number, number]
+  return [
+    {
+      Title: '制作课件',
+      value: 'forth',
+      treeKey: 'treeid0',
+      root: own,
+      loadFolders: () => getSysList(own, 0, 1),
+      loadLessons: (title, folder) => ownLessons(id, own, title, folder),
+    },
+    {
+      Title: '收藏课程',
+      value: 'second',
+      treeKey: 'treeid2',
+      root: favourites,
+      loadFolders: () => getSharetrees(id),
+      loadLessons: (title, folder) => chosenLessons(id, title, folder),
+    },
+    {
+      Title: '平台课程',
+      value: 'fifth',
+      treeKey: 'treeid',
+      root: 0,
+      loadFolders: () => getSysList(lessonRoot, 0, 1),
+      loadLessons: platformLessons,
+    },
+  ]
+}

@@ -1,0 +1,41 @@
+import { createApp, effectScope } from 'vue'
+import { beforeEach, expect, test, vi } from 'vitest'
+
+const common = { activewindow: 'mainwindow', stay: 0 }
+vi.mock('./common', () => ({ common }))
+const { activePane, rootWindow, setActivePane } = await import('./rootWindow')
+const { usePane } = await import('./pane')
+
+beforeEach(() => Object.assign(common, { activewindow: 'mainwindow', stay: 0 }))
+
+test('before another pane becomes the active one everything stops and what was drawn is kept', async () => {
+  const done: string[] = []
+  const screen = (myself: string) => ({
+    myself,
+    stop: () => void done.push(`${myself} stops`),
+    savehand: async () => void done.push(`${myself} keeps, ${common.activewindow} active`),
+  })
+  rootWindow.panes.mainwindow = screen('left')
+  rootWindow.panes.mainwindow1 = screen('right')
+
+  await setActivePane('mainwindow')
+  expect(done).toEqual([])
+  await setActivePane('mainwindow1')
+  expect(done).toEqual(['left stops', 'right stops', 'left keeps, mainwindow active'])
+  expect([common.stay, activePane()?.myself]).toEqual([1, 'right'])
+})
+
+function open(myself: string) {
+  const scope = effectScope()
+  scope.run(() => createApp({}).runWithContext(() => usePane({ myself })))
+  return scope
+}
+
+test('a screen that leaves late does not take its successor with it', () => {
+  const former = open('dict')
+  const next = open('itemdesign')
+  former.stop()
+  expect(activePane()?.myself).toBe('itemdesign')
+  next.stop()
+  expect(activePane()).toBeUndefined()
+})

@@ -1,0 +1,96 @@
+import { type Lesson, lessonTypes } from '../../records/lesson'
+import { isDone } from '../../records/record'
+import { downloadLesson, uploadLesson } from '../core/api/lesson'
+import { common } from '../core/common'
+import { extensionOf, toDataUrl } from '../core/files'
+import { requestStoragePermission } from '../core/permissions'
+import { Cancelled, saveFile } from '../core/saveFile'
+import { ask, askText, fail, succeed } from '../kit/messages'
+import { chooseFile } from './chooseFile'
+
+/** Lesson files: lessons with all that belongs to them, as gzipped JSON. */
+const extension = '.vorn'
+
+/** The browser compresses as the file streams by: nothing as large as a lesson is ever held in the page's memory. */
+export const gzip = (file: Blob) =>
+  new Response(file.stream().pipeThrough(new CompressionStream('gzip')), {
+    headers: { 'Content-Type': 'application/gzip' },
+  }).blob()
+
+/** Pieces for the Android app, in bytes: a multiple of 3, so that their base64 texts also join to one. */
+const piece = 3 * 1024 * 1024
+
+async function share(file: Blob, name: string) {
+  const id = `file_${Date.now()}`
+  window.AndroidInterface!.startFileWrite(id, name)
+  for (let from = 0; from < file.size; from += piece) {
+    const url = await toDataUrl(file.slice(from, from + piece))
+    window.AndroidInterface!.writeFileChunk(id, url.slice(url.indexOf(',') + 1), from + piece >= file.size)
+  }
+}
+
+export function fileNameOf(lessons: readonly Pick<Lesson, 'ID' | 'Title'>[]) {
+  const ids = lessons.map(({ ID }) => ID).join()
+  return `课件文件：${lessons[0]!.Title}${lessons.length > 1 ? ' 等' : ''}（${ids}）`
+}
+
+/** The desktop shell asks for the name itself. */
+async function askName(name: string): Promise<string | undefined> {
+  if (window.saveFileWithDialog) return name
+  const notice = '如果文件比较大，下载文件可能需要较长时间。'
+  const typed = (await askText(notice, name, { title: '请输入文件名' }))?.trim()
+  if (typed !== '') return typed
+  fail('请输入文件名！')
+  return askName(name)
+}
+
+/** Takes lessons away as one file: saved, or shared where the Android app does that. */
+export async function downloadLessons(lessons: readonly Lesson[]) {
+  const has = (test: (type: number) => boolean) => lessons.some(({ Type }) => test(Type))
+  const decide = async (needed: boolean, question: string, what: string) =>
+    needed ? ask(question, { yes: `下载${what}`, no: `不下载${what}` }) : 'no'
+
+  const pictures = '请选择是否下载课程中链接的图片用于离线播放？离线文件较大，但播放时不用去服务器下载图片。'
+  const link = await decide(
+    has((type) => type !== lessonTypes.writing),
+    pictures,
+    '链接图片',
+  )
+  if (link === 'closed') return
+  const records = '请选择是否同时下载课程的学习记录？'
+  const rst = await decide(
+    has((type) => type === lessonTypes.combined),
+    records,
+    '学习记录',
+  )
+  if (rst === 'closed') return
+  const typed = await askName(fileNameOf(lessons))
+  if (!typed) return
+
+  const name = typed.endsWith(extension) ? typed : typed + extension
+  const ids = lessons.map(({ ID }) => ID)
+  const file = await gzip(await downloadLesson(ids, link === 'yes' ? 1 : 0, rst === 'yes' ? 1 : 0))
+  if (common.client === 1) return share(file, name)
+  try {
+    await saveFile(file, name, { fileType: '课件文件' })
+  } catch (failure) {
+    if (!(failure instanceof Cancelled)) throw failure
+  }
+}
+
+/** Brings the lessons of a file into a folder, 0 the user's own root; answers whether that was done. */
+export async function uploadLessons(tid: number): Promise<boolean> {
+  if (common.isAPP && !(await requestStoragePermission())) return false
+  const file = await chooseFile(extension)
+  if (!file) return false
+  const most = 10 * common.maxfilesize
+  if (common.role !== 1 && file.size > most * 1024 * 1024) fail(`上传文件大小不能超过${most}M！`)
+  else if (extensionOf(file.name) !== extension) fail('上传文件格式错误！')
+  else {
+    const reply = await uploadLesson({ tid, file })
+    if (isDone(reply)) succeed('上传课程成功！')
+    else fail(`上传课程失败！${reply.msg ?? ''}`)
+    return isDone(reply)
+  }
+  return false
+}

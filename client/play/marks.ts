@@ -1,0 +1,34 @@
+import type { Item0 } from '../../records/item0'
+import type { Lesson } from '../../records/lesson'
+import { panePixels } from './geometry'
+import type { View } from './styles'
+
+export interface Mark {
+  kind: 'right' | 'wrong' | 'off'
+  /** pixels */
+  size: number
+  colour: string
+  /** '' for none */
+  outline: string
+}
+
+/**
+ * The mark on an answer: ✓ or ✗ once it is read or answered, and a sign on a reading pause that is off.
+ * `outlined`: texts of the page have outlines, so marks have them too.
+ */
+export function markOf(
+  { pane, scale }: View,
+  lesson: Lesson,
+  element: Item0,
+  read: boolean,
+  outlined: boolean,
+): Mark | undefined {
+  const { vw2px } = panePixels(pane)
+  const outline = outlined ? lesson.Fcolor0 : ''
+  if (element.Correct === 5) return { kind: 'off', size: scale * vw2px(lesson.Isize1), colour: 'var(--seal)', outline }
+  if (!read || element.Correct === 2 || element.Correct > 1) return undefined
+  const size = scale * vw2px(lesson.Isize3)
+  return element.Correct === 1
+    ? { kind: 'right', size, colour: lesson.Ficolor1, outline }
+    : { kind: 'wrong', size, colour: lesson.Ficolor2, outline }
+}
