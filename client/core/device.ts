@@ -1,15 +1,12 @@
-import { watch } from 'vue'
+import { onScopeDispose, watch } from 'vue'
 import { common } from './common'
 import { rootWindow } from './rootWindow'
 
 // The Android app turns its screen with the pages.
 watch(
   () => rootWindow.Orient,
-  (orient) => common.client === 1 && window.AndroidBridge?.setScreenOrientation?.(orient),
+  (orient) => window.AndroidBridge?.setScreenOrientation?.(orient),
 )
-
-/** The orientation for a lesson: the user's preference, else the lesson's own, else the one last chosen in a player. */
-export const orientFor = (lesson: { Orient: number }) => common.orient1 || lesson.Orient || common.orient
 
 /** The orientation button. What is chosen in a player and what is chosen outside one are kept apart. */
 export function turn() {
@@ -17,5 +14,21 @@ export function turn() {
   common[common.showLesson || common.showRecord ? 'orient' : 'orient0'] = rootWindow.Orient
 }
 
-/** The screen stays on while a child only listens. */
-export const keepScreenOn = () => window.AndroidBridge?.keepScreenOn?.(true)
+/**
+ * The device follows the lesson that a player shows, and is given back when the player leaves: it stays lit, and is turned
+ * as the user prefers, else as the lesson asks, else as it last was in a player.
+ */
+export function useDevice(lesson: () => { Orient: number } | null | undefined) {
+  watch(
+    () => lesson()?.Orient,
+    (asked) => {
+      if (asked !== undefined) rootWindow.Orient = common.orient1 || asked || common.orient
+    },
+    { immediate: true },
+  )
+  window.AndroidBridge?.keepScreenOn?.(true)
+  onScopeDispose(() => {
+    rootWindow.Orient = common.orient0
+    window.AndroidBridge?.keepScreenOn?.(false)
+  })
+}

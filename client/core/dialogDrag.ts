@@ -1,5 +1,5 @@
 import './dialogDrag.css'
-import type { ObjectDirective } from 'vue'
+import { dialogBehaviour } from './dialogBehaviour'
 import { follow } from './follow'
 
 /** The part of a move that keeps a span within its room. One longer than the room shows at least its beginning. */
@@ -9,32 +9,21 @@ export const inside = (start: number, length: number, room: number, move: number
 /** Where a dialog stands now; what is answered moves it from there, as far as the window reaches. */
 function grab(dialog: HTMLElement) {
   const room = dialog.parentElement!
-  const [left, top] = [...dialog.style.translate.split(' ').map(Number.parseFloat), 0, 0].map((moved) => moved || 0) as [
-    number,
-    number,
-  ]
-  const right = (x: number) => left + inside(dialog.offsetLeft + left, dialog.offsetWidth, room.clientWidth, x)
-  const down = (y: number) => top + inside(dialog.offsetTop + top, dialog.offsetHeight, room.clientHeight, y)
+  const [left = 0, top = 0] = dialog.style.translate.split(' ').filter(Boolean).map(Number.parseFloat)
   return (x: number, y: number) => {
-    dialog.style.translate = `${right(x)}px ${down(y)}px`
+    const right = inside(dialog.offsetLeft + left, dialog.offsetWidth, room.clientWidth, x)
+    const down = inside(dialog.offsetTop + top, dialog.offsetHeight, room.clientHeight, y)
+    dialog.style.translate = `${left + right}px ${top + down}px`
   }
 }
 
-const ends = new WeakMap<Element, AbortController>()
+/** `v-dialog-drag`: the dialog is dragged by its title bar, and stays in the window. */
+export const vDialogDrag = dialogBehaviour((dialog, titleBar, signal) => {
+  follow(titleBar, () => grab(dialog), signal)
 
-/** On anything inside a dialog, `v-dialog-drag` lets the dialog be dragged by its title bar, and keeps it in the window. */
-export const vDialogDrag: ObjectDirective<HTMLElement> = {
-  mounted(element) {
-    const dialog = element.closest<HTMLElement>('.el-dialog')!
-    const end = new AbortController()
-    ends.set(element, end)
-    follow(dialog.querySelector<HTMLElement>('.el-dialog__header')!, () => grab(dialog), end.signal)
-
-    // The window was turned, or the dialog has grown. Hidden, it has no place.
-    const sizes = new ResizeObserver(() => dialog.offsetParent && grab(dialog)(0, 0))
-    sizes.observe(dialog)
-    sizes.observe(dialog.parentElement!)
-    end.signal.addEventListener('abort', () => sizes.disconnect())
-  },
-  unmounted: (element) => ends.get(element)?.abort(),
-}
+  // The window was turned, or the dialog has grown. Hidden, it has no place.
+  const sizes = new ResizeObserver(() => dialog.offsetParent && grab(dialog)(0, 0))
+  sizes.observe(dialog)
+  sizes.observe(dialog.parentElement!)
+  signal.addEventListener('abort', () => sizes.disconnect())
+})

@@ -1,7 +1,8 @@
 import './dialogResize.css'
-import { h, type ObjectDirective, render } from 'vue'
+import { h, render } from 'vue'
 import IconRestore from '~icons/ph/corners-in-duotone'
 import IconMaximise from '~icons/ph/corners-out-duotone'
+import { dialogBehaviour } from './dialogBehaviour'
 import { follow } from './follow'
 
 const smallest = { width: 320, height: 200 }
@@ -20,42 +21,33 @@ function stretch(dialog: HTMLElement) {
   }
 }
 
-const ends = new WeakMap<Element, AbortController>()
-
 /**
- * On anything inside a dialog, `v-dialog-resize` gives the dialog a grip at its lower right corner and a button that
- * fills the window with it. A double click on the title bar does the same.
+ * `v-dialog-resize`: the dialog gets a grip at its lower right corner, and a button that fills the window with it. A
+ * double click on the title bar does the same.
  */
-export const vDialogResize: ObjectDirective<HTMLElement> = {
-  mounted(element) {
-    const dialog = element.closest<HTMLElement>('.el-dialog')!
-    const bar = dialog.querySelector<HTMLElement>('.el-dialog__header')!
-    const end = new AbortController()
-    ends.set(element, end)
-    dialog.toggleAttribute('data-resizable', true)
+export const vDialogResize = dialogBehaviour((dialog, titleBar, signal) => {
+  dialog.toggleAttribute('data-resizable', true)
 
-    const grip = document.createElement('span')
-    grip.className = 'dialog-grip'
-    dialog.append(grip)
-    follow(grip, () => stretch(dialog), end.signal)
+  const grip = document.createElement('span')
+  grip.className = 'dialog-grip'
+  dialog.append(grip)
+  follow(grip, () => stretch(dialog), signal)
 
-    const button = document.createElement('button')
-    button.type = 'button'
-    button.className = 'dialog-maximise'
-    bar.append(button)
-    const label = (maximised: boolean) => {
-      button.title = button.ariaLabel = maximised ? '还原' : '最大化'
-      render(h(maximised ? IconRestore : IconMaximise), button)
-    }
-    label(false)
+  const button = document.createElement('button')
+  button.type = 'button'
+  button.className = 'dialog-maximise'
+  titleBar.append(button)
+  const draw = (maximised: boolean) => {
+    button.title = button.ariaLabel = maximised ? '还原' : '最大化'
+    render(h(maximised ? IconRestore : IconMaximise), button)
+  }
+  draw(false)
 
-    let elsewhere = '' // where the dialog had been dragged to
-    const toggle = () => {
-      label(dialog.toggleAttribute('data-maximised'))
-      ;[dialog.style.translate, elsewhere] = [elsewhere, dialog.style.translate]
-    }
-    button.addEventListener('click', toggle)
-    bar.addEventListener('dblclick', toggle, { signal: end.signal })
-  },
-  unmounted: (element) => ends.get(element)?.abort(),
-}
+  let elsewhere = '' // where the dialog had been dragged to
+  const toggle = () => {
+    draw(dialog.toggleAttribute('data-maximised'))
+    ;[dialog.style.translate, elsewhere] = [elsewhere, dialog.style.translate]
+  }
+  button.addEventListener('click', toggle)
+  titleBar.addEventListener('dblclick', toggle, { signal })
+})

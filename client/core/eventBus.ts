@@ -2,12 +2,11 @@ import { getCurrentScope, onScopeDispose } from 'vue'
 
 /** What travels through the application-wide channel, with what each event carries. */
 export interface Events {
-  // To the shared audio player; seconds, and 0 to 100.
+  // To the shared audio player; seconds.
   'play-audio': void
   'pause-audio': void
   'stop-audio': void
   'seek-audio': number
-  'set-volume': number
   // From it; seconds.
   'audio-time-update': number
   'audio-loaded': { duration: number; src: string }
@@ -16,6 +15,8 @@ export interface Events {
   'audio-ended': void
   /** another pane is the active one, or the window was split anew */
   'activewindow-changed': void
+  /** the whiteboard is to open on a picture of the library; its size in pixels */
+  'edit-picture': { id: number; filename: string; width: number; height: number }
 }
 
 type Handler = (payload: never) => void

@@ -42,6 +42,8 @@ export function guard(router: Router) {
   // A sign-in may end while a screen of its own is on show.
   watch(
     () => common.userID,
-    (id) => id || isPublic(router.currentRoute.value.path) || router.replace('/home'),
+    (id) => {
+      if (!id && !isPublic(router.currentRoute.value.path)) void router.replace('/home')
+    },
   )
 }

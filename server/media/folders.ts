@@ -1,14 +1,17 @@
-import { audioFolders, pictureFolders } from '../../records/folders'
+import { audioFolders, gridPictures, pictureFolders, voiceSamples } from '../../records/folders'
 import type { Autree, Pictree } from '../../records/media'
 import type { House } from '../app'
-import { administrators, type Call, done, type Endpoints, members, refuse } from '../endpoint'
+import { administrators, type Call, done, type Endpoints, members, nest, refuse } from '../endpoint'
 import { closed, type Trees } from './whose'
 
 /** Stands in the tree for a lesson's own pictures. */
 export const lessonFolder = -2
 
 /** Folders that the system finds by their number. */
-const fixed = { pictree: Object.values(pictureFolders), autree: Object.values(audioFolders) }
+const fixed = {
+  pictree: [...Object.values(pictureFolders), gridPictures],
+  autree: [...Object.values(audioFolders), voiceSamples],
+}
 
 /** A tree of folders: everybody chooses from the open ones, administrators keep them. */
 function treeEndpoints(house: House, group: string, tree: Trees): Endpoints {
@@ -19,14 +22,12 @@ function treeEndpoints(house: House, group: string, tree: Trees): Endpoints {
   /** A folder with all below it, or the whole tree for 0. */
   function getTrees({ user, body, query }: Call) {
     const hidden = new Set(user.Role === 1 ? [] : (store.db.prepare(closed(tree)).pluck().all() as number[]))
-    const all = new Map<number, Pictree | Autree>()
-    for (const folder of folders.where({})) if (!hidden.has(folder.ID)) all.set(folder.ID, { ...folder, children: [] })
-    for (const folder of all.values()) (all.get(folder.Pid)?.children as object[] | undefined)?.push(folder)
-    const root = Number(body.id) || 0
-    const shown = [...all.values()].filter((folder) => (root ? folder.ID === root : !folder.Pid))
+    const open: (Pictree | Autree)[] = folders.where({}).filter(({ ID }) => !hidden.has(ID))
+    const all = nest(open)
+    const root = Number(body.id)
+    const shown = root ? open.filter(({ ID }) => ID === root) : all
     // Last, where the designer of lesson files looks for it.
-    if (Number(query.lessonid)) shown.push({ ID: lessonFolder, Pid: 0, Cid: 0, Title: '本课程图片', Seq: 0, children: [] })
-    return shown
+    return Number(query.lessonid) ? [...shown, { ID: lessonFolder, Pid: 0, Title: '本课程图片' }] : shown
   }
 
   function insert({ user, body }: Call) {

@@ -104,11 +104,6 @@ export function importEndpoints(house: House): Endpoints {
     })
   }
 
-  // Two ways of numbering are offered; the store numbers records by itself, so both lead here.
-  const both = (name: string, answer: Endpoint['answer']): Endpoints => ({
-    [name]: { roles: authors, answer },
-    [`${name}1`]: { roles: authors, answer },
-  })
   return {
     'item/uploadpictures': { roles: authors, answer: fromPictures },
     ...both('item/uploadpdf', toPages(true)),
@@ -117,6 +112,12 @@ export function importEndpoints(house: House): Endpoints {
     ...both('lesson/uploadppt', toLessons(false)),
   }
 }
+
+/** Two ways of numbering are offered; the store numbers records by itself, so both lead to the same. */
+const both = (name: string, answer: Endpoint['answer']): Endpoints => ({
+  [name]: { roles: authors, answer },
+  [`${name}1`]: { roles: authors, answer },
+})
 
 /** The titled ranges that a form brings as JSON. */
 function rangesOf(text: unknown): Range[] {

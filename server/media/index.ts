@@ -1,7 +1,7 @@
 import type { House } from '../app'
 import type { Endpoints } from '../endpoint'
 import { folderEndpoints } from './folders'
-
+import { importEndpoints } from './imports'
 import { pictureEndpoints } from './pictures'
 import { soundEndpoints } from './sounds'
 import { speechEndpoints } from './speech'
@@ -16,5 +16,5 @@ export const mediaEndpoints = (house: House): Endpoints => ({
   ...soundEndpoints(house),
   ...speechEndpoints(house),
   ...subtitleEndpoints(house),
-
+  ...importEndpoints(house),
 })

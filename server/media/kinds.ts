@@ -126,7 +126,10 @@ async function probe(file: string, reader: string) {
 /** The measures of a stored picture or video. */
 export async function measure(file: string) {
   const found = recordingOf(await beginning(file))
-  if (found) return probe(file, found[1])
+  if (found) {
+    const { sounding: _, ...facts } = await probe(file, found[1])
+    return facts
+  }
   const { autoOrient } = await sharp(file, limits).metadata()
   return { Width: autoOrient.width, Height: autoOrient.height, Videolength: 0, Framerate: 0, Frames: 0 }
 }

@@ -1,4 +1,5 @@
 import { audioFolders, pictureFolders } from '../../records/folders'
+import { rootOf } from '../folders'
 import type { Rights, Scene } from '../rights'
 
 const { perpictreeID, perlspictreeID } = pictureFolders
@@ -9,12 +10,16 @@ const picture = ({ house, owner }: Scene, fields = {}) =>
   house.tables.pictures.insert({ Tid: perlspictreeID, Cid: owner.ID, ...fields })
 const sound = ({ house, owner }: Scene) => house.tables.audios.insert({ Tid: perlsautreeID, Cid: owner.ID })
 const lesson = ({ house, owner }: Scene) => house.tables.lessons.insert({ Cid: owner.ID, Type: 7 })
-const folder = ({ house }: Scene) => house.tables.pictrees.insert({ Title: '动物' })
-const soundFolder = ({ house }: Scene) => house.tables.autrees.insert({ Title: '儿歌' })
+const folder = ({ house }: Scene) => house.tables.pictrees.insert({ ID: 100, Title: '动物' })
+const soundFolder = ({ house }: Scene) => house.tables.autrees.insert({ ID: 100, Title: '儿歌' })
 
 const png = new Blob([Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==', 'base64')])
 const wav = new Blob([Buffer.from('UklGRiYAAABXQVZFZm10IBAAAAABAAEAQB8AAIA+AAACABAAZGF0YQIAAAAAAA==', 'base64')])
 const vtt = new Blob(['WEBVTT\n\n00:00.000 --> 00:01.000\n你好\n'])
+const lessons = ({ house, owner }: Scene) => ({
+  classify: rootOf(house, owner.ID, 'Usertree'),
+  lessons: JSON.stringify([{ Title: '春', Pagefrom: 1, Pageto: 1 }]),
+})
 const noFile = '未获取到文件！'
 
 export default {
@@ -50,7 +55,6 @@ export default {
   'au/updateautree':       ['no',  'no',   'no',   'all', (scene) => ({ query: { id0: soundFolder(scene) }, body: { pid: 0, title: '童谣' } })],
   'au/deleteautree':       ['no',  'no',   'no',   'all', (scene) => ({ body: { id: soundFolder(scene) } })],
 
-  'sys/getvoices':         ['no',  'all',  'all',  'all', ({ house }) => (house.tables.syss.insert({ Pid: 78, Title: '普通话' }), {})],
   'au/getaudioset':        ['no',  'all',  'all',  'all'],
   'au/updateaudioset':     ['no',  'all',  'all',  'all', () => ({ body: { speed: 6 } })],
   'au/makeaudio':          ['no',  'no',   'own',  'all', (scene) => ({ body: { id: sound(scene) }, says: '请填写内容！' })],
@@ -63,4 +67,8 @@ export default {
   'item/uploadpdf1':       ['no',  'no',   'own',  'all', (scene) => ({ form: { lid: lesson(scene) }, says: noFile })],
   'item/uploadppt':        ['no',  'no',   'own',  'all', (scene) => ({ form: { lid: lesson(scene) }, says: noFile })],
   'item/uploadppt1':       ['no',  'no',   'own',  'all', (scene) => ({ form: { lid: lesson(scene) }, says: noFile })],
+  'lesson/uploadpdf':     ['no',  'no',   'own',  'all', (scene) => ({ form: lessons(scene), says: noFile })],
+  'lesson/uploadpdf1':    ['no',  'no',   'own',  'all', (scene) => ({ form: lessons(scene), says: noFile })],
+  'lesson/uploadppt':     ['no',  'no',   'own',  'all', (scene) => ({ form: lessons(scene), says: noFile })],
+  'lesson/uploadppt1':    ['no',  'no',   'own',  'all', (scene) => ({ form: lessons(scene), says: noFile })],
 } satisfies Rights

@@ -14,7 +14,7 @@ import { newPicture, placeOf, targetsOf } from './uploads'
 import { changing, checkOwn, checkUsable, closed, recordOf } from './whose'
 
 /** The pictures of a lesson: its own, and those of its pages, questions, elements and answers. */
-const ofLesson = `SELECT value FROM lesson, json_each(json_array(Picid0, Picid1)) WHERE ID = @lid
+const ofLesson = `SELECT value FROM lesson, json_each(json_array(Picid0, Picid1)) WHERE lesson.ID = @lid
   UNION SELECT value FROM item, json_each(json_array(Picid, Picid1)) WHERE Lid = @lid`
 
 /** The records of pictures and videos, and of what is kept beside them. */

@@ -17,7 +17,6 @@ export function serveMedia(app: FastifyInstance, folder: string) {
     setHeaders(reply, path) {
       reply.header('Cache-Control', 'public, max-age=86400, stale-while-revalidate=31536000')
       reply.header('Access-Control-Allow-Origin', '*')
-      reply.header('X-Content-Type-Options', 'nosniff')
       if (path.endsWith('.svg'))
         reply.header('Content-Security-Policy', "default-src 'none'; img-src data:; style-src 'unsafe-inline'; sandbox")
     },

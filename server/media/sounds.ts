@@ -1,8 +1,7 @@
 import { audioFolders } from '../../records/folders'
 import type { Audio } from '../../records/media'
 import type { House } from '../app'
-import { administrators, type Asker, type Call, done, type Endpoints, members, refuse } from '../endpoint'
-import { idsOf } from '../lessons/rights'
+import { administrators, type Asker, type Call, done, type Endpoints, idsOf, members, refuse } from '../endpoint'
 import { locationOf } from '../slots'
 import { kinds } from './kinds'
 import { copyAudio, fillAudio, ownerOf, playFile, removeAudios, takeIn } from './records'
@@ -19,10 +18,11 @@ export function soundOf({ tables }: House, slot: number, version: unknown): numb
   return variant?.ID ?? tables.audios.insert({ Tid, Cid, Title, Lessonaudioid, Alterid: slot, Cdate: new Date().toISOString() })
 }
 
+const shown = (rows: Audio[]) => rows.map((row) => ({ ...row, Filename: locationOf(row.Filename) }))
+
 /** The records of sounds: the library, people's own, and those in slots. */
 export function soundEndpoints(house: House): Endpoints {
   const { store, tables } = house
-  const shown = (rows: Audio[]) => rows.map((row) => ({ ...row, Filename: locationOf(row.Filename) }))
 
   function getAudios({ user, body }: Call) {
     const sql = `SELECT * FROM audio WHERE Tid = @tid AND instr(Title, @title)

@@ -1,8 +1,8 @@
 import { audioFolders } from '../../records/folders'
-import { audioset, type Audioset, type Voice, voiceFamilies } from '../../records/speech'
+import type { Audioset } from '../../records/speech'
 import type { House } from '../app'
-import { type Asker, authors, type Call, done, type Endpoints, members, refuse } from '../endpoint'
-import { idsOf, mayChange } from '../lessons/rights'
+import { type Asker, authors, type Call, done, type Endpoints, idsOf, members, refuse } from '../endpoint'
+import { mayChange } from '../lessons/rights'
 import { speak } from '../services/speech'
 import { locationOf } from '../slots'
 import { kinds } from './kinds'
@@ -17,19 +17,8 @@ const longest = 2000
 export function speechEndpoints(house: House): Endpoints {
   const { store, tables } = house
 
-  /** The voices of the families asked for; those of this machine always come along. */
-  const getVoices = ({ body }: Call): Voice[] =>
-    tables.syss
-      .where({ Pid: [...idsOf(body.ids), voiceFamilies.local], Dir: 0, Valid: 1 })
-      .map(({ ID, Pid, Title, Vstring, Content }) => ({ ID, Pid, Title, Vstring, Content }))
-
-  /** A user's settings. They begin with the first voice of this machine. */
-  function settingsOf({ ID: Userid }: Asker): Audioset {
-    const kept = tables.audiosets.where({ Userid })[0]
-    if (kept) return kept
-    const voice = tables.syss.where({ Pid: voiceFamilies.local, Dir: 0, Valid: 1 })[0]?.Vstring ?? ''
-    return tables.audiosets.get(tables.audiosets.insert({ ...audioset, Userid, voice, voicetype: voice }))!
-  }
+  const settingsOf = ({ ID: Userid }: Asker): Audioset =>
+    tables.audiosets.where({ Userid })[0] ?? tables.audiosets.get(tables.audiosets.insert({ Userid }))!
 
   /** Saves them, and notes in the lesson which voice it is spoken with. */
   function update({ user, body }: Call) {
@@ -81,7 +70,6 @@ export function speechEndpoints(house: House): Endpoints {
   }
 
   return {
-    'sys/getvoices': { roles: members, answer: getVoices },
     'au/getaudioset': { roles: members, answer: ({ user }) => settingsOf(user) },
     'au/updateaudioset': { roles: members, answer: update },
     'au/makeaudio': changing(house, 'audio', ({ body }) => body.id, makeAudio, authors),

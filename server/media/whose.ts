@@ -1,10 +1,7 @@
-import { audioFolders, pictureFolders } from '../../records/folders'
+import { audioFolders, pictureFolders, voiceSamples } from '../../records/folders'
 import type { Audio, Picture } from '../../records/media'
 import type { House } from '../app'
 import { type Asker, type Call, type Endpoint, members, refuse } from '../endpoint'
-
-/** Recordings that cloned voices learn from. */
-const timbreFolder = 20
 
 /** Folders with what belongs to people, posts and lessons: everybody but administrators sees only his own records there. */
 const closedFolders = {
@@ -24,7 +21,7 @@ const closedFolders = {
     audioFolders.perautreeID,
     audioFolders.testautreeID,
     audioFolders.offlineautreeID,
-    timbreFolder,
+    voiceSamples,
   ],
 }
 export type Trees = keyof typeof closedFolders

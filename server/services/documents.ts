@@ -1,4 +1,4 @@
-import { mkdir, readdir, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, rename, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { refuse } from '../endpoint'
@@ -15,7 +15,10 @@ const readable = (error: unknown): never => {
 /** How many pages a PDF has, and the longest side of any page in the range, in points (1/72 inch). */
 async function lookInto(pdf: string, from: number, to: number) {
   const told = (await run('pdfinfo', ['-f', String(from), '-l', String(to), pdf], 30).catch(readable)).toString()
-  const sizes = [...told.matchAll(/^Page\s+(?:\d+\s+)?size:\s+([\d.]+) x ([\d.]+)/gm)].flatMap(([, w, h]) => [Number(w), Number(h)])
+  const sizes = [...told.matchAll(/^Page\s+(?:\d+\s+)?size:\s+([\d.]+) x ([\d.]+)/gm)].flatMap(([, w, h]) => [
+    Number(w),
+    Number(h),
+  ])
   return { pages: Number(/^Pages:\s+(\d+)/m.exec(told)?.[1]), side: Math.max(...sizes, 1) }
 }
 
@@ -42,12 +45,20 @@ const settings = `<?xml version="1.0" encoding="UTF-8"?>
 </item>
 </oor:items>`
 
-/** Turns a PPTX file into a PDF in the folder; answers its place. */
-export async function presentationToPdf(pptx: string, folder: string) {
+/** Turns a PPTX file, which moves into the folder, into a PDF there; answers its place. */
+export async function presentationToPdf(file: string, folder: string) {
+  const pptx = join(folder, 'slides.pptx')
+  await rename(file, pptx)
   const profile = join(folder, 'profile')
   await mkdir(join(profile, 'user'), { recursive: true })
   await writeFile(join(profile, 'user', 'registrymodifications.xcu'), settings)
   const home = `-env:UserInstallation=${pathToFileURL(profile)}`
-  await run('libreoffice', [home, '--headless', '--convert-to', 'pdf:impress_pdf_Export', '--outdir', folder, pptx], 300).catch(readable)
-  return pptx.replace(/\.pptx$/, '.pdf')
+  // A named filter reads nothing else, whatever the file really is.
+  const reader = '--infilter=Impress MS PowerPoint 2007 XML'
+  await run(
+    'libreoffice',
+    [home, reader, '--headless', '--convert-to', 'pdf:impress_pdf_Export', '--outdir', folder, pptx],
+    300,
+  ).catch(readable)
+  return join(folder, 'slides.pdf')
 }

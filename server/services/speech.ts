@@ -18,14 +18,17 @@ export function speak(folder: string, text: string, settings: Audioset): Promise
 
 /** espeak-ng's own scales: words a minute, 0 to 99, percent. The settings go from 1 or 2 to 30. */
 const options = ({ speed, pitch, volume }: Audioset) => ({
-  '-s': 100 + 8 * speed,
+  '-s': 80 + 8 * speed,
   '-p': 30 + 2 * pitch,
   '-a': Math.round((volume / 30) * 100),
 })
 
 /** The voices that come with the system. Their sound is sent as MP3 where ffmpeg is there to make it. */
 function speakHere(folder: string, text: string, settings: Audioset) {
-  const voice = /^[\w-]+(\+\w+)?$/.test(settings.voice) ? settings.voice : 'cmn'
+  // By itself "cmn" spells the syllables out in English.
+  const voice = /^[\w-]+(\+\w+)?$/.test(settings.voice)
+    ? settings.voice.replace(/^cmn(?!-)/, 'cmn-latn-pinyin')
+    : 'cmn-latn-pinyin'
   return inWorkFolder(folder, async (place) => {
     const [script, wav, mp3] = ['text', 'speech.wav', 'speech.mp3'].map((name) => join(place, name)) as [string, string, string]
     await writeFile(script, text)

@@ -1,0 +1,125 @@
+import { readdirSync } from 'node:fs'
+import sharp from 'sharp'
+import { afterAll, expect, test } from 'vitest'
+import { newItem, newLesson } from '../lessons/parts'
+import { run } from '../services/run'
+import { startTryout } from '../tryout'
+import { mediaFolder } from './files'
+import { removePictures } from './records'
+
+const server = await startTryout()
+afterAll(server.close)
+const { house, people, ask, address } = server
+const { pictures, audios, items } = house.tables
+const { author } = people
+const asker = { ...author, device: 0 }
+
+const red = { create: { width: 600, height: 300, channels: 3, background: 'red' } } as const
+const png = new Blob([await sharp(red).png().toBuffer()])
+const lesson = newLesson(house, asker, { Title: '春', Type: 7 })
+const page = items.get(newItem(house, asker, { Lid: lesson, Title: '1' }))!
+
+const stored = () => readdirSync(mediaFolder(house.folder)).toSorted()
+/** Files go after the request that let go of them. */
+const settled = () => expect.poll(stored)
+
+test('a file is what its content says, and what is no medium is refused', async () => {
+  const upload = (content: BlobPart, name: string) =>
+    ask(author, 'pic/uploadpicture', { form: { ids: page.Picid, file: new File([content], name) } })
+  for (const content of ['<?php evil() ?>', '<html><svg></svg></html>', 'hello', '\x89PNG\r\n\x1a\n'])
+    expect(await upload(content, 'a.png')).toEqual({ code: 1, msg: '上传文件格式错误！' })
+  expect(await upload(new Uint8Array(10 * 2 ** 20 + 1), 'a.png')).toEqual({ code: 1, msg: '上传文件大小不能超过10M！' })
+  expect(stored()).toEqual([])
+
+  expect(await upload(await png.arrayBuffer(), '../../a.exe')).toMatchObject({ code: 0 })
+  const { Filename, Filename_0, ...shown } = pictures.get(page.Picid)!
+  expect(shown).toMatchObject({ Type: 1, Type_0: 1, Width: 600, Height: 300 })
+  expect(stored()).toEqual([Filename, Filename_0].toSorted())
+  expect(Filename).toMatch(/^\w+\.png$/)
+})
+
+test('pictures that refer to another outlive it, and its file goes with the last of them', async () => {
+  const [a, b, c] = [1, 2, 3].map((Seq) => pictures.insert({ Tid: 3, Seq, Cid: author.ID })) as [number, number, number]
+  await ask(author, 'pic/uploadpicture', { form: { ids: a, file: png } })
+  await ask(author, 'pic/linkpicture', { query: { sourceid: a }, body: [b] })
+  await ask(author, 'pic/linkpicture', { query: { sourceid: b }, body: [c] })
+  const { Filename } = pictures.get(a)!
+  const shown = async () => (await ask(author, 'pic/getpictures', { form: { tid: 3 } })).map((row: object) => Object.values(row))
+  expect(await ask(author, 'pic/getlinks', { query: { id: a } })).toBe(2)
+
+  await ask(author, 'pic/deletepicture', { body: { id: a } })
+  expect(pictures.get(b)).toMatchObject({ Linkid: 0, Filename })
+  expect(pictures.get(c)).toMatchObject({ Linkid: b, Filename: '' })
+  expect(await shown()).toEqual([
+    expect.arrayContaining([b, `/Pictures/${Filename}`]),
+    expect.arrayContaining([c, `/Pictures/${Filename}`]),
+  ])
+
+  await ask(author, 'pic/copypicture', { query: { sourceid: c }, body: [page.Picid1] })
+  removePictures(house, [b, c])
+  await new Promise(setImmediate)
+  expect(stored()).toContain(Filename)
+  await ask(author, 'pic/deletepicture', { body: { id: page.Picid1 } })
+  expect(pictures.get(page.Picid1)).toMatchObject({ Filename: '', Type: 0 })
+  await settled().not.toContain(Filename)
+})
+
+test('files are served in parts, to every origin, and never as pages', async () => {
+  const drawing = `<?xml version="1.0"?><!DOCTYPE svg [<!ENTITY x "y">]>
+    <svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 4 4" onload="alert(1)"><script>alert(2)</script>
+    <style>@import "//evil"; a{}</style><foreignObject><iframe src="//evil"/></foreignObject>
+    <a href="javascript:alert(3)"><text>5</text></a><image href="https://evil/a.png"/><rect fill="url(//evil)" width="4" height="4"/>
+    <set attributeName="onclick" to="alert(6)"/><animate attributeName="href" to="javascript:alert(7)"/>
+    <g id="a"><path d="M0 0h4" stroke="&#x72;ed"/></g><use xlink:href="#a"/></svg>`
+  await ask(author, 'pic/updatepic', { form: { id: page.Picid, file: new Blob([drawing]) } })
+  const { Filename } = pictures.get(page.Picid)!
+  const file = await fetch(`${address}/Pictures/${Filename}?123`)
+  expect(await file.text()).toMatchInlineSnapshot(`
+    "<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink" viewBox="0 0 4 4">
+        <style></style>
+        <image/><rect width="4" height="4"/>
+        <animate to="javascript:alert(7)"/>
+        <g id="a"><path d="M0 0h4" stroke="red"/></g><use xlink:href="#a"/></svg>"
+  `)
+  expect(Object.fromEntries(file.headers)).toMatchObject({
+    'access-control-allow-origin': '*',
+    'content-type': 'image/svg+xml',
+    'content-security-policy': expect.stringContaining("default-src 'none'"),
+    'x-content-type-options': 'nosniff',
+  })
+  const part = await fetch(`${address}/Pictures/${Filename}`, { headers: { Range: 'bytes=1-3' } })
+  expect([part.status, await part.text()]).toEqual([206, 'svg'])
+})
+
+test('a text becomes a sound in its slot, or in the slot of a voice version', async () => {
+  const version = house.tables.lessonaudios.insert({ Lessonid: lesson, Title: '爸爸' })
+  const { url } = await ask(author, 'au/makeaudio', { body: { id: page.Auid, txt: '春天来了' } })
+  const other = await ask(author, 'au/makeaudio', { body: { id: page.Auid, txt: '春天来了' }, query: { lessonaudioid: version } })
+  expect(audios.get(page.Auid)).toMatchObject({ Txt: '春天来了', Filename: url.split('/').pop() })
+  expect(audios.where({ Alterid: page.Auid })).toMatchObject([{ Lessonaudioid: version, Filename: other.url.split('/').pop() }])
+  const told = await run('ffprobe', ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', `${address}${url}`])
+  // Four syllables; a wrong voice spells them out.
+  expect(Number(told)).toBeGreaterThan(1)
+  expect(Number(told)).toBeLessThan(2.2)
+})
+
+test('a document becomes pages behind the one on show', async () => {
+  const sheets = [3, 4].map((n) => `${n} 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 200]>>endobj\n`).join('')
+  const pdf = `%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n2 0 obj<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2>>endobj
+${sheets}trailer<</Root 1 0 R>>`
+  items.update(page.ID, { seq: 10 })
+  newItem(house, asker, { Lid: lesson, Title: '2', Seq: 20 })
+  const form = { lid: lesson, seq: 10, pagefrom: 1, pageto: 9, dpi: 200, forwhat: 2, file: new File([pdf], '故事.pdf') }
+  expect(await ask(author, 'item/uploadpdf1', { form })).toEqual({ code: 0, msg: '共2页。' })
+  const pages = items.where({ Lid: lesson, Pid: 0 })
+  expect(pages.map(({ Title, Seq, Bgheight }) => [Title, Seq, Bgheight])).toEqual([
+    ['1', 10, 141],
+    ['故事_1', 20, 50],
+    ['故事_2', 30, 50],
+    ['2', 40, 141],
+  ])
+  const [background] = items.where({ Pid: pages[1]!.ID })
+  expect(background).toMatchObject({ Title: '背景图片', Width0: 100, Height0: 50 })
+  expect(pictures.get(background!.Picid)).toMatchObject({ Type: 1, Width: 1112 })
+  expect(await ask(author, 'item/uploadpdf1', { form: { ...form, file: new Blob(['%PDF']) } })).toMatchObject({ code: 1 })
+})
