@@ -1,4 +1,6 @@
 import { Readable } from 'node:stream'
+import { promisify } from 'node:util'
+import { gzip } from 'node:zlib'
 import type { FastifyError, FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import type { House } from './app'
 import { askerOf } from './credentials'
@@ -51,6 +53,7 @@ export function answerRequests(app: FastifyInstance, house: House, endpoints: En
   }
 
   readTexts(app)
+  compressReplies(app)
   app.decorateRequest('asker')
   app.setErrorHandler<FastifyError>((error, request, reply) => {
     reply.code(200)
@@ -63,6 +66,17 @@ export function answerRequests(app: FastifyInstance, house: House, endpoints: En
     return reply.send({ code: '50000', msg: '服务器发生错误，请稍后重试！' })
   })
   app.post('/*', { onRequest: admit }, answer)
+}
+
+/** Lessons are long and say the same again and again, and a whole class reads them over one line. */
+function compressReplies(app: FastifyInstance) {
+  const pack = promisify<string, object, Buffer>(gzip)
+  app.addHook('onSend', async (request, reply, payload) => {
+    const accepted = String(request.headers['accept-encoding']).includes('gzip')
+    if (typeof payload !== 'string' || payload.length < 2000 || !accepted) return payload
+    reply.header('Content-Encoding', 'gzip').removeHeader('Content-Length')
+    return pack(payload, { level: 1 })
+  })
 }
 
 /** Bodies that are no form: JSON, where an empty one is none, and percent-encoded text. */

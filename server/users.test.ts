@@ -66,21 +66,19 @@ test('only administrators change the ID and the parent, and references follow', 
   expect(users.get(student.ID)!.Pid).toBe(author.ID)
 })
 
+const list = (query: Record<string, string>, username: string) =>
+  ask(administrator, 'user/getusers', { query, body: { username } })
+const names = (found: { Username: string }[]) => found.map((user) => user.Username)
+
 test('accounts are listed flat or as a tree, and searched with or without students', async () => {
-  const list = (query: Record<string, string>, body = {}) => ask(administrator, 'user/getusers', { query, body })
-  const names = (found: { Username: string }[]) => found.map((user) => user.Username)
   const teacher = users.insert({ role: 2, username: 'list-teacher', realname: '甲' })
   users.insert({ role: 3, pid: teacher, username: 'list-pupil', realname: '乙' })
   users.insert({ role: 3, pid: teacher, username: 'other-pupil', realname: '丙' })
 
-  expect(names(await list({}, { username: 'list-' }))).toEqual(['list-teacher', 'list-pupil'])
-  expect(names(await list({ seq: '1' }, { username: 'list-' }))).toEqual(['list-pupil', 'list-teacher'])
-  expect(names(await list({ searchChildren: 'false' }, { username: 'list-' }))).toEqual([
-    'list-teacher',
-    'list-pupil',
-    'other-pupil',
-  ])
-  const [tree, ...others] = await list({ searchChildren: 'false', showTree: 'true' }, { username: 'list-' })
+  expect(names(await list({}, 'list-'))).toEqual(['list-teacher', 'list-pupil'])
+  expect(names(await list({ seq: '1' }, 'list-'))).toEqual(['list-pupil', 'list-teacher'])
+  expect(names(await list({ searchChildren: 'false' }, 'list-'))).toEqual(['list-teacher', 'list-pupil', 'other-pupil'])
+  const [tree, ...others] = await list({ searchChildren: 'false', showTree: 'true' }, 'list-')
   expect([tree.Username, names(tree.children), others]).toEqual(['list-teacher', ['list-pupil', 'other-pupil'], []])
 })
 

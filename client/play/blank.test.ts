@@ -11,7 +11,6 @@ test.each([
   ['number', '012', '12', true],
   ['number', '3.50', '3.5', true],
   ['number', '13', '12', false],
-  ['number', '12', '12只', false],
   ['text', '山', '山', true],
   ['text', ' 山', '山', false],
 ] as const)('a %s %s for %s', (kind, value, content, right) => {
@@ -20,5 +19,5 @@ test.each([
 
 test('numbers are written short; the pad follows the answer', () => {
   expect(['05', '3.50', '5.', '-0', '0.0000001'].map(shortNumber)).toEqual(['5', '3.5', '5', '0', '1e-7'])
-  expect([' 12只', '三', ''].map(answerKind)).toEqual(['number', 'text', 'text'])
+  expect([' 12 ', '-0.5', '12只', '3/4', '三'].map(answerKind)).toEqual(['number', 'number', 'text', 'text', 'text'])
 })

@@ -22,9 +22,8 @@ export interface AnswerQuestion {
   high?: boolean
 }
 
-/** An answer that begins like a number is typed on the number pad. */
-export const answerKind = (content: string): AnswerKind => (Number.isNaN(Number.parseFloat(content)) ? 'text' : 'number')
+/** An answer that is a number is typed on the number pad. */
+export const answerKind = (content: string): AnswerKind => (number.test(content) ? 'number' : 'text')
 
-export function isRight(kind: AnswerKind, value: string, content: string) {
-  return kind === 'number' ? number.test(content) && Number(value) === Number(content) : value === content
-}
+export const isRight = (kind: AnswerKind, value: string, content: string) =>
+  kind === 'number' ? Number(value) === Number(content) : value === content

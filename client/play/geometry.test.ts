@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { pageSize, panePixels, paneSize } from './geometry'
+import { areaSize, pageSize, panePixels, paneSize } from './geometry'
 
 const wide = { width: 1920, height: 1030, width0: 1920, scrollWidth: 21 }
 
@@ -29,4 +29,12 @@ test('measures go to pixels and back, halves upwards', () => {
 test('drawn pictures keep their pixels on a small window', () => {
   const small = panePixels({ width: 1280, height: 700, width0: 1280, scrollWidth: 21 })
   expect([small.vw2px0(100) - 21, small.vw2px20(141)]).toEqual([1899, 2678])
+})
+
+test('the app counts on the orientation that it asked for', () => {
+  expect(areaSize(2400, 1080, 50, 2)).toEqual({ width: 1080, height: 2350 })
+  expect([areaSize(2400, 1080, 50, 1), areaSize(390, 844, 0)]).toEqual([
+    { width: 2400, height: 1030 },
+    { width: 390, height: 844 },
+  ])
 })

@@ -44,6 +44,15 @@ export function pageSize(pane: Pane, page?: Pick<Item, 'Bgfixed' | 'Bgheight'> |
   return { width, height: Number(page.Bgfixed) === 1 ? vh2px(page.Bgheight) : vw2px2(page.Bgheight) }
 }
 
+/**
+ * The area that the panes share. The Android app turns its screen to the lesson, so there the orientation asked for counts
+ * (1 landscape, 2 portrait), whatever the device still reports.
+ */
+export function areaSize(width: number, height: number, toolHeight: number, orient?: number) {
+  const turned = orient !== undefined && (orient === 1) !== width > height
+  return turned ? { width: height, height: width - toolHeight } : { width, height: height - toolHeight }
+}
+
 /** How the window is divided: 0 one pane, 1 two side by side, 2 three, 3 two stacked, 4 three. */
 export function paneSize(split: number, width: number, height: number) {
   switch (split) {

@@ -1,7 +1,6 @@
 import { myAudio as audio } from '../core/audio'
 import { common } from '../core/common'
 import { randfilename } from '../core/randfilename'
-import { wait } from './task'
 
 export interface Clip {
   file: string
@@ -9,69 +8,82 @@ export interface Clip {
   lead: number
 }
 
-/** A sound that nobody waits for. */
-export function playEffect(file: string, volume = common.volumee, rate = 1) {
-  if (!file) return
-  const effect = new Audio(randfilename(file))
-  effect.volume = volume / 100
-  effect.playbackRate = rate
-  effect.play().catch(() => {
-    // A sound that the device refuses is left out.
-  })
+interface Speaking {
+  signal: AbortSignal
+  /** is told the part of the clip that is spoken: -1 just before it starts, 0 when it is over */
+  progress: (part: number) => void
+  /** volume 0: the child reads along */
+  silent?: boolean
+  /** seconds into the clip where it begins */
+  from?: number
 }
 
-/** Ends when the sound has ended, or cannot be played: media that fail count as finished. */
-function ended(signal: AbortSignal): Promise<void> {
-  return new Promise((resolve, reject) => {
+/**
+ * Speaks a clip on the shared player, to its end: media that fail count as finished. Where the signal ends it, the
+ * player is silent at once, ready for whatever begins next.
+ */
+export async function speak({ file, lead }: Clip, { signal, progress, silent = false, from = 0 }: Speaking) {
+  signal.throwIfAborted()
+  audio.pause()
+  progress(file ? -1 : 0)
+  if (!file) return
+  await new Promise<void>((resolve, reject) => {
     const over = new AbortController()
-    const { signal: listening } = over
-    const finish = () => {
+    const once = { signal: over.signal }
+    const end = () => {
       over.abort()
+      cancelAnimationFrame(frame)
+      progress(0)
+    }
+    const finish = () => {
+      end()
       resolve()
     }
-    audio.addEventListener('ended', finish, { signal: listening })
-    audio.addEventListener('error', finish, { signal: listening })
+    const follow = () => {
+      frame = requestAnimationFrame(follow)
+      if (audio.currentTime > 0 && audio.duration) progress(Math.min(1, (audio.currentTime + lead / 100) / audio.duration))
+    }
+    let frame = requestAnimationFrame(follow)
+
+    audio.src = randfilename(file)
+    audio.currentTime = from
+    audio.volume = silent ? 0 : common.volume / 100
+    audio.playbackRate = common.voicespeed
+    audio.addEventListener('ended', finish, once)
+    audio.addEventListener('error', finish, once)
     signal.addEventListener(
       'abort',
       () => {
-        over.abort()
+        end()
+        audio.pause()
         reject(signal.reason)
       },
-      { signal: listening },
+      once,
     )
     audio.play().catch((error: DOMException) => {
-      // Another sound has taken the player: its own task says what follows.
-      if (error.name !== 'AbortError') finish()
+      // A pause that came before the sound is no failure: whoever pressed it goes on or ends it.
+      if (error.name !== 'AbortError' && !over.signal.aborted) finish()
     })
   })
 }
 
-/**
- * Speaks a clip on the shared player. `progress` is told the part of the clip that is spoken, from the sound's own
- * time: -1 just before it starts, 0 when it is over.
- */
-export async function speak(
-  { file, lead }: Clip,
-  { signal, progress, silent = false }: { signal: AbortSignal; progress: (part: number) => void; silent?: boolean },
-) {
-  audio.pause()
-  if (!file) return progress(0)
-  audio.src = randfilename(file)
-  audio.volume = silent ? 0 : common.volume / 100
-  audio.playbackRate = common.voicespeed
-  progress(-1)
-  let frame = 0
-  const follow = () => {
-    if (audio.currentTime > 0 && audio.duration) progress(Math.min(1, (audio.currentTime + lead / 100) / audio.duration))
-    frame = requestAnimationFrame(follow)
-  }
-  try {
-    await wait(lead / 100, signal)
-    follow()
-    await ended(signal)
-  } finally {
-    cancelAnimationFrame(frame)
-    if (signal.aborted) audio.pause()
-    progress(0)
-  }
+/** Sounds that nobody waits for. */
+const effects = new Set<HTMLAudioElement>()
+
+export function playEffect(file: string, volume = common.volumee, rate = 1) {
+  if (!file) return
+  const effect = new Audio(randfilename(file))
+  const over = () => void effects.delete(effect)
+  effect.volume = volume / 100
+  effect.playbackRate = rate
+  effect.addEventListener('ended', over)
+  effects.add(effect)
+  // A sound that the device refuses is left out.
+  effect.play().catch(over)
+}
+
+/** Ends the sounds that nobody waits for. */
+export function hush() {
+  for (const effect of effects) effect.pause()
+  effects.clear()
 }

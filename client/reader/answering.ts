@@ -1,19 +1,19 @@
-import type { Item0 } from '../../records/item0'
 import { pageTypes } from '../../records/item'
+import type { Item0 } from '../../records/item0'
+import { common } from '../core/common'
 import { answerKind, fillBlank, isRight, shortNumber } from '../play/blank'
 import { playEffect } from '../play/narration'
-import { common } from '../core/common'
-import { asksAnswer, choicesFor, getCorrectAno } from './answers'
-import { matching } from './matching'
+import { asksAnswer, choicesFor, getCorrectAno, matchesByClick } from './answers'
 import type { Reader } from './parts'
-import { change, live, reading } from './reading'
+import { change, reading } from './reading'
+
+/** The sound of a verdict on an element, '' for none. */
+export const verdictSound = (element: Pick<Item0, 'Audiocf'>, right: boolean) =>
+  Number(element.Audiocf) === 1 ? ((right ? reading.lesson?.Aufilenamec : reading.lesson?.Aufilenamef) ?? '') : ''
 
 /** Judging: what is right, what it sounds like, and what it changes on the page. */
 export function answering(reader: Reader) {
   const { state } = reader
-
-  const sound = (element: Pick<Item0, 'Audiocf'>, right: boolean) =>
-    Number(element.Audiocf) === 1 ? ((right ? reading.lesson?.Aufilenamec : reading.lesson?.Aufilenamef) ?? '') : ''
 
   /** A right answer is found; the last one earns the page its star. */
   function setSMeffect(id: number) {
@@ -29,56 +29,56 @@ export function answering(reader: Reader) {
 
   /** What reading an element means for its answer: whether it may be read on. */
   function judgeRead(element: Item0): 'read' | 'ask' | 'refused' {
-    state.readedItem.add(element.ID)
     const inOrder = getCorrectAno(state.items0, state.runItem!, element)
-    if (asksAnswer(element)) {
-      if (!inOrder) {
-        reader.stopPlaying()
-        playEffect(sound(element, false))
-        return 'refused'
-      }
-      return 'ask'
-    }
-    if (element.Correct !== 0 && element.Correct !== 1) return 'read'
-    const right = element.Correct === 1 && inOrder
-    reader.stopPlaying()
-    playEffect(sound(element, right))
+    // Out of turn nothing is marked: its turn is still to come.
+    if (inOrder || element.Correct !== 1) state.readedItem.add(element.ID)
+    if (asksAnswer(element) && inOrder) return 'ask'
+    if (!asksAnswer(element) && element.Correct > 1) return 'read'
+    const right = !asksAnswer(element) && element.Correct === 1 && inOrder
+    common.stay = 1
+    playEffect(verdictSound(element, right))
     if (right) setSMeffect(element.ID)
-    return 'read'
+    return asksAnswer(element) ? 'refused' : 'read'
   }
 
-  /** Opens the keyboard that fits, and takes the answer. */
+  /** Opens the keyboard that fits, and takes the answer. Some answers are given by the click itself. */
   async function answer(element: Item0, signal: AbortSignal) {
     const page = state.runItem!
-    const before = live(element)
-    const { restore, match } = matching(reader)
-    const loaded = restore(element)
-    change(element, { Correct: 3 })
-    const choices = choicesFor(page, element)
-    const kind = choices.length ? 'choice' : answerKind(element.Content)
-    const given = common.showAnswer ? { value: element.Content } : await reader.ask({ kind, choices })
-    if (signal.aborted) return
-    if (given === 'closed') {
-      change(element, { Title: before.Title, Correct: before.Correct === 3 ? 2 : before.Correct })
-      return reader.clickItem1()
+    const loaded = page.itemvs!.find(({ ID }) => ID === element.ID)!
+    const giveBack = reader.restore(loaded)
+    if (matchesByClick(page, loaded)) {
+      if (page.Type === pageTypes.free) reader.match(loaded, 'clicked')
+      return
     }
-    if (given.value === '') {
-      state.readedItem.delete(element.ID)
-      change(element, { Title: loaded.Title, Correct: 2 })
-      return reader.clickItem1()
+    change(loaded, { Correct: 3 })
+    const choices = choicesFor(page, loaded)
+    const kind = choices.length ? 'choice' : answerKind(loaded.Content)
+    const given = common.showAnswer ? loaded.Content : await reader.ask({ kind, choices }, signal)
+    if (!given) {
+      if (given === undefined) giveBack()
+      else takeBack(loaded)
+      if (!signal.aborted) reader.clickItem1()
+      return
     }
-    const right = isRight(kind, given.value, element.Content)
-    const shown = kind === 'number' ? shortNumber(given.value) : given.value
-    change(element, { Title: fillBlank(loaded.Title, shown), Correct: right ? 1 : 0 })
+    const right = isRight(kind, given, loaded.Content)
+    change(loaded, { Title: fillBlank(loaded.Title, kind === 'number' ? shortNumber(given) : given), Correct: right ? 1 : 0 })
     reading.haveDraw = true
-    playEffect(sound(element, right))
-    if (right) {
-      playEffect(element.Aufilename0, common.volume)
-      setSMeffect(element.ID)
-      if (page.Type === pageTypes.free) match(element, 'answered')
-      if (page.Type === pageTypes.relation && !state.items0.length) reader.completePage()
-    }
+    playEffect(verdictSound(loaded, right))
+    if (right) found(loaded)
   }
 
-  return { sound, setSMeffect, forfeit, judgeRead, answer }
+  function takeBack({ ID }: Item0) {
+    reading.changed.delete(ID)
+    state.readedItem.delete(ID)
+  }
+
+  function found(element: Item0) {
+    const { Type } = state.runItem!
+    playEffect(element.Aufilename0, common.volume)
+    setSMeffect(element.ID)
+    if (Type === pageTypes.free) reader.match(element, 'answered')
+    if (Type === pageTypes.relation && !state.items0.length) reader.completePage()
+  }
+
+  return { setSMeffect, forfeit, judgeRead, answer }
 }

@@ -7,6 +7,9 @@ export const asksAnswer = (element: Pick<Item0, 'Content'>) => !!element.Content
 /** Reading stops here: 4 on, 5 off. */
 export const isPause = (element: Pick<Item0, 'Correct'>) => element.Correct === 4 || element.Correct === 5
 
+/** Nothing more is to be asked here: a right answer stays, and choices are made by tapping them. */
+export const isSettled = (element: Item0) => element.Correct === 1 || (element.Correct === 0 && !asksAnswer(element))
+
 const bySeq = (a: Item0, b: Item0) => a.Seq - b.Seq
 
 /** The page's right answers, in the order in which they must be found where there is one. */
@@ -32,8 +35,12 @@ export function getCorrectAno(left: readonly Item0[], page: Item, element: Item0
 }
 
 /** What auto-play takes in turn. Pause marks that are off, or not shown, are passed over. */
-export const readable = (page: Item, breaker0: boolean, hidden: (element: Item0) => boolean = () => false) =>
-  (page.itemvs ?? []).filter((element) => element.Correct !== 5 && (breaker0 || element.Correct !== 4) && !hidden(element))
+export const readable = (elements: readonly Item0[], pausesShown: boolean) =>
+  elements.filter(({ Correct }) => Correct !== 5 && (pausesShown || Correct !== 4))
+
+/** Elements that are answered by copying from one another need no keyboard. */
+export const matchesByClick = (page: Item, { Piclink, Txtlink }: Item0) =>
+  page.Type === pageTypes.free ? [Piclink, Txtlink].some((action) => action >= 1 && action <= 4) : Piclink === 3 || Txtlink === 3
 
 /** The choices that a page offers for its answers: a comma list, with or without outer commas. */
 export function choicesFor(page: Item, element: Item0): string[] {

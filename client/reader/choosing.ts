@@ -2,6 +2,7 @@ import type { Item } from '../../records/item'
 import type { Item0 } from '../../records/item0'
 import { playEffect } from '../play/narration'
 import { type Task, wait } from '../play/task'
+import { verdictSound } from './answering'
 import type { Reader } from './parts'
 
 /** Answers in a grid: chosen, or put in order. */
@@ -13,7 +14,7 @@ export function choosing(reader: Reader, task: Task) {
     state.currentID = element.ID
     state.staticID = 0
     task.begin(async (signal) => {
-      const verdict = right === undefined ? '' : reader.sound(element, right)
+      const verdict = right === undefined ? '' : verdictSound(element, right)
       playEffect(verdict)
       if (verdict) await wait(1, signal)
       await reader.say(element, signal)
@@ -22,7 +23,7 @@ export function choosing(reader: Reader, task: Task) {
   }
 
   /** The page's own question is read again. */
-  const readQuestion = (page: Item) => {
+  function readQuestion(page: Item) {
     state.currentID = 0
     task.begin((signal) => reader.say(page, signal))
   }

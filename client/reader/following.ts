@@ -1,30 +1,24 @@
 import type { Item0 } from '../../records/item0'
 import { playEffect, speak } from '../play/narration'
-import { type Task, wait } from '../play/task'
+import { type Task, useTask, wait } from '../play/task'
+import { common } from '../core/common'
 import type { Reader } from './parts'
 import { reading } from './reading'
 
-/** Static elements that speak or lead somewhere, and the clocks of stars and medals. */
-export function following(reader: Reader, tasks: { main: Task; star: Task; medal: Task; delayed: Task }) {
+/** Static elements that speak or lead somewhere, and what stars and medals do by themselves. */
+export function following(reader: Reader, main: Task) {
   const { state } = reader
+  // What shows by the clock goes on when reading stops; what sounds or turns by it is withdrawn.
+  const [starClock, medalClock] = [useTask(), useTask()]
+  const [starActs, medalActs, delayed] = [useTask(), useTask(), useTask()]
 
-  /** Follows an element with a link or a sound. By a click a second one stops the sound; by itself it never interrupts. */
+  /** Follows an element with a link or a sound. A second click stops the sound; by itself it interrupts none. */
   function clickLink(element: Item0, automatic = false) {
-    const speaking = state.staticID === element.ID && state.havereadst !== 0
-    reader.stopPlaying()
-    state.haveread = 0
+    const speaking = state.havereadst !== 0
+    common.stay = 1
     if (element.Aufilename) {
-      if (!speaking) {
-        state.staticID = element.ID
-        tasks.main.begin((signal) =>
-          speak(
-            { file: element.Aufilename, lead: element.Pointspeed },
-            { signal, progress: (part) => (state.havereadst = part) },
-          ),
-        )
-      } else if (!automatic) {
-        tasks.main.stop()
-      }
+      if (speaking && !automatic && state.staticID === element.ID) main.stop()
+      else if (!speaking || !automatic) speakStatic(element)
     }
     const link = element.Link.trim()
     if (/^\d+$/.test(link)) {
@@ -33,58 +27,64 @@ export function following(reader: Reader, tasks: { main: Task; star: Task; medal
     } else if (link) reader.openLink(link, element.Title)
   }
 
-  const follow = (element: Item0) => {
+  function speakStatic(element: Item0) {
+    main.begin((signal) =>
+      speak({ file: element.Aufilename, lead: element.Pointspeed }, { signal, progress: (part) => (state.havereadst = part) }),
+    )
+    state.staticID = element.ID
+  }
+
+  function follow(element: Item0) {
     if (element.Link || element.Aufilename) clickLink(element, true)
     playEffect(element.Aufilename0)
   }
 
-  /** One tick after another, until the page is left. */
-  async function tick(seconds: number, signal: AbortSignal, act: () => void) {
-    for (;;) {
-      await wait(seconds, signal)
-      act()
-    }
-  }
-
-  /** The star comes at once; its elements act a second after they show. */
+  /** The star comes at once; its elements act a second after they show, or after the star takes them away. */
   function earnStar() {
-    const page = state.runItem!
-    if (!reading.getstars.includes(page.ID)) reading.getstars.push(page.ID)
+    const { ID, itemvstars = [] } = state.runItem!
+    if (!reading.getstars.includes(ID)) reading.getstars.push(ID)
     state.showstar = 2
-    state.starEffect = 0
-    tasks.star.begin((signal) =>
-      tick(1, signal, () => {
-        for (const star of page.itemvstars ?? []) {
-          if (star.Star > 0 ? star.Star === state.starEffect : star.Star < 0 && state.starEffect === 0) follow(star)
-        }
-        state.starEffect++
-      }),
+    starClock.begin(async (signal) => {
+      for (state.starEffect = 0; ; state.starEffect++) await wait(1, signal)
+    })
+    starActs.begin((signal) =>
+      Promise.all(
+        itemvstars
+          .filter(({ Star }) => Star)
+          .map(async (star) => {
+            await wait(star.Star > 0 ? star.Star + 1 : 1, signal)
+            follow(star)
+          }),
+      ),
     )
     startMedals()
   }
 
   /** Medals act once, when the number of stars is just theirs. */
   function startMedals() {
-    const medals = state.runItem?.itemvmedals ?? []
-    state.medalEffect = 0
-    tasks.medal.stop()
-    if (!medals.length) return
-    tasks.medal.begin((signal) =>
-      tick(2, signal, () => {
-        if (state.medalEffect === 0) medals.filter(({ Medal }) => Math.abs(Medal) === reading.getstars.length).forEach(follow)
-        state.medalEffect++
-      }),
-    )
+    const { itemvmedals = [] } = state.runItem!
+    medalClock.begin(async (signal) => {
+      for (state.medalEffect = 0; ; state.medalEffect++) await wait(2, signal)
+    })
+    medalActs.begin(async (signal) => {
+      await wait(2, signal)
+      itemvmedals.filter(({ Medal }) => Math.abs(Medal) === reading.getstars.length).forEach(follow)
+    })
   }
 
+  /** Another page is on show. */
   function entered() {
-    tasks.star.stop()
-    tasks.delayed.stop()
-    startMedals()
+    starClock.stop()
+    withdraw()
+    if (state.runItem) startMedals()
   }
 
-  /** A delayed sound; the next step, a new page or the end of the screen withdraws it. */
-  const later = (seconds: number, act: () => void) => tasks.delayed.begin((signal) => wait(seconds, signal).then(act))
+  /** A sound to come; the next step, a new page or the end of the screen withdraws it. */
+  const later = (seconds: number, act: () => void) => delayed.begin((signal) => wait(seconds, signal).then(act))
 
-  return { clickLink, earnStar, entered, later }
+  function withdraw() {
+    for (const pending of [starActs, medalActs, delayed]) pending.stop()
+  }
+
+  return { clickLink, earnStar, entered, later, withdraw }
 }

@@ -1,6 +1,7 @@
 import type { Item0 } from '../../records/item0'
 import { common } from '../core/common'
 import { playEffect } from '../play/narration'
+import { verdictSound } from './answering'
 import type { Reader } from './parts'
 import { change, live, reading } from './reading'
 
@@ -16,14 +17,20 @@ const pictureOf = (element: Item0) => Object.fromEntries(pictureFields.map((fiel
 export function matching(reader: Reader) {
   const { state } = reader
 
-  /** Takes back what the last answer changed; answers the element as it was loaded. */
-  function restore(element: Item0): Item0 {
-    for (const id of [element.ID, ...(reading.responses.get(element.ID) ?? [])]) {
-      reading.changed.delete(id)
-      state.hidden.delete(id)
+  /** Puts an element, and those that answering it changed, back as they were loaded. Answers how to undo that. */
+  function restore({ ID }: Item0) {
+    const others = reading.responses.get(ID) ?? []
+    const taken = [ID, ...others].map((id) => ({ id, fields: reading.changed.get(id), gone: reading.gone.delete(id) }))
+    for (const { id } of taken) reading.changed.delete(id)
+    reading.responses.delete(ID)
+    return () => {
+      reading.changed.delete(ID)
+      reading.responses.set(ID, others)
+      for (const { id, fields, gone } of taken) {
+        if (fields) reading.changed.set(id, fields)
+        if (gone) reading.gone.add(id)
+      }
     }
-    reading.responses.delete(element.ID)
-    return state.runItem!.itemvs!.find(({ ID }) => ID === element.ID) ?? element
   }
 
   function match(trigger: Item0, when: 'clicked' | 'answered') {
@@ -46,7 +53,7 @@ export function matching(reader: Reader) {
     const copy = (action: number, fields: (element: Item0) => Partial<Item0>) => {
       const [from, to] = action - step <= 2 ? [response, now] : [now, response]
       change(to, fields(from))
-      if (action % 2 === 0) state.hidden.add(from.ID)
+      if (action % 2 === 0) reading.gone.add(from.ID)
     }
     if (pictures) copy(trigger.Piclink, pictureOf)
     if (texts) copy(trigger.Txtlink, ({ Title }) => ({ Title }))
@@ -56,7 +63,7 @@ export function matching(reader: Reader) {
 
   /** The right sound, and a second later the response's own. */
   function praise(trigger: Item0, response: Item0) {
-    const right = reader.sound(trigger, true)
+    const right = verdictSound(trigger, true)
     playEffect(right)
     reader.later(right ? 1 : 0, () => playEffect(response.Aufilename0, common.volume, common.voicespeed))
   }

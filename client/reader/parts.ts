@@ -1,28 +1,23 @@
 import type { Item } from '../../records/item'
 import type { Item0 } from '../../records/item0'
-import type { AnswerKind } from '../play/blank'
+import type { AnswerQuestion } from '../play/blank'
 import type { ReaderState } from './state'
-
-export interface AnswerQuestion {
-  kind: AnswerKind
-  choices: string[]
-}
 
 /** What the reader asks of the screen around it. */
 export interface ReaderHost {
-  /** Asks on a keyboard; '' takes an answer back, 'closed' leaves everything as it was. */
-  ask(question: AnswerQuestion): Promise<{ value: string } | 'closed'>
+  /** asks on a keyboard, until the signal: '' takes an answer back, nothing leaves everything as it was */
+  ask(question: AnswerQuestion, signal: AbortSignal): Promise<string | undefined>
   /** the lesson has been read to its end: from the beginning again? */
-  askAgain(): Promise<'yes' | 'no' | 'closed'>
+  askAgain(): Promise<boolean>
+  /** the end of the lesson, unless a film goes on */
   lessonDone(): void
-  /** the film's next and previous lesson */
-  goNext(): void
-  goPrevious(): void
+  /** the film's next or previous lesson */
+  turnFilm(step: 1 | -1): void
   /** brings an element into view */
   showElement(element: Item0): void
+  /** a new page begins at its top */
+  showTop(): void
   openLink(address: string, title: string): void
-  /** elements that a video plays at its own times */
-  isCue(element: Item0): boolean
 }
 
 /** One pane's reader: its parts call each other through it. */
@@ -32,23 +27,28 @@ export interface Reader extends ReaderHost {
 
   // playing
   start(): Promise<void>
-  start0(): void
+  /** begins with the first page */
+  restart(): void
+  /** ends everything that sounds or is about to */
   stop(): void
-  /** ends auto-play; what sounds now goes on */
-  stopPlaying(): void
   readFrom(element: Item0): void
   completePage(): void
+  /** shows a page without reading it */
+  turnTo(page: number): void
   handleCurrentChange(page: number): void
   /** `asked`: by the child, so nothing is repeated */
   forword1(asked?: boolean): void
   back1(): void
+  /** ends the reading of an element, and its effect face goes */
   clickItem1(): void
   say(clip: { Aufilename: string; Pointspeed: number }, signal: AbortSignal, silent?: boolean): Promise<void>
 
   // answering
-  sound(element: Pick<Item0, 'Audiocf'>, right: boolean): string
   setSMeffect(id: number): void
   forfeit(): void
+  /** takes back what answering an element changed; answers how to undo that */
+  restore(element: Item0): () => void
+  match(trigger: Item0, when: 'clicked' | 'answered'): void
   judgeRead(element: Item0): 'read' | 'ask' | 'refused'
   answer(element: Item0, signal: AbortSignal): Promise<void>
 
@@ -57,6 +57,12 @@ export interface Reader extends ReaderHost {
   earnStar(): void
   entered(): void
   later(seconds: number, act: () => void): void
+  withdraw(): void
+
+  // videos that static elements speak for
+  videoEvents: Record<string, (event: Event) => void>
+  cueShown(element: Item0): boolean
+  changeVideoid(element: Item0): void
 
   // clicks
   clickElement(element: Item0): void

@@ -20,7 +20,7 @@ test('answers of a page that asks for an order count one after another', () => {
 
 test('pause marks that are off or hidden are not read', () => {
   const items = [2, 4, 5, 1].map((Correct, ID) => element({ ID, Correct }))
-  const ids = (shown: boolean) => readable(page({ itemvs: items }), shown).map(({ ID }) => ID)
+  const ids = (shown: boolean) => readable(items, shown).map(({ ID }) => ID)
   expect([ids(true), ids(false)]).toEqual([
     [0, 1, 3],
     [0, 3],

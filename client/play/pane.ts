@@ -1,0 +1,15 @@
+import { computed, reactive } from 'vue'
+import { common } from '../core/common'
+import { rootWindow } from '../core/rootWindow'
+import { areaSize, type Pane, paneSize } from './geometry'
+
+const measure = () => ({ width: document.documentElement.clientWidth, height: document.documentElement.clientHeight })
+const screen = reactive(measure())
+addEventListener('resize', () => Object.assign(screen, measure()))
+
+/** What a page is laid out in: every pane of the window is as large as the others. A film has the whole window. */
+export const pane = computed((): Pane => {
+  const area = areaSize(screen.width, screen.height, common.toolHeight, common.client === 1 ? rootWindow.Orient : undefined)
+  const size = paneSize(common.filmlist ? 0 : common.split, area.width, area.height)
+  return { ...size, width0: area.width, scrollWidth: common.scrollWidth }
+})
