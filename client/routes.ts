@@ -15,4 +15,5 @@ export const routes: RouteRecordRaw[] = [
   { path: '/homeuser', component: () => import('./shell/HomeUser.vue'), meta: { keepsPlace: true } },
   { path: '/homekid', component: () => import('./shell/HomeKid.vue'), meta: { keepsPlace: true } },
   { path: '/itemmgmt', component: () => import('./items/ItemMgmt.vue'), meta: { keepsPlace: true } },
+  { path: '/lessonmgmt', component: () => import('./lessons/LessonMgmt.vue'), meta: { keepsPlace: true } },
 ]

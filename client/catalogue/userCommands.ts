@@ -17,7 +17,7 @@ export interface LessonCommand {
 }
 
 /** Lets the user choose a folder; with an act he confirms that the lessons go there. */
-type ChooseFolder = (tree: readonly Sys[], act?: string) => Promise<Sys | undefined>
+type ChooseFolder = (tree: readonly Sys[], act?: string, unfiled?: boolean) => Promise<Sys | undefined>
 
 const idsOf = (lessons: readonly ShownLesson[]) => lessons.map(({ ID }) => ID)
 
@@ -31,25 +31,25 @@ export function userCommands(
   [own, favourites, platform]: readonly [Shelf, Shelf, Shelf],
   chooseFolder: ChooseFolder,
 ): LessonCommand[] {
-  const ownFolders = async () => (await own.loadFolders()).filter(({ ID }) => ID > 0)
-  const favouriteFolders = async () => (await favourites.loadFolders()).filter(({ ID }) => ID >= 0)
+  const ownFolder = async (act: string) => chooseFolder(await own.loadFolders(), act)
+  const favouriteFolder = async (act = '') => chooseFolder(await favourites.loadFolders(), act, true)
 
   async function doSelect(chosen: readonly ShownLesson[]) {
-    const folder = await chooseFolder(await favouriteFolders())
+    const folder = await favouriteFolder()
     if (!folder) return
     const placing = { ids: idsOf(chosen).join(), userid: common.userID, treeid: folder.ID }
     told(await insertSelectlesson(placing), '选择')
   }
 
   async function movelesson2(chosen: readonly ShownLesson[]) {
-    const folder = await chooseFolder(await favouriteFolders(), '移动')
+    const folder = await favouriteFolder('移动')
     if (!folder) return
     const placing = { ids: idsOf(chosen).join(), userid: common.userID, treeid: folder.ID }
     told(await moveSelectlesson(placing), '移动')
   }
 
   async function movelesson(chosen: readonly ShownLesson[]) {
-    const folder = await chooseFolder(await ownFolders(), '移动')
+    const folder = await ownFolder('移动')
     if (folder) told(await moveLesson(idsOf(chosen), folder.ID), '移动')
   }
 
@@ -59,7 +59,7 @@ export function userCommands(
       const titles = guarded.map(({ Title }) => Title).join('、')
       return fail(`你选择的课程中有${guarded.length}门是不允许拷贝课程：${titles}。请重新选择！`)
     }
-    const folder = await chooseFolder(await ownFolders(), '复制')
+    const folder = await ownFolder('复制')
     if (folder) told(await copyLesson(idsOf(chosen), folder.ID), '拷贝')
   }
 
