@@ -30,6 +30,8 @@ export const screens: Command[] = [
   },
 ]
 
+export const backTool: Command = { label: '返回', icon: IconBack, when: () => !!activePane()?.back, run: back }
+
 /** Whether the screen in the active pane has a lesson, and can do this with it. */
 const offers = (what: keyof PaneScreen) => () => Boolean(activePane()?.pvData && activePane()?.[what])
 
@@ -46,15 +48,13 @@ export const lessonTools: Command[] = [
     run: setstay,
   },
   { label: '手写', icon: IconHand, when: offers('savehand'), run: sethand, on: () => common.hand === 1 },
+]
+
+/** What a phone has no room for: there it stands in the menu. */
+export const furtherTools: Command[] = [
   { label: '保存成绩', icon: IconSave, roles: [1, 2, 3], when: offers('saverecord'), run: () => activePane()?.saverecord?.() },
   { label: '查看成绩', icon: IconResults, roles: [1, 2, 3], when: offers('goResult'), run: () => activePane()?.goResult?.() },
   { label: '分享链接', icon: IconShare, when: () => common.showLesson || common.showdict, run: sharelesson },
-]
-
-export const backTool: Command = { label: '返回', icon: IconBack, when: () => !!activePane()?.back, run: back }
-
-/** The window itself. */
-export const windowTools: Command[] = [
   { label: '横竖屏', icon: IconRotate, when: () => common.client === 1 || common.showLesson || common.showRecord, run: turn },
   {
     get label() {
