@@ -5,6 +5,7 @@ import type { House } from './app'
 import { signOutAll } from './credentials'
 import { administrators, authors, type Call, done, type Endpoints, members, nest, refuse } from './endpoint'
 import { foldersUnder, rootOf } from './folders'
+import { removeAudios, removePictures } from './media/records'
 import { actsFor } from './people'
 import { chiefAdminID, setQuotas } from './quotas'
 import { showPictures } from './slots'
@@ -129,7 +130,12 @@ export function userEndpoints(house: House): Endpoints {
       for (const name of ['selectlesson', 'lessonstep', 'selectcartoon', 'result', 'film', 'deptmaster', 'share'])
         store.db.prepare(`DELETE FROM "${name}" WHERE Userid = ?`).run(id)
       for (const root of [account.Usertree, account.Usertree2]) if (root) tables.syss.remove(foldersUnder(house, root))
-      tables.pictures.remove([account.Picid, account.Aipicid])
+      const own = [...tables.pictures.where({ Userid: id }).map((picture) => picture.ID), account.Picid, account.Aipicid]
+      removePictures(house, own)
+      removeAudios(
+        house,
+        tables.audios.where({ Userid: id }).map((sound) => sound.ID),
+      )
       users.remove([id])
       return done()
     })
