@@ -6,6 +6,7 @@ import IconWindow from '~icons/ph/corners-in-duotone'
 import IconRotate from '~icons/ph/device-rotate-duotone'
 import IconSave from '~icons/ph/floppy-disk-duotone'
 import IconPause from '~icons/ph/pause-duotone'
+import IconLessons from '~icons/ph/folders-duotone'
 import IconHand from '~icons/ph/pencil-simple-line-duotone'
 import IconPlay from '~icons/ph/play-duotone'
 import IconShare from '~icons/ph/share-network-duotone'
@@ -17,7 +18,17 @@ import type { Command } from './command'
 import { back, sethand, setstay, sharelesson } from './lessonCommands'
 
 /** Screens that the toolbar leads to, left to right. Players and the page designer keep the place for tools of their own. */
-export const screens: Command[] = [{ label: '课程', icon: IconBooks, roles: [1, 2], to: '/homeuser' }]
+export const screens: Command[] = [
+  { label: '课程', icon: IconBooks, roles: [1, 2], to: '/homeuser' },
+  {
+    label: '课程管理',
+    icon: IconLessons,
+    roles: [1, 2],
+    get to() {
+      return { path: '/lessonmgmt', query: { cid: common.userID } }
+    },
+  },
+]
 
 export const backTool: Command = { label: '返回', icon: IconBack, when: () => !!activePane()?.back, run: back }
 
