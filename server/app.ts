@@ -50,7 +50,8 @@ export function createApp({ folder, client = fileURLToPath(new URL('../dist', im
   const house: House = { store, tables: store.whole(() => openTables(store)), folder }
   const endpoints: Endpoints = Object.assign({}, ...groups.map((group) => group(house)))
 
-  const app = Fastify({ bodyLimit: 100 * 2 ** 20, forceCloseConnections: true })
+  // Behind a proxy of the same machine, addresses are those that it names.
+  const app = Fastify({ bodyLimit: 100 * 2 ** 20, forceCloseConnections: true, trustProxy: 'loopback' })
   app.addHook('onSend', async (_, reply) => void reply.header('X-Content-Type-Options', 'nosniff'))
   servePages(app, client)
   serveMedia(app, folder)

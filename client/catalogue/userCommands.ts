@@ -27,6 +27,14 @@ function told(reply: ServerReply, act: string) {
   else fail(`${act}失败！${reply.msg ?? ''}`)
 }
 
+async function handleMulDeletes(chosen: readonly ShownLesson[]) {
+  const ids = idsOf(chosen)
+  if ((await ask(`确认要删除 "ID=${ids.join()}" 的数据吗？`)) === 'yes') told(await deleteLessons(ids), '删除')
+}
+
+const doUnselect = async (chosen: readonly ShownLesson[]) =>
+  told(await deleteSelectlessons(chosen.map(({ rowID }) => rowID)), '删除')
+
 export function userCommands(
   [own, favourites, platform]: readonly [Shelf, Shelf, Shelf],
   chooseFolder: ChooseFolder,
@@ -62,14 +70,6 @@ export function userCommands(
     const folder = await ownFolder('复制')
     if (folder) told(await copyLesson(idsOf(chosen), folder.ID), '拷贝')
   }
-
-  async function handleMulDeletes(chosen: readonly ShownLesson[]) {
-    const ids = idsOf(chosen)
-    if ((await ask(`确认要删除 "ID=${ids.join()}" 的数据吗？`)) === 'yes') told(await deleteLessons(ids), '删除')
-  }
-
-  const doUnselect = async (chosen: readonly ShownLesson[]) =>
-    told(await deleteSelectlessons(chosen.map(({ rowID }) => rowID)), '删除')
 
   return [
     { label: '收藏', on: [own, platform], run: doSelect },
