@@ -7,6 +7,7 @@ import type { Asker } from '../endpoint'
 import { lastSeq } from './order'
 import { type Fields, newItem, newLesson, relink } from './parts'
 import { showItems, showLessons } from './show'
+import { wideTables } from './wide'
 
 /*
  * Copies are made by taking a part as lesson files carry it and making a new one like it: one way for copies inside the
@@ -42,7 +43,8 @@ function nameFiles(row: Fields, files: object) {
 
 /** Pages, questions, elements or answers with all of their own, in the order of `ids`. */
 export function partsOf(house: House, ids: readonly number[]): Part[] {
-  const { items, audios } = house.tables
+  const { items } = wideTables(house)
+  const { audios } = house.tables
   const parts: Part[] = showItems(house, [...items.where({ ID: ids }), ...items.where({ Pid: ids })])
   const byID = new Map(parts.map((part) => [part.ID, part]))
   const bySound = new Map<number, Part>()
@@ -57,8 +59,11 @@ export function partsOf(house: House, ids: readonly number[]): Part[] {
   return ids.flatMap((id) => byID.get(id) ?? [])
 }
 
-export const pagesOf = ({ store }: House, lesson: number) =>
-  store.db.prepare('SELECT ID FROM item WHERE Lid = ? AND Pid = 0 ORDER BY Seq, ID').pluck().all(lesson) as number[]
+/** The pages or questions of a lesson, read one after the other: so no lesson is too large to be copied or taken along. */
+export function* pagesOf(house: House, lesson: number): Generator<Part> {
+  const ids = house.store.db.prepare('SELECT ID FROM item WHERE Lid = ? AND Pid = 0 ORDER BY Seq, ID').pluck().all(lesson)
+  for (const id of ids as number[]) yield* partsOf(house, [id])
+}
 
 /** Where parts go: into a lesson, or with a `Pid` onto one of its pages. `Seq` 0 is behind the last; without it they keep their own. */
 export interface Place {
@@ -68,11 +73,11 @@ export interface Place {
 }
 
 /** Makes parts like the given ones, which share nothing with them. Answers which ID became which. */
-export function addParts(house: House, user: Asker, parts: readonly Part[], place: Place, voices: ReadonlyMap<number, number>) {
+export function addParts(house: House, user: Asker, parts: Iterable<Part>, place: Place, voices: ReadonlyMap<number, number>) {
   const became = new Map<number, number>()
   if (place.Seq === 0) place = { ...place, Seq: lastSeq(house, place) }
   const add = (part: Part, place: Place) => {
-    const id = newItem(house, user, { ...part, ...place, ID: 0 }, voices)
+    const id = newItem(house, user, { ...place }, part, voices)
     became.set(part.ID, id)
     return id
   }
@@ -106,21 +111,21 @@ export function copyParts(house: House, user: Asker, ids: readonly number[], pla
 
 /** A lesson with all of its own. The learning records in a file are those of whoever takes it. */
 export type WholeLesson = Fields & {
-  itemvs: Part[]
+  itemvs: Iterable<Part>
   lessonaudios: Lessonaudio[]
   lessonsteps: Lessonstep[]
   selectcartoons: Pick<Selectcartoon, 'Cartoonid'>[]
   results: Result[]
 }
 
-/** A lesson as lesson files carry it, still without its pages. */
+/** A lesson as lesson files carry it. */
 export function lessonOf(house: House, id: number): WholeLesson {
   const { lessons, lessonaudios, lessonsteps, selectcartoons } = house.tables
   const [lesson] = showLessons(house, lessons.where({ ID: id })) as unknown as [Fields]
   nameFiles(lesson, lessonFiles)
   return {
     ...lesson,
-    itemvs: [],
+    itemvs: pagesOf(house, id),
     lessonaudios: lessonaudios.where({ Lessonid: id }),
     lessonsteps: lessonsteps.where({ Lessonid: id, Userid: 0 }),
     selectcartoons: selectcartoons.where({ Lessonid: id, Userid: 0 }),
@@ -140,7 +145,7 @@ function followed(text: string, became: ReadonlyMap<number, number>) {
 export function addLesson(house: House, user: Asker, lesson: WholeLesson, Classify: number) {
   const { lessonsteps, selectcartoons, results } = house.tables
   const price = user.Role === 1 ? {} : { Feeid: 0, Price: 0, Ownerid: 0 }
-  const Lessonid = newLesson(house, user, { ...lesson, ...price, ID: 0, Classify })
+  const Lessonid = newLesson(house, user, { ...price, Classify }, lesson)
   const voices = matchVoices(house, user, lesson.lessonaudios, Lessonid)
   const became = addParts(house, user, lesson.itemvs, { Lid: Lessonid, Pid: 0 }, voices)
   for (const step of lesson.lessonsteps) lessonsteps.insert({ ...step, ID: 0, Userid: 0, Lessonid })

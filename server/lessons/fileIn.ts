@@ -42,29 +42,33 @@ export async function readFile<T>(house: House, path: string, use: (records: Fie
 /** What a picture slot shows: the file that came for it, or the picture that it refers to, if the file knows its name. */
 function pictureFrom({ tables }: House, record: Fields, slot: string, stored: Stored): Fields {
   const file = stored.get(record[`Picfilecontent${slot}`])
-  const linked = tables.pictures.get(Number(record[`Piclinkid${slot}`]))
+  const link = file ? 0 : Number(record[`Piclinkid${slot}`])
+  const known = link && tables.pictures.get(link)?.Filename === record[`Picfilename${slot}`]
   return {
-    [`Piclinkid${slot}`]: !file && linked && linked.Filename === record[`Picfilename${slot}`] ? linked.ID : 0,
+    [`Piclinkid${slot}`]: known ? link : 0,
     ...Object.fromEntries(
       Object.entries(pictureFields(slot)).map(([field, shown]) => [shown, file?.[field as keyof StoredFile]]),
     ),
   }
 }
 
-export const partFrom = (house: House, part: Fields, stored: Stored): Part => ({
-  ...part,
-  ID: Number(part.ID),
-  ...pictureFrom(house, part, '', stored),
-  ...pictureFrom(house, part, '1', stored),
-  Aufilename: stored.get(part.Aufilecontent)?.Filename,
-  Aufilename0: stored.get(part.Aufilecontent0)?.Filename,
-  Vtfilename: stored.get(part.Vtfilecontent)?.Filename,
-  audios: listOf<Audio & Fields>(part.audios).map((variant) => ({
-    ...variant,
-    Filename: stored.get(variant.Aufilecontent)?.Filename ?? '',
-  })),
-  itemvs: listOf(part.itemvs).map((child) => partFrom(house, child, stored)),
-})
+export const partFrom = (house: House, part: Fields, stored: Stored): Part =>
+  Object.assign(part, pictureFrom(house, part, '', stored), pictureFrom(house, part, '1', stored), {
+    ID: Number(part.ID),
+    Aufilename: stored.get(part.Aufilecontent)?.Filename,
+    Aufilename0: stored.get(part.Aufilecontent0)?.Filename,
+    Vtfilename: stored.get(part.Vtfilecontent)?.Filename,
+    audios: listOf<Audio & Fields>(part.audios).map((variant) => ({
+      ...variant,
+      Filename: stored.get(variant.Aufilecontent)?.Filename ?? '',
+    })),
+    itemvs: listOf(part.itemvs).map((child) => partFrom(house, child, stored)),
+  })
+
+/** One after the other, as they are made: a lesson has thousands. */
+export function* partsFrom(house: House, parts: unknown, stored: Stored) {
+  for (const part of listOf(parts)) yield partFrom(house, part, stored)
+}
 
 export function lessonFrom(house: House, lesson: Fields, stored: Stored): WholeLesson {
   const { pictures, cartoons } = house.tables
@@ -78,7 +82,7 @@ export function lessonFrom(house: House, lesson: Fields, stored: Stored): WholeL
     Auidc: effect(lesson.Auidc),
     Auidf: effect(lesson.Auidf),
     Auidp: effect(lesson.Auidp),
-    itemvs: listOf(lesson.itemvs).map((page) => partFrom(house, page, stored)),
+    itemvs: partsFrom(house, lesson.itemvs, stored),
     lessonaudios: listOf(lesson.lessonaudios),
     lessonsteps: listOf(lesson.lessonsteps),
     selectcartoons: listOf<{ Cartoonid: number }>(lesson.selectcartoons).filter(({ Cartoonid }) => cartoons.get(Cartoonid)),

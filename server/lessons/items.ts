@@ -17,6 +17,7 @@ import {
 } from './rights'
 import { showItems } from './show'
 import { takeMedia } from './takeMedia'
+import { wideTables } from './wide'
 
 /** Pages and questions, and the elements and answers that belong to them: to the store they are one kind of record. */
 export function itemEndpoints(house: House): Endpoints {
@@ -27,7 +28,9 @@ export function itemEndpoints(house: House): Endpoints {
     const { id, title, content, correct, lid, pid, adate } = body
     if (!id && !lid && !pid) return []
     const filter = { id, title, content, correct, lid, pid }
-    const rows = items.search(filter, query.seq === '1' ? 'Seq DESC, ID DESC' : undefined).filter(madeWithin(adate))
+    const rows = wideTables(house)
+      .items.search(filter, query.seq === '1' ? 'Seq DESC, ID DESC' : undefined)
+      .filter(madeWithin(adate))
     if (!mayPlay(house, user, [...new Set(rows.map(({ Lid }) => Lid))])) refuse('没有权限使用该课程！')
     return showItems(house, rows)
   }
@@ -37,7 +40,7 @@ export function itemEndpoints(house: House): Endpoints {
     const [Lid, Pid] = [Number(body.lid), Number(body.pid) || 0]
     if (!lessons.get(Lid) || (Pid && items.get(Pid)?.Lid !== Lid)) refuse('课程或页面不存在！')
     if (form.ID && items.get(form.ID)) refuse('ID已存在！')
-    const id = newItem(house, user, { Pointspeed: query.pointspeed, ...form, Lid, Pid })
+    const id = newItem(house, user, { Pointspeed: Number(query.pointspeed) || 10, ...form, Lid, Pid })
     if (query.createitem0 === 'true' && !Pid) newBackground(house, user, items.get(id)!)
     takeMedia(house, id, query)
     return done('', { id })

@@ -8,6 +8,7 @@ import { numberAnew } from './order'
 import { newLesson, removeLessons } from './parts'
 import { changing, checkFolder, formOf, madeWithin, mayChange, mayCopy, playing, inBody, inQuery, listed } from './rights'
 import { showLessons, showTitles, showTree } from './show'
+import { wideTables } from './wide'
 
 export function catalogueEndpoints(house: House): Endpoints {
   const { lessons, selectlessons } = house.tables
@@ -18,7 +19,7 @@ export function catalogueEndpoints(house: House): Endpoints {
     const ofPlatform = user.Role !== 1 && Number(usertree) === lessonRoot
     const author = user.Role === 1 || ofPlatform ? cid : user.ID
     const filter = { id, cid: author, title, feeid, content, type, classify: classify < 0 ? '' : classify }
-    let rows = lessons.search(filter, query.seq === '1' ? 'Seq DESC, ID DESC' : undefined)
+    let rows = wideTables(house).lessons.search(filter, query.seq === '1' ? 'Seq DESC, ID DESC' : undefined)
     if (ofPlatform) {
       const folders = new Set(foldersUnder(house, lessonRoot))
       rows = rows.filter((lesson) => folders.has(lesson.Classify))

@@ -1,3 +1,4 @@
+import type { Statement } from 'better-sqlite3'
 import { audioFolders, pictureFolders } from '../../records/folders'
 import { type Item, item } from '../../records/item'
 import { type Item0, item0 } from '../../records/item0'
@@ -5,6 +6,7 @@ import type { Audio } from '../../records/media'
 import type { House } from '../app'
 import type { Asker } from '../endpoint'
 import { removeAudios, removePictures } from '../media/records'
+import type { Row, Table } from '../store'
 
 /*
  * How a lesson is put together. A lesson owns pages or questions, these own elements or answers, and every media slot
@@ -14,6 +16,30 @@ import { removeAudios, removePictures } from '../media/records'
 export type Fields = Record<string, unknown>
 
 const now = () => new Date().toISOString()
+
+const inserters = new WeakMap<object, Statement>()
+
+/**
+ * Makes a record; each field comes from the first source that has it. Lessons have thousands of records: each table has
+ * one statement, as preparing it takes longer than running it, and the wide records are not put together beforehand.
+ */
+function insert<F extends Row>({ store }: House, table: Table<F>, ...sources: Fields[]) {
+  const { name, blank } = table
+  const columns = Object.keys(blank)
+  let inserter = inserters.get(table)
+  if (!inserter) {
+    const names = columns.map((column) => `"${column}"`)
+    inserter = store.db.prepare(`INSERT INTO "${name}" (${names.join()}) VALUES (${names.map(() => '?').join()})`)
+    inserters.set(table, inserter)
+  }
+  const values = columns.map((column) => {
+    // Only an administrator's form gives an ID; all others are the store's.
+    if (column === 'ID') return sources[0]!.ID || null
+    const value = sources.find((source) => source[column] !== undefined)?.[column] ?? blank[column]
+    return typeof value === typeof blank[column] ? value : table.fields({ [column]: value })[column]
+  })
+  return Number(inserter.run(values).lastInsertRowid)
+}
 
 /** What records and replies say of a slot's picture, by the names that the picture's own record uses. */
 export const pictureFields = (slot: string) => ({
@@ -25,63 +51,66 @@ export const pictureFields = (slot: string) => ({
   Height: `Picheight${slot}`,
 })
 
-/** The record of a picture slot. What the slot shows may be given, its files by their names; a new slot is empty. */
-function newPicture({ tables }: House, user: Asker, slot: string, shown: Fields) {
-  const Linkid = shown[`Piclinkid${slot}`]
-  const file = Object.entries(pictureFields(slot)).map(([field, name]) => [field, shown[name]])
-  return tables.pictures.insert({
+/** The record of a picture slot. It may show what the slot of another record shows, and is empty otherwise. */
+function newPicture(house: House, user: Asker, slot: string, like: Fields) {
+  const Linkid = like[`Piclinkid${slot}`]
+  const file = Object.entries(pictureFields(slot)).map(([field, shown]) => [field, like[shown]])
+  return insert(house, house.tables.pictures, Linkid ? { Linkid } : Object.fromEntries(file), {
     Tid: user.Role === 1 ? pictureFolders.syslspictreeID : pictureFolders.perlspictreeID,
+    Title: like[`Pictitle${slot}`],
     Cid: user.ID,
     Cdate: now(),
-    Title: shown[`Pictitle${slot}`],
-    ...(Linkid ? { Linkid } : Object.fromEntries(file)),
   })
 }
 
 /** The record of a sound slot, or a slot's sound in another voice. */
-const newAudio = ({ tables }: House, user: Asker, fields: Fields) =>
-  tables.audios.insert({
-    ...fields,
+const newAudio = (house: House, user: Asker, fields: Fields) =>
+  insert(house, house.tables.audios, fields, {
     Tid: user.Role === 1 ? audioFolders.syslsautreeID : audioFolders.perlsautreeID,
     Cid: user.ID,
     Cdate: now(),
   })
 
-export const newLesson = (house: House, user: Asker, fields: Fields) =>
-  house.tables.lessons.insert({
-    ...fields,
-    Cid: user.ID,
-    Cdate: now(),
-    Picid0: newPicture(house, user, '0', fields),
-    Picid1: newPicture(house, user, '1', fields),
-  })
+/** A new lesson. What the fields leave open may come from a lesson `like` it. */
+export function newLesson(house: House, user: Asker, fields: Fields, like: Fields = {}) {
+  const pictures = { Picid0: newPicture(house, user, '0', like), Picid1: newPicture(house, user, '1', like) }
+  return insert(house, house.tables.lessons, { ...fields, ...pictures, Cid: user.ID, Cdate: now() }, like)
+}
 
 /**
- * A new page or question of a lesson, or with a `Pid` one of its elements or answers. Sounds in other voices may come
- * along; `voices` says which voice version each belongs to now.
+ * A new page or question of a lesson, or with a `Pid` one of its elements or answers. What the fields leave open may come
+ * from an item `like` it, media included; `voices` says to which voice versions that one's sounds in other voices go.
  */
-export function newItem(house: House, user: Asker, fields: Fields, voices?: ReadonlyMap<number, number>) {
+export function newItem(
+  house: House,
+  user: Asker,
+  fields: Fields,
+  like: Fields = {},
+  voices: ReadonlyMap<number, number> = new Map(),
+) {
   const sound = (slot: '' | '0') => {
-    const Alterid = newAudio(house, user, { Txt: fields[`Autxt${slot}`], Filename: fields[`Aufilename${slot}`] })
-    for (const variant of (fields.audios ?? []) as Audio[]) {
-      const Lessonaudioid = voices?.get(variant.Lessonaudioid)
-      if (Lessonaudioid && variant.Alterid === fields[`Auid${slot}`])
+    const Alterid = newAudio(house, user, { Txt: like[`Autxt${slot}`], Filename: like[`Aufilename${slot}`] })
+    for (const variant of (like.audios ?? []) as Audio[]) {
+      const Lessonaudioid = voices.get(variant.Lessonaudioid)
+      if (Lessonaudioid && variant.Alterid === like[`Auid${slot}`])
         newAudio(house, user, { Alterid, Lessonaudioid, Txt: variant.Txt, Filename: variant.Filename })
     }
     return Alterid
   }
-  return house.tables.items.insert({
-    ...(fields.Pid ? item0 : { ...item, Ufcolor: '#FF0080' }),
+  const own = {
     ...fields,
     Cid: user.ID,
     Cdate: now(),
-    Picid: newPicture(house, user, '', fields),
-    Picid1: newPicture(house, user, '1', fields),
+    Picid: newPicture(house, user, '', like),
+    Picid1: newPicture(house, user, '1', like),
     Auid: sound(''),
     Auid0: sound('0'),
-    Vtid: fields.Vtfilename ? newPicture(house, user, '', { Picfilename: fields.Vtfilename }) : 0,
-  })
+    Vtid: like.Vtfilename ? newPicture(house, user, '', { Picfilename: like.Vtfilename }) : 0,
+  }
+  return insert(house, house.tables.items, own, like, fields.Pid ? item0 : newPage)
 }
+
+const newPage = { ...item, Ufcolor: '#FF0080' }
 
 /** The element that covers a new page and awaits its picture. */
 export const newBackground = (house: House, user: Asker, page: Pick<Item, 'ID' | 'Lid' | 'Bgheight'>) => {
