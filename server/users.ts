@@ -57,6 +57,8 @@ export function shownUsers(house: House, accounts: Account[]): User[] {
   return showPictures(house, shown, [''])
 }
 
+const numbersOf = (records: { ID: number }[]) => records.map(({ ID }) => ID)
+
 export function userEndpoints(house: House): Endpoints {
   const { store, tables } = house
   const { users } = tables
@@ -128,9 +130,8 @@ export function userEndpoints(house: House): Endpoints {
     for (const table of ['selectlesson', 'lessonstep', 'selectcartoon', 'result', 'film', 'deptmaster', 'share'])
       store.db.prepare(`DELETE FROM "${table}" WHERE Userid = ?`).run(ID)
     for (const root of [Usertree, Usertree2]) if (root) tables.syss.remove(foldersUnder(house, root))
-    const idsOf = (records: { ID: number }[]) => records.map((record) => record.ID)
-    removePictures(house, [...idsOf(tables.pictures.where({ Userid: ID })), Picid, Aipicid])
-    removeAudios(house, idsOf(tables.audios.where({ Userid: ID })))
+    removePictures(house, [...numbersOf(tables.pictures.where({ Userid: ID })), Picid, Aipicid])
+    removeAudios(house, numbersOf(tables.audios.where({ Userid: ID })))
   }
 
   function deleteUser({ user, body }: Call) {

@@ -68,6 +68,10 @@ function fillLibrary({ tables }: House, author: Asker, drawings: Drawings) {
     add(titles, (Filename) => ({ Tid: pictureFolders.syspictreeID, Sysid, Type: kinds.sound, Filename }))
 }
 
+/** What a sound slot plays, and the text of it. */
+const said = (slot: string, text: string | undefined): Fields =>
+  text ? { [`Autxt${slot}`]: text, [`Aufilename${slot}`]: speechFile(text) } : {}
+
 function fillCatalogue(house: House, author: Asker, drawings: Drawings) {
   const { tables } = house
   const folders = tables.syss.where({ ID: foldersUnder(house, lessonRoot) })
@@ -80,9 +84,6 @@ function fillCatalogue(house: House, author: Asker, drawings: Drawings) {
       ? Object.fromEntries(Object.entries(pictureFields(slot)).map(([field, key]) => [key, file[field as keyof StoredFile]]))
       : {}
   }
-  const said = (slot: string, text: string | undefined): Fields =>
-    text ? { [`Autxt${slot}`]: text, [`Aufilename${slot}`]: speechFile(text) } : {}
-
   function add({ picture, picture1, says, says0, parts = [], ...fields }: Part, Lid: number, Pid: number, place: number) {
     const media = { ...shown('', picture), ...shown('1', picture1), ...said('', says ?? fields.Title), ...said('0', says0) }
     const id = newItem(house, author, { Seq: 10 * (place + 1), ...fields, ...media, Lid, Pid })

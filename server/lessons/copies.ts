@@ -7,7 +7,6 @@ import type { Asker } from '../endpoint'
 import { lastSeq } from './order'
 import { type Fields, newItem, newLesson, relink } from './parts'
 import { showItems, showLessons } from './show'
-import { wideTables } from './wide'
 
 /*
  * Copies are made by taking a part as lesson files carry it and making a new one like it: one way for copies inside the
@@ -43,8 +42,7 @@ function nameFiles(row: Fields, files: object) {
 
 /** Pages, questions, elements or answers with all of their own, in the order of `ids`. */
 export function partsOf(house: House, ids: readonly number[]): Part[] {
-  const { items } = wideTables(house)
-  const { audios } = house.tables
+  const { items, audios } = house.tables
   const parts: Part[] = showItems(house, [...items.where({ ID: ids }), ...items.where({ Pid: ids })])
   const byID = new Map(parts.map((part) => [part.ID, part]))
   const bySound = new Map<number, Part>()
@@ -135,10 +133,10 @@ export function lessonOf(house: House, id: number): WholeLesson {
 
 /** A learning record names pages, questions and writing areas by their IDs. */
 function followed(text: string, became: ReadonlyMap<number, number>) {
-  const follow = (entry: { id: number }) => ({ ...entry, id: became.get(entry.id) })
-  const record = JSON.parse(text) as Stepresult[] | Readresult
-  if (Array.isArray(record)) return JSON.stringify(record.map(follow))
-  return JSON.stringify({ ...record, stars: record.stars.map((id) => became.get(id)), result: record.result.map(follow) })
+  const record = JSON.parse(text) as Stepresult[] | Readresult | null
+  const follow = (entries: { id: number }[] = []) => entries.map((entry) => ({ ...entry, id: became.get(entry.id) }))
+  if (Array.isArray(record)) return JSON.stringify(follow(record))
+  return JSON.stringify({ ...record, stars: record?.stars?.map((id) => became.get(id)), result: follow(record?.result) })
 }
 
 /** Makes a lesson like the given one in a folder. Answers its ID. */

@@ -12,27 +12,32 @@ import { unpack } from './unpack'
 /** The media of a file once they are stored, by the texts that stand for them in its records. */
 type Stored = ReadonlyMap<unknown, Partial<StoredFile>>
 
-const listOf = <T = Fields>(value: unknown) => (Array.isArray(value) ? value : []) as T[]
+const listOf = <T = Fields>(value: unknown) =>
+  (Array.isArray(value) ? value.filter((entry) => entry && typeof entry === 'object') : []) as T[]
 
 /**
  * Reads a file of lessons, or of pages or elements, and has records made of what it holds: all of them or none. Nothing
  * in a file is trusted: its media are what their content says and get new names, and its IDs only tell its records apart.
  */
 export async function readFile<T>(house: House, path: string, use: (records: Fields[], stored: Stored) => T): Promise<T> {
-  const { records, media } = await unpack(path)
-  const found = listOf(records)
-  if (!found.length || found.some((record) => typeof record?.Title !== 'string')) refuse('这不是课件文件！')
-  // Small forms are made anew, and sound effects belong to the system.
-  const files = media.filter(({ field }) => /^(Pic|Au)filecontent[01]?$/.test(field))
   const stored = new Map<unknown, Partial<StoredFile>>()
   try {
+    const { records, media } = await unpack(path)
+    const found = listOf(records)
+    if (!found.length || found.some((record) => typeof record.Title !== 'string')) refuse('这不是课件文件！')
     for (const { name, field, path } of media)
       if (field === 'Vtfilecontent') stored.set(name, { Filename: await storeSubtitles(house, path) })
+    // Small forms are made anew, and sound effects belong to the system.
+    const files = media.filter(({ field }) => /^(Pic|Au)filecontent[01]?$/.test(field))
     const paths = files.map((file) => file.path)
     return await takeIn(house, paths, [kinds.picture, kinds.video, kinds.sound], (taken) => {
       for (const [i, { name }] of files.entries()) stored.set(name, taken[i]!)
       return use(found, stored)
     })
+  } catch (error) {
+    const { name, code } = error as { name: string; code?: string }
+    if (name === 'SyntaxError' || code?.startsWith('Z_')) refuse('课件文件已损坏，无法读取！')
+    throw error
   } finally {
     const names = [...stored.values()].map(({ Filename = '' }) => Filename)
     sweep(house, names)

@@ -1,6 +1,7 @@
 import { createReadStream, existsSync } from 'node:fs'
 import { extname } from 'node:path'
 import { Readable } from 'node:stream'
+import { lessonTypes } from '../../records/lesson'
 import type { House } from '../app'
 import type { Asker } from '../endpoint'
 import { pathOf } from '../media/files'
@@ -43,7 +44,7 @@ function ready(part: Part, links: boolean): Fields {
 }
 
 // Quotes inside of texts are escaped, so no text of a lesson can pass for a content field.
-const contentField = /("\w*[Ff]ilecontent\w*":")([^"]+)/
+const contentField = /("\w+filecontent\w*":")([^"]+)/
 
 /** Writes a record, from its second character on where other fields went ahead. Its media stream in as data URLs. */
 async function* recordText({ folder }: House, record: Fields, from = 0): AsyncGenerator<string> {
@@ -71,7 +72,8 @@ async function* listText<T>(items: Iterable<T>, text: (item: T) => AsyncIterable
 
 async function* lessonText(house: House, user: Asker, id: number, links: boolean, records: boolean) {
   const { itemvs, results: _, ...lesson } = lessonOf(house, id)
-  const results = records ? house.tables.results.where({ Lessonid: id, Userid: user.ID }) : []
+  const recorded = records && lesson.Type === lessonTypes.combined
+  const results = recorded ? house.tables.results.where({ Lessonid: id, Userid: user.ID }) : []
   yield '{"itemvs":'
   yield* listText(itemvs, (page) => recordText(house, ready(page, links)))
   yield ',"results":'

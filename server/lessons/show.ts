@@ -3,7 +3,6 @@ import type { Item0 } from '../../records/item0'
 import type { Lesson } from '../../records/lesson'
 import type { House } from '../app'
 import { locationOf, showAudios, showPictures } from '../slots'
-import { wideTables } from './wide'
 
 type Row = Record<string, unknown>
 
@@ -38,7 +37,7 @@ const kinds = ['itemvs', 'itemvstatics', 'itemvstars', 'itemvmedals', 'itemvhand
 
 /** The pages or questions of a lesson, each with its elements or answers by what they are for. */
 export function showTree(house: House, lesson: number, lessonaudioid: number): Item[] {
-  const rows = showItems(house, wideTables(house).items.where({ Lid: lesson }), lessonaudioid)
+  const rows = showItems(house, house.tables.items.where({ Lid: lesson }), lessonaudioid)
   const items = new Map<number, Item>()
   for (const row of rows) {
     if (row.Pid) continue
