@@ -60,12 +60,17 @@ export function answerRequests(app: FastifyInstance, house: House, endpoints: En
     if (error instanceof Refusal) return reply.send(refused(error.message))
     if (error.statusCode === 413) return reply.send(refused('上传的内容太大！'))
     if (error.statusCode && error.statusCode < 500) return reply.send(refused('请求格式错误！'))
-    // An error's own text can quote what was sent; its name and its place in the code say enough.
-    const place = error.stack?.split('\n').filter((line) => line.startsWith('    at '))
-    console.error([`${endpointOf(request)}: ${error.name} ${error.code ?? ''}`, ...(place ?? [])].join('\n'))
+    console.error(`${endpointOf(request)}: ${withoutSent(request, error.stack ?? error.message)}`)
     return reply.send({ code: '50000', msg: '服务器发生错误，请稍后重试！' })
   })
   app.post('/*', { onRequest: admit }, answer)
+}
+
+/** An error's text without what it quotes of the request: that may be a password or a key. */
+function withoutSent({ body, query, headers }: FastifyRequest, text: string) {
+  const sent = [body, query, headers].flatMap((part) => Object.values(part ?? {}))
+  const quotable = sent.filter((value): value is string => typeof value === 'string' && value.length > 3)
+  return quotable.reduce((said, value) => said.replaceAll(value, '…'), text)
 }
 
 /** Lessons are long and say the same again and again, and a whole class reads them over one line. */

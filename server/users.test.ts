@@ -99,3 +99,12 @@ test('an account goes with what it was given, but not while students or lessons 
   expect(await remove(administrator, parent)).toMatchObject({ code: 0 })
   expect(await remove(author, author.ID)).toMatchObject({ code: 1 })
 })
+
+test('an order of lessons is meant for the film looked at last; lessons not named keep their places', async () => {
+  const film = house.tables.films.insert({ userid: student.ID, lids: '1,2,3,4,5' })
+  const order = (lids: string) => ask(author, 'user/updateuser', { query: { id0: author.ID }, body: { id: author.ID, lids } })
+  expect(await order('4,2')).toMatchObject({ code: 1 })
+  users.update(author.ID, { Filmid: film })
+  expect(await order('5,1,99,3')).toMatchObject({ code: 0 })
+  expect(house.tables.films.get(film)!.Lids).toBe('5,2,1,4,3')
+})
