@@ -16,6 +16,8 @@ export interface Part {
   says?: string
   says0?: string
   parts?: Part[]
+  /** it goes when the first element of the page is read */
+  untilTouched?: boolean
   [field: string]: unknown
 }
 
@@ -30,6 +32,25 @@ const ink = '#2B2A33'
 const jade = '#17806D'
 /** How the word just spoken stands out. */
 const spoken = { Ufcolor: '#D8452E', Ucolor: '#F2B33D', Ufcolor1: '#D8452E', Ucolor1: '#F2B33D' }
+
+/** What all of the lessons have in common: public, for beginners, and in the colours of the house. */
+export const common = {
+  Feeid: 1,
+  Agefrom: 5,
+  Ageto: 8,
+  Fcolor1: ink,
+  Fcolor2: ink,
+  Fcolor3: ink,
+  Fcolor4: ink,
+  Fcolor5: ink,
+  Fcolor6: '#6F6A75',
+  Ficolor1: '#3A9D5D',
+  Ficolor2: '#D8452E',
+  Ficolor3: '#3A9D5D',
+  Ficolor4: '#D8452E',
+  Ficolor5: jade,
+  ...spoken,
+}
 
 /** A page as high as a screen that lies on its side. On reading pages the lines speak for themselves. */
 const page = (Type: number, Title: string, picture: string, parts: Part[], more: Partial<Part> = {}): Part => ({
@@ -72,10 +93,10 @@ const card = (Title: string, picture1: string, says: string, column: number, row
     Left0: 6 + 22 * column,
     Top0: 6 + 22 * row + (19 - 1.2 * size) / 2,
     Width0: 19,
-    Left1: 53,
-    Top1: 6,
-    Width1: 41,
-    Height1: 41,
+    Left1: 53.5,
+    Top1: 7,
+    Width1: 40,
+    Height1: 40,
     Fsize0: size,
     Fsize1: 9,
     Fcolor0: ink,
@@ -85,10 +106,27 @@ const card = (Title: string, picture1: string, says: string, column: number, row
 }
 
 /** An answer of a grid: `Correct` 1 right or in the order of `Seq`, 0 wrong. */
-const answer = (Title: string, picture: string, Correct: number, Seq = 0): Part => ({ Title, picture, Correct, Seq, Txtpic: 2 })
+const answer = (Title: string, picture: string, Correct: number, Seq = 0): Part => ({
+  Title,
+  picture,
+  Correct,
+  Seq,
+  Txtpic: 2,
+  Lheight: 1.5,
+})
 
 /** How a question above a row of four pictures is set. */
-const fourPictures = { Col3: 4, Fsize3: 5.5, Fsize4: 4, Psizew4: 19, Psizeh4: 34, Fcolor3: ink, Fcolor4: ink }
+const fourPictures = {
+  Col3: 4,
+  Fsize3: 6,
+  Fsize4: 4.5,
+  Psizew4: 19,
+  Psizeh4: 42,
+  Fcolor3: ink,
+  Fcolor4: ink,
+  Lheight: 1.7,
+  ...spoken,
+}
 
 /** Comes to the corner of a page when all of its answers are found. */
 const star: Part = {
@@ -111,9 +149,9 @@ const sentence = (Title: string, Content: string, says: string, says0: string, r
   says,
   says0,
   Left0: 31,
-  Top0: 8.9 + 15 * row,
-  Width0: 53,
-  Fsize0: 6,
+  Top0: 8.3 + 15 * row,
+  Width0: 51,
+  Fsize0: 7,
   Fcolor0: ink,
   ...spoken,
 })
@@ -140,6 +178,18 @@ const spring: Sample = {
         card('草', 'word-grass', '草，小草的草。', 1, 0),
         card('树', 'word-tree', '树，大树的树。', 0, 1),
         card('燕子', 'word-swallow', '燕子，小燕子。', 1, 1),
+        {
+          Title: '点一个字\n看一看',
+          says: '',
+          Static: uses.static,
+          untilTouched: true,
+          Textalign: 'center',
+          Left0: 53,
+          Top0: 20,
+          Width0: 41,
+          Fsize0: 5,
+          Fcolor0: '#A9BDB5',
+        },
       ],
       { says: '点一点，认一认。' },
     ),

@@ -11,7 +11,7 @@ import { newItem, newLesson } from '../lessons/parts'
 import { mediaFolder, pathOf, type StoredFile } from '../media/files'
 import { kinds } from '../media/kinds'
 import { showFile, takeIn } from '../media/records'
-import { comfort, type Part, praise, samples } from './content'
+import { comfort, common, type Part, praise, samples } from './content'
 import { madeMedia, speechFile } from './media'
 
 /** Pictures that come with the system, by the folder where people choose them. */
@@ -79,8 +79,11 @@ function fillCatalogue(house: House, author: Asker, drawings: Drawings) {
     if (text) tables.audios.update(slot, { Txt: text, Filename: speechFile(text) })
   }
 
-  function add({ picture, picture1, says, says0, parts = [], ...fields }: Part, Lid: number, Pid: number, place: number) {
-    const id = newItem(house, author, { Seq: 10 * (place + 1), Static: uses.dynamic, ...fields, Lid, Pid })
+  function add(part: Part, Lid: number, Pid: number, place: number) {
+    const { picture, picture1, says, says0, parts = [], untilTouched, ...fields } = part
+    // What belongs to the page itself shows as long as nothing on the page had its turn.
+    const Mid = untilTouched ? String(Pid) : ''
+    const id = newItem(house, author, { Seq: 10 * (place + 1), Static: uses.dynamic, Mid, ...fields, Lid, Pid })
     const { Picid, Picid1, Auid, Auid0 } = tables.items.get(id)!
     show(Picid, picture)
     show(Picid1, picture1)
@@ -93,12 +96,10 @@ function fillCatalogue(house: House, author: Asker, drawings: Drawings) {
     const id = newLesson(house, author, {
       Classify: folders.find(({ Title }) => Title === folder)?.ID ?? lessonRoot,
       Seq: 10 * (place + 1),
-      Feeid: 1,
-      Agefrom: 5,
-      Ageto: 8,
       Auidc: effect(sysNodes.rightSounds),
       Auidf: effect(sysNodes.wrongSounds),
       Auidp: effect(sysNodes.turnSounds),
+      ...common,
       ...fields,
     })
     const { Picid0, Picid1 } = tables.lessons.get(id)!
