@@ -75,6 +75,6 @@ test('an unexpected error tells nothing of what happened, and its log nothing of
   })
   const said = log.mock.calls.join()
   log.mockRestore()
-  expect(said).toMatch(/^thing\/fail: Error\s+at .*answer\.test\.ts/)
+  expect(said).toMatch(/^thing\/fail: Error: could not store …\s+at .*answer\.test\.ts/)
   expect(said).not.toMatch(/sesame|secret/)
 })

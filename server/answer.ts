@@ -1,4 +1,6 @@
 import { Readable } from 'node:stream'
+import { promisify } from 'node:util'
+import { gzip } from 'node:zlib'
 import type { FastifyError, FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import type { House } from './app'
 import { askerOf } from './credentials'
@@ -51,18 +53,35 @@ export function answerRequests(app: FastifyInstance, house: House, endpoints: En
   }
 
   readTexts(app)
+  compressReplies(app)
   app.decorateRequest('asker')
   app.setErrorHandler<FastifyError>((error, request, reply) => {
     reply.code(200)
     if (error instanceof Refusal) return reply.send(refused(error.message))
     if (error.statusCode === 413) return reply.send(refused('上传的内容太大！'))
     if (error.statusCode && error.statusCode < 500) return reply.send(refused('请求格式错误！'))
-    // An error's own text can quote what was sent; its name and its place in the code say enough.
-    const place = error.stack?.split('\n').filter((line) => line.startsWith('    at '))
-    console.error([`${endpointOf(request)}: ${error.name} ${error.code ?? ''}`, ...(place ?? [])].join('\n'))
+    console.error(`${endpointOf(request)}: ${withoutSent(request, error.stack ?? error.message)}`)
     return reply.send({ code: '50000', msg: '服务器发生错误，请稍后重试！' })
   })
   app.post('/*', { onRequest: admit }, answer)
+}
+
+/** An error's text without what it quotes of the request: that may be a password or a key. */
+function withoutSent({ body, query, headers }: FastifyRequest, text: string) {
+  const sent = [body, query, headers].flatMap((part) => Object.values(part ?? {}))
+  const quotable = sent.filter((value): value is string => typeof value === 'string' && value.length > 3)
+  return quotable.reduce((said, value) => said.replaceAll(value, '…'), text)
+}
+
+/** Lessons are long and say the same again and again, and a whole class reads them over one line. */
+function compressReplies(app: FastifyInstance) {
+  const pack = promisify<string, object, Buffer>(gzip)
+  app.addHook('onSend', async (request, reply, payload) => {
+    const accepted = String(request.headers['accept-encoding']).includes('gzip')
+    if (typeof payload !== 'string' || payload.length < 2000 || !accepted) return payload
+    reply.header('Content-Encoding', 'gzip').removeHeader('Content-Length')
+    return pack(payload, { level: 1 })
+  })
 }
 
 /** Bodies that are no form: JSON, where an empty one is none, and percent-encoded text. */

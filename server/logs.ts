@@ -2,7 +2,7 @@ import type { House } from './app'
 import { administrators, type Call, done, type Endpoints, everyone, idsOf, refuse } from './endpoint'
 
 /** Visits and lessons played, in one table: both are corrected and deleted the same way. */
-export function logEndpoints({ tables: { logs, users, lessons } }: House): Endpoints {
+export function logEndpoints({ store, tables: { logs, users, lessons } }: House): Endpoints {
   function write({ user, ip }: Call, row: object) {
     const { Username, Realname } = users.get(user.ID) ?? {}
     logs.insert({ ...row, ip, Userid: user.ID, Username, Realname, cdate: new Date().toISOString() })
@@ -39,11 +39,12 @@ export function logEndpoints({ tables: { logs, users, lessons } }: House): Endpo
     },
     'log/updatelog': {
       roles: administrators,
-      answer: ({ body, query }) => {
-        const id = Number(query.id0)
-        if (!logs.update(id, body)) refuse('记录不存在！')
-        return logs.renumber(id, Number(body.id) || id, []) ? done() : refuse('ID已存在！')
-      },
+      answer: ({ body, query }) =>
+        store.whole(() => {
+          const id = Number(query.id0)
+          if (!logs.update(id, body)) refuse('记录不存在！')
+          return logs.renumber(id, Number(body.id) || id, []) ? done() : refuse('ID已存在！')
+        }),
     },
     'log/deletelog': { roles: administrators, answer: ({ body }) => done(`已删除${logs.remove(idsOf(body.id))}条记录！`) },
     'log/deletelogs': { roles: administrators, answer: ({ body }) => done(`已删除${logs.remove(idsOf(body))}条记录！`) },

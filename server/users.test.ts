@@ -66,21 +66,19 @@ test('only administrators change the ID and the parent, and references follow', 
   expect(users.get(student.ID)!.Pid).toBe(author.ID)
 })
 
+const list = (query: Record<string, string>, username: string) =>
+  ask(administrator, 'user/getusers', { query, body: { username } })
+const names = (found: { Username: string }[]) => found.map((user) => user.Username)
+
 test('accounts are listed flat or as a tree, and searched with or without students', async () => {
-  const list = (query: Record<string, string>, body = {}) => ask(administrator, 'user/getusers', { query, body })
-  const names = (found: { Username: string }[]) => found.map((user) => user.Username)
   const teacher = users.insert({ role: 2, username: 'list-teacher', realname: '甲' })
   users.insert({ role: 3, pid: teacher, username: 'list-pupil', realname: '乙' })
   users.insert({ role: 3, pid: teacher, username: 'other-pupil', realname: '丙' })
 
-  expect(names(await list({}, { username: 'list-' }))).toEqual(['list-teacher', 'list-pupil'])
-  expect(names(await list({ seq: '1' }, { username: 'list-' }))).toEqual(['list-pupil', 'list-teacher'])
-  expect(names(await list({ searchChildren: 'false' }, { username: 'list-' }))).toEqual([
-    'list-teacher',
-    'list-pupil',
-    'other-pupil',
-  ])
-  const [tree, ...others] = await list({ searchChildren: 'false', showTree: 'true' }, { username: 'list-' })
+  expect(names(await list({}, 'list-'))).toEqual(['list-teacher', 'list-pupil'])
+  expect(names(await list({ seq: '1' }, 'list-'))).toEqual(['list-pupil', 'list-teacher'])
+  expect(names(await list({ searchChildren: 'false' }, 'list-'))).toEqual(['list-teacher', 'list-pupil', 'other-pupil'])
+  const [tree, ...others] = await list({ searchChildren: 'false', showTree: 'true' }, 'list-')
   expect([tree.Username, names(tree.children), others]).toEqual(['list-teacher', ['list-pupil', 'other-pupil'], []])
 })
 
@@ -100,4 +98,13 @@ test('an account goes with what it was given, but not while students or lessons 
   expect(house.tables.selectlessons.where({ Userid: child })).toEqual([])
   expect(await remove(administrator, parent)).toMatchObject({ code: 0 })
   expect(await remove(author, author.ID)).toMatchObject({ code: 1 })
+})
+
+test('an order of lessons is meant for the film looked at last; lessons not named keep their places', async () => {
+  const film = house.tables.films.insert({ userid: student.ID, lids: '1,2,3,4,5' })
+  const order = (lids: string) => ask(author, 'user/updateuser', { query: { id0: author.ID }, body: { id: author.ID, lids } })
+  expect(await order('4,2')).toMatchObject({ code: 1 })
+  users.update(author.ID, { Filmid: film })
+  expect(await order('5,1,99,3')).toMatchObject({ code: 0 })
+  expect(house.tables.films.get(film)!.Lids).toBe('5,2,1,4,3')
 })

@@ -4,7 +4,9 @@ import { type User, user as blank } from '../records/user'
 import type { House } from './app'
 import { signOutAll } from './credentials'
 import { administrators, authors, type Call, done, type Endpoints, members, nest, refuse } from './endpoint'
+import { orderFilm } from './films'
 import { foldersUnder, rootOf } from './folders'
+import { removeAudios, removePictures } from './media/records'
 import { actsFor } from './people'
 import { chiefAdminID, setQuotas } from './quotas'
 import { showPictures } from './slots'
@@ -54,6 +56,8 @@ export function shownUsers(house: House, accounts: Account[]): User[] {
   shown.forEach((user, i) => (user.Aipicfilename = followed[i]!.Picfilename))
   return showPictures(house, shown, [''])
 }
+
+const numbersOf = (records: { ID: number }[]) => records.map(({ ID }) => ID)
 
 export function userEndpoints(house: House): Endpoints {
   const { store, tables } = house
@@ -109,13 +113,25 @@ export function userEndpoints(house: House): Endpoints {
       if (!account || !actsFor(house, user, id)) refuse('没有权限！')
       users.update(id, readForm(house, body, id))
       setQuotas(house, user, account, body)
+      if (body.lids !== undefined) orderFilm(house, user, body.lids)
       if (user.Role === 1) {
         if (body.pid !== undefined) move(account, Number(body.pid))
         const wanted = Number(body.id) || id
+        if (id === chiefAdminID && wanted !== id) refuse('没有权限！')
         if (!users.renumber(id, wanted, ['Cid', 'Userid', 'Ownerid', 'Kidid', 'user.Pid'])) refuse('ID已存在！')
       }
       return done()
     })
+  }
+
+  /** Deletes what an account was given and what is its alone. */
+  function clear({ ID, Usertree, Usertree2, Picid, Aipicid }: Account) {
+    signOutAll(house, ID)
+    for (const table of ['selectlesson', 'lessonstep', 'selectcartoon', 'result', 'film', 'deptmaster', 'share'])
+      store.db.prepare(`DELETE FROM "${table}" WHERE Userid = ?`).run(ID)
+    for (const root of [Usertree, Usertree2]) if (root) tables.syss.remove(foldersUnder(house, root))
+    removePictures(house, [...numbersOf(tables.pictures.where({ Userid: ID })), Picid, Aipicid])
+    removeAudios(house, numbersOf(tables.audios.where({ Userid: ID })))
   }
 
   function deleteUser({ user, body }: Call) {
@@ -125,11 +141,7 @@ export function userEndpoints(house: House): Endpoints {
       if (!account || id === user.ID || id === chiefAdminID || !actsFor(house, user, id)) refuse('没有权限！')
       if (users.where({ Pid: id }).length) refuse('请先删除这个用户的学生！')
       if (tables.lessons.where({ Cid: id }).length) refuse('请先删除这个用户的课程！')
-      signOutAll(house, id)
-      for (const name of ['selectlesson', 'lessonstep', 'selectcartoon', 'result', 'film', 'deptmaster', 'share'])
-        store.db.prepare(`DELETE FROM "${name}" WHERE Userid = ?`).run(id)
-      for (const root of [account.Usertree, account.Usertree2]) if (root) tables.syss.remove(foldersUnder(house, root))
-      tables.pictures.remove([account.Picid, account.Aipicid])
+      clear(account)
       users.remove([id])
       return done()
     })

@@ -185,7 +185,7 @@ test('a file that is missing holds nothing up', async ({ page, post, signIn }) =
   await expect(button(page, '暂停')).toBeVisible()
 })
 
-test('a page looks the same on every screen, and turns by finger, key and number', async ({ page, post, signIn, browser }) => {
+test('a page looks the same on every screen, and turns by finger, key and number', async ({ page, post, signIn }) => {
   const words = read('小草绿了，花儿开了，小鸟唱起歌来。', { Width0: 40, Fsize0: 4.3 })
   const pages = [words, read('第二页'), read('第三页'), read('第四页')].map((each) => sheet({ elements: [each] }))
   await signIn('author', `/#/showlessonread?lid=${await make(post, { itemvs: pages })}`)

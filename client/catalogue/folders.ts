@@ -12,3 +12,9 @@ export function pathTo(tree: readonly Sys[], id: number): Sys[] {
 
 /** The IDs of a folder and of all folders below it. */
 export const withBelow = (folder: Sys): number[] => [folder.ID, ...(folder.children ?? []).flatMap(withBelow)]
+
+/** The part of a tree that leads to some of the given folders. */
+export const leadingTo = (ids: ReadonlySet<number>, tree: readonly Sys[]): Sys[] =>
+  tree
+    .map((folder) => ({ ...folder, children: leadingTo(ids, folder.children ?? []) }))
+    .filter((folder) => ids.has(folder.ID) || folder.children.length)

@@ -18,11 +18,11 @@ export interface ShownLesson {
   /** author, and whether only he may copy it */
   Cid: number
   Protect: number
-  /** unknown of lessons in a user's folders */
-  Feeid?: number
+  /** the whole record, unless the lesson stands in a user's folder */
+  lesson?: Lesson
 }
 
-const ofLesson = (lesson: Lesson): ShownLesson => ({ ...lesson, rowID: 0, folder: lesson.Classify })
+const ofLesson = (lesson: Lesson): ShownLesson => ({ ...lesson, rowID: 0, folder: lesson.Classify, lesson })
 const ofRow = (row: Selectlesson): ShownLesson => ({
   ...row,
   ID: row.Lessonid,

@@ -3,54 +3,70 @@ import type { Sys } from '../../records/sys'
 import { copyLesson, deleteLessons, moveLesson } from '../core/api/lesson'
 import { deleteSelectlessons, insertSelectlesson, moveSelectlesson } from '../core/api/selectlesson'
 import { common } from '../core/common'
-import { ask, fail, succeed } from '../kit/messages'
+import { askAbout, fail, succeed } from '../kit/messages'
 import type { ShownLesson } from './shelf'
 import type { Shelf } from './userShelves'
 
-/** What an author can do with the lessons that he ticked; their list is loaded again afterwards. */
+/** What an author can do with the lessons that he ticked. */
 export interface LessonCommand {
   label: string
   /** the shelves whose lessons it is for */
   on: readonly Shelf[]
-  danger?: boolean
-  run(chosen: readonly ShownLesson[]): Promise<unknown>
+  /** how many lessons it takes, if not any number */
+  takes?: 'none' | 'one'
+  /** the lessons that it can be done with, if not all */
+  suits?(lesson: ShownLesson): unknown
+  type?: 'primary' | 'danger'
+  /** Answers whether the list has changed. */
+  run(chosen: readonly ShownLesson[]): unknown
 }
 
 /** Lets the user choose a folder; with an act he confirms that the lessons go there. */
-type ChooseFolder = (tree: readonly Sys[], act?: string) => Promise<Sys | undefined>
+type ChooseFolder = (tree: readonly Sys[], act?: string, unfiled?: boolean) => Promise<Sys | undefined>
 
-const idsOf = (lessons: readonly ShownLesson[]) => lessons.map(({ ID }) => ID)
+const idsOf = (lessons: readonly { ID: number }[]) => lessons.map(({ ID }) => ID)
 
-/** Tells how it went; what the server has to say about it comes along. */
+/** Tells how it went, with what the server has to say about it. */
 function told(reply: ServerReply, act: string) {
-  if (isDone(reply)) succeed(reply.msg || `${act}成功！`)
+  const done = isDone(reply)
+  if (done) succeed(reply.msg || `${act}成功！`)
   else fail(`${act}失败！${reply.msg ?? ''}`)
+  return done
 }
+
+/** Deletes lessons, once the author has confirmed it. */
+export async function handleMulDeletes(chosen: readonly { ID: number }[]) {
+  const ids = idsOf(chosen)
+  return (await askAbout('删除', ids)) === 'yes' && told(await deleteLessons(ids), '删除')
+}
+
+const doUnselect = async (chosen: readonly ShownLesson[]) =>
+  told(await deleteSelectlessons(chosen.map(({ rowID }) => rowID)), '删除')
 
 export function userCommands(
   [own, favourites, platform]: readonly [Shelf, Shelf, Shelf],
   chooseFolder: ChooseFolder,
 ): LessonCommand[] {
-  const ownFolders = async () => (await own.loadFolders()).filter(({ ID }) => ID > 0)
-  const favouriteFolders = async () => (await favourites.loadFolders()).filter(({ ID }) => ID >= 0)
+  const ownFolder = async (act: string) => chooseFolder(await own.loadFolders(), act)
+  const favouriteFolder = async (act = '') => chooseFolder(await favourites.loadFolders(), act, true)
 
   async function doSelect(chosen: readonly ShownLesson[]) {
-    const folder = await chooseFolder(await favouriteFolders())
-    if (!folder) return
+    const folder = await favouriteFolder()
+    if (!folder) return false
     const placing = { ids: idsOf(chosen).join(), userid: common.userID, treeid: folder.ID }
-    told(await insertSelectlesson(placing), '选择')
+    return told(await insertSelectlesson(placing), '选择')
   }
 
   async function movelesson2(chosen: readonly ShownLesson[]) {
-    const folder = await chooseFolder(await favouriteFolders(), '移动')
-    if (!folder) return
+    const folder = await favouriteFolder('移动')
+    if (!folder) return false
     const placing = { ids: idsOf(chosen).join(), userid: common.userID, treeid: folder.ID }
-    told(await moveSelectlesson(placing), '移动')
+    return told(await moveSelectlesson(placing), '移动')
   }
 
   async function movelesson(chosen: readonly ShownLesson[]) {
-    const folder = await chooseFolder(await ownFolders(), '移动')
-    if (folder) told(await moveLesson(idsOf(chosen), folder.ID), '移动')
+    const folder = await ownFolder('移动')
+    return folder && told(await moveLesson(idsOf(chosen), folder.ID), '移动')
   }
 
   async function handleCopy(chosen: readonly ShownLesson[]) {
@@ -59,17 +75,9 @@ export function userCommands(
       const titles = guarded.map(({ Title }) => Title).join('、')
       return fail(`你选择的课程中有${guarded.length}门是不允许拷贝课程：${titles}。请重新选择！`)
     }
-    const folder = await chooseFolder(await ownFolders(), '复制')
-    if (folder) told(await copyLesson(idsOf(chosen), folder.ID), '拷贝')
+    const folder = await ownFolder('复制')
+    return folder && told(await copyLesson(idsOf(chosen), folder.ID), '拷贝')
   }
-
-  async function handleMulDeletes(chosen: readonly ShownLesson[]) {
-    const ids = idsOf(chosen)
-    if ((await ask(`确认要删除 "ID=${ids.join()}" 的数据吗？`)) === 'yes') told(await deleteLessons(ids), '删除')
-  }
-
-  const doUnselect = async (chosen: readonly ShownLesson[]) =>
-    told(await deleteSelectlessons(chosen.map(({ rowID }) => rowID)), '删除')
 
   return [
     { label: '收藏', on: [own, platform], run: doSelect },
@@ -77,6 +85,6 @@ export function userCommands(
     { label: '移动', on: [own], run: movelesson },
     { label: '移动', on: [favourites], run: movelesson2 },
     { label: '不再收藏', on: [favourites], run: doUnselect },
-    { label: '批量删除', on: [own], danger: true, run: handleMulDeletes },
+    { label: '批量删除', on: [own], type: 'danger', run: handleMulDeletes },
   ]
 }

@@ -12,6 +12,8 @@ export interface Shelf {
   /** how the address calls the tab, and the folder chosen in it */
   value: string
   treeKey: 'treeid' | 'treeid0' | 'treeid2'
+  /** what to say where it is empty */
+  nothing: string
   /** the folder that takes new ones, 0 where they are not the user's to make */
   root: number
   loadFolders(): Promise<Sys[]>
@@ -28,6 +30,7 @@ export async function userShelves(): Promise<[own: Shelf, favourites: Shelf, pla
       Title: '制作课件',
       value: 'forth',
       treeKey: 'treeid0',
+      nothing: '先新建一个目录，点开它，再新建课程吧！',
       root: own,
       loadFolders: () => getSysList(own, 0, 1),
       loadLessons: (title, folder) => ownLessons(id, own, title, folder),
@@ -36,6 +39,7 @@ export async function userShelves(): Promise<[own: Shelf, favourites: Shelf, pla
       Title: '收藏课程',
       value: 'second',
       treeKey: 'treeid2',
+      nothing: '在别的课程里选中喜欢的，再点“收藏”，它们就会来到这里。',
       root: favourites,
       loadFolders: () => getSharetrees(id),
       loadLessons: (title, folder) => chosenLessons(id, title, folder),
@@ -44,6 +48,7 @@ export async function userShelves(): Promise<[own: Shelf, favourites: Shelf, pla
       Title: '平台课程',
       value: 'fifth',
       treeKey: 'treeid',
+      nothing: '这里还没有课程。',
       root: 0,
       loadFolders: () => getSysList(lessonRoot, 0, 1),
       loadLessons: platformLessons,

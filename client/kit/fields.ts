@@ -57,10 +57,3 @@ export function digits(typed: string, { min = 0, max = Infinity }: Pick<Editing,
   const kept = typed.replace(/\D/g, '').replace(/^0+(?=\d)/, '')
   return Number(kept) > max ? String(max) : minus + kept
 }
-
-const day = 24 * 60 * 60 * 1000
-const lastDays = (text: string, days: number) => ({
-  text,
-  value: () => [new Date(Date.now() - days * day), new Date()] as [Date, Date],
-})
-export const rangeShortcuts = [lastDays('最近一周', 7), lastDays('最近一个月', 30), lastDays('最近三个月', 90)]

@@ -1,12 +1,12 @@
 import { shallowReactive } from 'vue'
-import { list } from '../core/api/http'
+import { getValueSysList } from '../core/api/sys'
 import type { Option } from './fields'
 
 const lists = new Map<number, Option[]>()
 
 async function fill(node: number, options: Option[]) {
   try {
-    const rows = await list<{ Title: string; Vstring: string; Vinteger: number }>('sys/getvaluesyss', { id: node, dir: 0 })
+    const rows = await getValueSysList(node)
     options.push(...rows.map(({ Title, Vstring, Vinteger }) => ({ Title, value: Vstring || Vinteger })))
   } catch {
     lists.delete(node) // told of by the client that asked; the next form tries again

@@ -18,27 +18,30 @@ const speaking = ({ Type }: LessonForm) => Type !== lessonTypes.writing
 const byAdministrators = () => common.role === 1
 const premium = ({ Feeid }: LessonForm) => common.role === 1 && Feeid === 3
 
-/** The lesson itself: what counts for its type, and what the user may decide. */
-export const lessonFields = ({ many, lockType }: Purpose): Fields<LessonForm> => [
+/** What a lesson can't do without. */
+export const basics = ({ many, lockType }: Purpose): Fields<LessonForm> => [
   { label: '标题', field: 'Title', when: () => !many },
   { label: '适合年龄', field: 'Age', as: 'slider', min: 1, max: 20, stops: true },
   { label: '课程类型', field: 'Type', as: 'radio', sys: sysNodes.lessonTypes, fixed: () => !!lockType },
-  { label: '说明', field: 'Content', as: 'long', max: 200, when: (lesson) => !many && !writing(lesson) },
-  { label: '内容', field: 'Content', as: 'long', max: 200, when: (lesson) => !many && writing(lesson) },
-  '题目',
   ...contents(),
   choice('出题方式', 'Quo', ['随机', '顺序'], 0, types(1, 3, 4, 5)),
+  { label: '说明', field: 'Content', as: 'long', max: 200, when: (lesson) => !many && !writing(lesson) },
+  { label: '内容', field: 'Content', as: 'long', max: 200, when: (lesson) => !many && writing(lesson) },
+]
+
+/** What has a sound value until somebody wants another. */
+export const details = ({ many }: Purpose): Fields<LessonForm> => [
+  '页面',
+  { label: '字体', field: 'Ffamily', as: 'select', sys: sysNodes.fonts, placeholder: '选择字体' },
+  orientation(0),
+  choice('隐藏导航', 'Hidenav', ['不隐藏', '隐藏'], 0, pages),
+  { label: '页面尺寸', field: 'Pagesizew', when: pages },
   columns('排列方式', 'Col1', types(lessonTypes.fillIn)),
   columns('预习总结环节排列', 'Col1', exercise),
   columns('复习测试环节排列', 'Col2', types(lessonTypes.steps)),
   columns('排序环节排列', 'Col2', types(lessonTypes.sorting)),
   columns('关系环节排列', 'Col2', types(lessonTypes.relations)),
   columns('选择排序关系题排列', 'Col2', pages),
-  '页面',
-  { label: '字体', field: 'Ffamily', as: 'select', sys: sysNodes.fonts, placeholder: '选择字体' },
-  orientation(0),
-  choice('隐藏导航', 'Hidenav', ['不隐藏', '隐藏'], 0, pages),
-  { label: '页面尺寸', field: 'Pagesizew', when: pages },
   '声音',
   { label: '语言', field: 'Devpid', as: 'select', sys: sysNodes.speechLanguages, placeholder: '选择语言', when: speaking },
   { label: '默认声音', field: 'Defaudio', when: speaking },
@@ -46,6 +49,11 @@ export const lessonFields = ({ many, lockType }: Purpose): Fields<LessonForm> =>
   { label: '答错音效', field: 'Auidf', when: speaking },
   { label: '翻页音效', field: 'Auidp', when: speaking },
   '管理',
+  { label: '顺序', field: 'Seq', as: 'digits', min: common.role === 1 ? -Infinity : 0, when: () => !many },
+  choice('下载复制', 'Protect', ['允许', '不允许'], 0),
+  { label: '费用', field: 'Feeid', as: 'select', sys: sysNodes.feeKinds, placeholder: '选择费用', when: byAdministrators },
+  { label: '价格（元）', field: 'Price', as: 'number', min: 0, step: 0.01, when: premium },
+  { label: '权利人', field: 'Ownername', when: premium },
   {
     label: 'ID',
     field: 'ID',
@@ -53,11 +61,6 @@ export const lessonFields = ({ many, lockType }: Purpose): Fields<LessonForm> =>
     fixed: () => common.role !== 1,
     when: ({ ID }) => !many && (common.role === 1 || !!ID),
   },
-  { label: '顺序', field: 'Seq', as: 'digits', min: common.role === 1 ? -Infinity : 0, when: () => !many },
-  choice('下载复制', 'Protect', ['允许', '不允许'], 0),
-  { label: '费用', field: 'Feeid', as: 'select', sys: sysNodes.feeKinds, placeholder: '选择费用', when: byAdministrators },
-  { label: '价格（元）', field: 'Price', as: 'number', min: 0, step: 0.01, when: premium },
-  { label: '权利人', field: 'Ownername', when: premium },
 ]
 
 /** What is still missing before the lesson can be saved. */

@@ -3,10 +3,9 @@ import { isDone } from '../../records/record'
 import { downloadLesson, uploadLesson } from '../core/api/lesson'
 import { common } from '../core/common'
 import { extensionOf, toDataUrl } from '../core/files'
-import { requestStoragePermission } from '../core/permissions'
 import { Cancelled, saveFile } from '../core/saveFile'
 import { ask, askText, fail, succeed } from '../kit/messages'
-import { chooseFile } from './chooseFile'
+import { pickFiles } from '../kit/pickFiles'
 
 /** Lesson files: lessons with all that belongs to them, as gzipped JSON. */
 const extension = '.vorn'
@@ -44,32 +43,29 @@ async function askName(name: string): Promise<string | undefined> {
   return askName(name)
 }
 
-/** Takes lessons away as one file: saved, or shared where the Android app does that. */
-export async function downloadLessons(lessons: readonly Lesson[]) {
-  const has = (test: (type: number) => boolean) => lessons.some(({ Type }) => test(Type))
-  const decide = async (needed: boolean, question: string, what: string) =>
-    needed ? ask(question, { yes: `下载${what}`, no: `不下载${what}` }) : 'no'
+/** Answers 1 or 0, and nothing when the question is closed. What isn't there need not be asked about. */
+async function wanted(there: boolean, what: string, question: string): Promise<0 | 1 | undefined> {
+  const decision = there ? await ask(question, { yes: `下载${what}`, no: `不下载${what}` }) : 'no'
+  return decision === 'closed' ? undefined : decision === 'yes' ? 1 : 0
+}
 
-  const pictures = '请选择是否下载课程中链接的图片用于离线播放？离线文件较大，但播放时不用去服务器下载图片。'
-  const link = await decide(
-    has((type) => type !== lessonTypes.writing),
-    pictures,
+/** Takes lessons away as one file: saved, or shared where the Android app does that. */
+export async function downloadLessons(lessons: readonly Pick<Lesson, 'ID' | 'Title' | 'Type'>[]) {
+  const link = await wanted(
+    lessons.some(({ Type }) => Type !== lessonTypes.writing),
     '链接图片',
+    '请选择是否下载课程中链接的图片用于离线播放？离线文件较大，但播放时不用去服务器下载图片。',
   )
-  if (link === 'closed') return
-  const records = '请选择是否同时下载课程的学习记录？'
-  const rst = await decide(
-    has((type) => type === lessonTypes.combined),
-    records,
-    '学习记录',
-  )
-  if (rst === 'closed') return
+  if (link === undefined) return
+  const records = lessons.some(({ Type }) => Type === lessonTypes.combined)
+  const rst = await wanted(records, '学习记录', '请选择是否同时下载课程的学习记录？')
+  if (rst === undefined) return
   const typed = await askName(fileNameOf(lessons))
   if (!typed) return
 
   const name = typed.endsWith(extension) ? typed : typed + extension
   const ids = lessons.map(({ ID }) => ID)
-  const file = await gzip(await downloadLesson(ids, link === 'yes' ? 1 : 0, rst === 'yes' ? 1 : 0))
+  const file = await gzip(await downloadLesson(ids, link, rst))
   if (common.client === 1) return share(file, name)
   try {
     await saveFile(file, name, { fileType: '课件文件' })
@@ -80,8 +76,7 @@ export async function downloadLessons(lessons: readonly Lesson[]) {
 
 /** Brings the lessons of a file into a folder, 0 the user's own root; answers whether that was done. */
 export async function uploadLessons(tid: number): Promise<boolean> {
-  if (common.isAPP && !(await requestStoragePermission())) return false
-  const file = await chooseFile(extension)
+  const [file] = await pickFiles(extension)
   if (!file) return false
   const most = 10 * common.maxfilesize
   if (common.role !== 1 && file.size > most * 1024 * 1024) fail(`上传文件大小不能超过${most}M！`)

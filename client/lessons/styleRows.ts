@@ -79,12 +79,12 @@ export const symbols = (faces: When, faceColours: When = faces): readonly Row[] 
   colour('正确符号颜色', 'Ficolor1'),
   colour('错误符号颜色', 'Ficolor2'),
   size('对错符号字号', 'Isize3', undefined, 0),
-  anyColour('文字轮廓颜色', 'Fcolor0'),
   size('序号完成符号字号', 'Isize1', undefined, 0),
   anyColour('序号完成符号颜色', 'Ficolor5'),
-  size('笑脸哭脸字号', 'Isize2', faces, 0),
+  anyColour('文字轮廓颜色', 'Fcolor0'),
   colour('笑脸颜色', 'Ficolor3', faceColours),
   colour('哭脸颜色', 'Ficolor4', faceColours),
+  size('笑脸哭脸字号', 'Isize2', faces, 0),
 ]
 export const reading = (when?: When) => [
   anyColour('朗读进度文字颜色', 'Ufcolor', when),

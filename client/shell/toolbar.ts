@@ -6,6 +6,7 @@ import IconWindow from '~icons/ph/corners-in-duotone'
 import IconRotate from '~icons/ph/device-rotate-duotone'
 import IconSave from '~icons/ph/floppy-disk-duotone'
 import IconPause from '~icons/ph/pause-duotone'
+import IconLessons from '~icons/ph/folders-duotone'
 import IconHand from '~icons/ph/pencil-simple-line-duotone'
 import IconPlay from '~icons/ph/play-duotone'
 import IconShare from '~icons/ph/share-network-duotone'
@@ -17,7 +18,19 @@ import type { Command } from './command'
 import { back, sethand, setstay, sharelesson } from './lessonCommands'
 
 /** Screens that the toolbar leads to, left to right. Players and the page designer keep the place for tools of their own. */
-export const screens: Command[] = [{ label: '课程', icon: IconBooks, roles: [1, 2], to: '/homeuser' }]
+export const screens: Command[] = [
+  { label: '课程', icon: IconBooks, roles: [1, 2], to: '/homeuser' },
+  {
+    label: '课程管理',
+    icon: IconLessons,
+    roles: [1, 2],
+    get to() {
+      return { path: '/lessonmgmt', query: { cid: common.userID } }
+    },
+  },
+]
+
+export const backTool: Command = { label: '返回', icon: IconBack, when: () => !!activePane()?.back, run: back }
 
 /** Whether the screen in the active pane has a lesson, and can do this with it. */
 const offers = (what: keyof PaneScreen) => () => Boolean(activePane()?.pvData && activePane()?.[what])
@@ -35,15 +48,13 @@ export const lessonTools: Command[] = [
     run: setstay,
   },
   { label: '手写', icon: IconHand, when: offers('savehand'), run: sethand, on: () => common.hand === 1 },
+]
+
+/** What a phone has no room for: there it stands in the menu. */
+export const furtherTools: Command[] = [
   { label: '保存成绩', icon: IconSave, roles: [1, 2, 3], when: offers('saverecord'), run: () => activePane()?.saverecord?.() },
   { label: '查看成绩', icon: IconResults, roles: [1, 2, 3], when: offers('goResult'), run: () => activePane()?.goResult?.() },
   { label: '分享链接', icon: IconShare, when: () => common.showLesson || common.showdict, run: sharelesson },
-]
-
-export const backTool: Command = { label: '返回', icon: IconBack, when: () => !!activePane()?.back, run: back }
-
-/** The window itself. */
-export const windowTools: Command[] = [
   { label: '横竖屏', icon: IconRotate, when: () => common.client === 1 || common.showLesson || common.showRecord, run: turn },
   {
     get label() {

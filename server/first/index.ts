@@ -3,6 +3,7 @@ import type { House } from '../app'
 import { hashed } from '../password'
 import { newAccount } from '../users'
 import { autrees, pictrees } from './folders'
+import { firstLessons } from './lessons'
 import { syss } from './sys'
 
 /**
@@ -19,6 +20,7 @@ export async function firstStart(house: House): Promise<string | undefined> {
     for (const row of syss) tables.syss.insert(row)
     for (const row of pictrees) tables.pictrees.insert(row)
     for (const row of autrees) tables.autrees.insert(row)
+    await firstLessons(house, { ID: 1, Role: 1, device: 0 })
     store.db.exec('COMMIT')
   } catch (error) {
     store.db.exec('ROLLBACK')

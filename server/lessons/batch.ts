@@ -68,7 +68,7 @@ export function batchEndpoints(house: House): Endpoints {
 
   /** One element for each title, like the element that comes with them. The client selects the last one by `msg`. */
   function addItems({ user, body, query }: Call) {
-    const like = { ...formOf(user, items, body), Lid: Number(query.lid), Pid: Number(query.pid) || 0, ID: 0 }
+    const like = { ...formOf(user, items, body), ID: 0, Lid: Number(query.lid), Pid: Number(query.pid) || 0 }
     if (lessonsOf(house, [like.Pid])[0] !== like.Lid) refuse('页面不存在！')
     const ids = [body.title].flat().map((Title: string) => newItem(house, user, { ...like, Title }))
     return done(String(ids.at(-1) ?? 0))

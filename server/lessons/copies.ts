@@ -57,8 +57,11 @@ export function partsOf(house: House, ids: readonly number[]): Part[] {
   return ids.flatMap((id) => byID.get(id) ?? [])
 }
 
-export const pagesOf = ({ store }: House, lesson: number) =>
-  store.db.prepare('SELECT ID FROM item WHERE Lid = ? AND Pid = 0 ORDER BY Seq, ID').pluck().all(lesson) as number[]
+/** The pages or questions of a lesson, read one after the other: so no lesson is too large to be copied or taken along. */
+export function* pagesOf(house: House, lesson: number): Generator<Part> {
+  const ids = house.store.db.prepare('SELECT ID FROM item WHERE Lid = ? AND Pid = 0 ORDER BY Seq, ID').pluck().all(lesson)
+  for (const id of ids as number[]) yield* partsOf(house, [id])
+}
 
 /** Where parts go: into a lesson, or with a `Pid` onto one of its pages. `Seq` 0 is behind the last; without it they keep their own. */
 export interface Place {
@@ -68,11 +71,11 @@ export interface Place {
 }
 
 /** Makes parts like the given ones, which share nothing with them. Answers which ID became which. */
-export function addParts(house: House, user: Asker, parts: readonly Part[], place: Place, voices: ReadonlyMap<number, number>) {
+export function addParts(house: House, user: Asker, parts: Iterable<Part>, place: Place, voices: ReadonlyMap<number, number>) {
   const became = new Map<number, number>()
   if (place.Seq === 0) place = { ...place, Seq: lastSeq(house, place) }
   const add = (part: Part, place: Place) => {
-    const id = newItem(house, user, { ...part, ...place, ID: 0 }, voices)
+    const id = newItem(house, user, { ...place }, part, voices)
     became.set(part.ID, id)
     return id
   }
@@ -106,21 +109,21 @@ export function copyParts(house: House, user: Asker, ids: readonly number[], pla
 
 /** A lesson with all of its own. The learning records in a file are those of whoever takes it. */
 export type WholeLesson = Fields & {
-  itemvs: Part[]
+  itemvs: Iterable<Part>
   lessonaudios: Lessonaudio[]
   lessonsteps: Lessonstep[]
   selectcartoons: Pick<Selectcartoon, 'Cartoonid'>[]
   results: Result[]
 }
 
-/** A lesson as lesson files carry it, still without its pages. */
+/** A lesson as lesson files carry it. */
 export function lessonOf(house: House, id: number): WholeLesson {
   const { lessons, lessonaudios, lessonsteps, selectcartoons } = house.tables
   const [lesson] = showLessons(house, lessons.where({ ID: id })) as unknown as [Fields]
   nameFiles(lesson, lessonFiles)
   return {
     ...lesson,
-    itemvs: [],
+    itemvs: pagesOf(house, id),
     lessonaudios: lessonaudios.where({ Lessonid: id }),
     lessonsteps: lessonsteps.where({ Lessonid: id, Userid: 0 }),
     selectcartoons: selectcartoons.where({ Lessonid: id, Userid: 0 }),
@@ -130,17 +133,17 @@ export function lessonOf(house: House, id: number): WholeLesson {
 
 /** A learning record names pages, questions and writing areas by their IDs. */
 function followed(text: string, became: ReadonlyMap<number, number>) {
-  const follow = (entry: { id: number }) => ({ ...entry, id: became.get(entry.id) })
-  const record = JSON.parse(text) as Stepresult[] | Readresult
-  if (Array.isArray(record)) return JSON.stringify(record.map(follow))
-  return JSON.stringify({ ...record, stars: record.stars.map((id) => became.get(id)), result: record.result.map(follow) })
+  const record = JSON.parse(text) as Stepresult[] | Readresult | null
+  const follow = (entries: { id: number }[] = []) => entries.map((entry) => ({ ...entry, id: became.get(entry.id) }))
+  if (Array.isArray(record)) return JSON.stringify(follow(record))
+  return JSON.stringify({ ...record, stars: record?.stars?.map((id) => became.get(id)), result: follow(record?.result) })
 }
 
 /** Makes a lesson like the given one in a folder. Answers its ID. */
 export function addLesson(house: House, user: Asker, lesson: WholeLesson, Classify: number) {
   const { lessonsteps, selectcartoons, results } = house.tables
   const price = user.Role === 1 ? {} : { Feeid: 0, Price: 0, Ownerid: 0 }
-  const Lessonid = newLesson(house, user, { ...lesson, ...price, ID: 0, Classify })
+  const Lessonid = newLesson(house, user, { ...price, Classify }, lesson)
   const voices = matchVoices(house, user, lesson.lessonaudios, Lessonid)
   const became = addParts(house, user, lesson.itemvs, { Lid: Lessonid, Pid: 0 }, voices)
   for (const step of lesson.lessonsteps) lessonsteps.insert({ ...step, ID: 0, Userid: 0, Lessonid })

@@ -12,27 +12,32 @@ import { unpack } from './unpack'
 /** The media of a file once they are stored, by the texts that stand for them in its records. */
 type Stored = ReadonlyMap<unknown, Partial<StoredFile>>
 
-const listOf = <T = Fields>(value: unknown) => (Array.isArray(value) ? value : []) as T[]
+const listOf = <T = Fields>(value: unknown) =>
+  (Array.isArray(value) ? value.filter((entry) => entry && typeof entry === 'object') : []) as T[]
 
 /**
  * Reads a file of lessons, or of pages or elements, and has records made of what it holds: all of them or none. Nothing
  * in a file is trusted: its media are what their content says and get new names, and its IDs only tell its records apart.
  */
 export async function readFile<T>(house: House, path: string, use: (records: Fields[], stored: Stored) => T): Promise<T> {
-  const { records, media } = await unpack(path)
-  const found = listOf(records)
-  if (!found.length || found.some((record) => typeof record?.Title !== 'string')) refuse('这不是课件文件！')
-  // Small forms are made anew, and sound effects belong to the system.
-  const files = media.filter(({ field }) => /^(Pic|Au)filecontent[01]?$/.test(field))
   const stored = new Map<unknown, Partial<StoredFile>>()
   try {
+    const { records, media } = await unpack(path)
+    const found = listOf(records)
+    if (!found.length || found.some((record) => typeof record.Title !== 'string')) refuse('这不是课件文件！')
     for (const { name, field, path } of media)
       if (field === 'Vtfilecontent') stored.set(name, { Filename: await storeSubtitles(house, path) })
+    // Small forms are made anew, and sound effects belong to the system.
+    const files = media.filter(({ field }) => /^(Pic|Au)filecontent[01]?$/.test(field))
     const paths = files.map((file) => file.path)
     return await takeIn(house, paths, [kinds.picture, kinds.video, kinds.sound], (taken) => {
       for (const [i, { name }] of files.entries()) stored.set(name, taken[i]!)
       return use(found, stored)
     })
+  } catch (error) {
+    const { name, code } = error as { name: string; code?: string }
+    if (name === 'SyntaxError' || code?.startsWith('Z_')) refuse('课件文件已损坏，无法读取！')
+    throw error
   } finally {
     const names = [...stored.values()].map(({ Filename = '' }) => Filename)
     sweep(house, names)
@@ -42,29 +47,33 @@ export async function readFile<T>(house: House, path: string, use: (records: Fie
 /** What a picture slot shows: the file that came for it, or the picture that it refers to, if the file knows its name. */
 function pictureFrom({ tables }: House, record: Fields, slot: string, stored: Stored): Fields {
   const file = stored.get(record[`Picfilecontent${slot}`])
-  const linked = tables.pictures.get(Number(record[`Piclinkid${slot}`]))
+  const link = file ? 0 : Number(record[`Piclinkid${slot}`])
+  const known = link && tables.pictures.get(link)?.Filename === record[`Picfilename${slot}`]
   return {
-    [`Piclinkid${slot}`]: !file && linked && linked.Filename === record[`Picfilename${slot}`] ? linked.ID : 0,
+    [`Piclinkid${slot}`]: known ? link : 0,
     ...Object.fromEntries(
       Object.entries(pictureFields(slot)).map(([field, shown]) => [shown, file?.[field as keyof StoredFile]]),
     ),
   }
 }
 
-export const partFrom = (house: House, part: Fields, stored: Stored): Part => ({
-  ...part,
-  ID: Number(part.ID),
-  ...pictureFrom(house, part, '', stored),
-  ...pictureFrom(house, part, '1', stored),
-  Aufilename: stored.get(part.Aufilecontent)?.Filename,
-  Aufilename0: stored.get(part.Aufilecontent0)?.Filename,
-  Vtfilename: stored.get(part.Vtfilecontent)?.Filename,
-  audios: listOf<Audio & Fields>(part.audios).map((variant) => ({
-    ...variant,
-    Filename: stored.get(variant.Aufilecontent)?.Filename ?? '',
-  })),
-  itemvs: listOf(part.itemvs).map((child) => partFrom(house, child, stored)),
-})
+export const partFrom = (house: House, part: Fields, stored: Stored): Part =>
+  Object.assign(part, pictureFrom(house, part, '', stored), pictureFrom(house, part, '1', stored), {
+    ID: Number(part.ID),
+    Aufilename: stored.get(part.Aufilecontent)?.Filename,
+    Aufilename0: stored.get(part.Aufilecontent0)?.Filename,
+    Vtfilename: stored.get(part.Vtfilecontent)?.Filename,
+    audios: listOf<Audio & Fields>(part.audios).map((variant) => ({
+      ...variant,
+      Filename: stored.get(variant.Aufilecontent)?.Filename ?? '',
+    })),
+    itemvs: listOf(part.itemvs).map((child) => partFrom(house, child, stored)),
+  })
+
+/** One after the other, as they are made: a lesson has thousands. */
+export function* partsFrom(house: House, parts: unknown, stored: Stored) {
+  for (const part of listOf(parts)) yield partFrom(house, part, stored)
+}
 
 export function lessonFrom(house: House, lesson: Fields, stored: Stored): WholeLesson {
   const { pictures, cartoons } = house.tables
@@ -78,7 +87,7 @@ export function lessonFrom(house: House, lesson: Fields, stored: Stored): WholeL
     Auidc: effect(lesson.Auidc),
     Auidf: effect(lesson.Auidf),
     Auidp: effect(lesson.Auidp),
-    itemvs: listOf(lesson.itemvs).map((page) => partFrom(house, page, stored)),
+    itemvs: partsFrom(house, lesson.itemvs, stored),
     lessonaudios: listOf(lesson.lessonaudios),
     lessonsteps: listOf(lesson.lessonsteps),
     selectcartoons: listOf<{ Cartoonid: number }>(lesson.selectcartoons).filter(({ Cartoonid }) => cartoons.get(Cartoonid)),

@@ -1,10 +1,11 @@
 import { createReadStream, existsSync } from 'node:fs'
 import { extname } from 'node:path'
 import { Readable } from 'node:stream'
+import { lessonTypes } from '../../records/lesson'
 import type { House } from '../app'
 import type { Asker } from '../endpoint'
 import { pathOf } from '../media/files'
-import { itemFiles, lessonFiles, lessonOf, pagesOf, type Part, partsOf } from './copies'
+import { itemFiles, lessonFiles, lessonOf, type Part, partsOf } from './copies'
 import type { Fields } from './parts'
 
 const types: Record<string, string> = {
@@ -43,7 +44,7 @@ function ready(part: Part, links: boolean): Fields {
 }
 
 // Quotes inside of texts are escaped, so no text of a lesson can pass for a content field.
-const contentField = /("\w*[Ff]ilecontent\w*":")([^"]+)/
+const contentField = /("\w+filecontent\w*":")([^"]+)/
 
 /** Writes a record, from its second character on where other fields went ahead. Its media stream in as data URLs. */
 async function* recordText({ folder }: House, record: Fields, from = 0): AsyncGenerator<string> {
@@ -59,37 +60,34 @@ async function* recordText({ folder }: House, record: Fields, from = 0): AsyncGe
   }
 }
 
-async function* listText<T>(items: readonly T[], text: (item: T) => AsyncIterable<string>): AsyncGenerator<string> {
-  yield '['
-  for (const [i, item] of items.entries()) {
-    if (i) yield ','
+async function* listText<T>(items: Iterable<T>, text: (item: T) => AsyncIterable<string>): AsyncGenerator<string> {
+  let before = '['
+  for (const item of items) {
+    yield before
     yield* text(item)
+    before = ','
   }
-  yield ']'
+  yield before === '[' ? '[]' : ']'
 }
 
-/** Pages are read one after the other, so that no lesson is too large and other requests are answered in between. */
-const partsText = (house: House, ids: readonly number[], links: boolean) =>
-  listText(ids, (id) => recordText(house, ready(partsOf(house, [id])[0]!, links)))
-
 async function* lessonText(house: House, user: Asker, id: number, links: boolean, records: boolean) {
-  const { itemvs: _, results: __, ...lesson } = lessonOf(house, id)
-  const results = records ? house.tables.results.where({ Lessonid: id, Userid: user.ID }) : []
+  const { itemvs, results: _, ...lesson } = lessonOf(house, id)
+  const recorded = records && lesson.Type === lessonTypes.combined
+  const results = recorded ? house.tables.results.where({ Lessonid: id, Userid: user.ID }) : []
   yield '{"itemvs":'
-  yield* partsText(house, pagesOf(house, id), links)
+  yield* listText(itemvs, (page) => recordText(house, ready(page, links)))
   yield ',"results":'
   yield* listText(results, (result) => recordText(house, result))
   yield ','
   yield* recordText(house, withContents(lesson, lessonFiles, links), 1)
 }
 
+const streamed = (text: AsyncIterable<string>) => Readable.from(text, { objectMode: false })
+
 /** Pages with their elements, or elements, as lesson files carry them. */
 export const partsFile = (house: House, ids: readonly number[]) =>
-  Readable.from(partsText(house, ids, true), { objectMode: false })
+  streamed(listText(partsOf(house, ids), (part) => recordText(house, ready(part, true))))
 
 /** The content of a lesson file: `links` embeds pictures of other records too, `records` adds what `user` did in the lessons. */
 export const lessonsFile = (house: House, user: Asker, ids: readonly number[], links: boolean, records: boolean) =>
-  Readable.from(
-    listText(ids, (id) => lessonText(house, user, id, links, records)),
-    { objectMode: false },
-  )
+  streamed(listText(ids, (id) => lessonText(house, user, id, links, records)))

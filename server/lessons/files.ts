@@ -7,7 +7,7 @@ import { lessonFrom, partFrom, readFile } from './fileIn'
 import { lessonsFile, partsFile } from './fileOut'
 import { checkFolder, lessonsOf, mayChange, mayCopy } from './rights'
 
-const fileIn = ({ files }: Call) => files[0]?.path ?? refuse('未获取到文件！')
+const uploaded = ({ files }: Call) => files[0]?.path ?? refuse('未获取到文件！')
 
 /** Lessons, pages and elements as files: taken along, and brought back. */
 export function fileEndpoints(house: House): Endpoints {
@@ -29,7 +29,7 @@ export function fileEndpoints(house: House): Endpoints {
     const { user, body } = call
     const folder = Number(body.tid) || (user.Role === 1 ? lessonRoot : rootOf(house, user.ID, 'Usertree'))
     checkFolder(house, user, folder)
-    await readFile(house, fileIn(call), (records, stored) => {
+    await readFile(house, uploaded(call), (records, stored) => {
       for (const record of records) addLesson(house, user, lessonFrom(house, record, stored), folder)
     })
     return done()
@@ -38,7 +38,7 @@ export function fileEndpoints(house: House): Endpoints {
   /** Adds pages to a lesson, or elements to a page. The client looks for the first one's ID in `msg`. */
   async function uploadParts(call: Call, place: Place) {
     if (!mayChange(house, call.user, [place.Lid])) refuse('没有权限修改该课程！')
-    const id = await readFile(house, fileIn(call), (records, stored) => {
+    const id = await readFile(house, uploaded(call), (records, stored) => {
       const parts = records.map((record) => partFrom(house, record, stored))
       const voices = new Map(lessonaudios.where({ Lessonid: place.Lid }).map(({ ID }) => [ID, ID]))
       return addParts(house, call.user, parts, place, voices).get(parts[0]!.ID)

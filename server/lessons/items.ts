@@ -1,20 +1,9 @@
 import type { House } from '../app'
-import { authors, type Call, done, type Endpoints, everyone, refuse, idsOf } from '../endpoint'
+import { authors, type Call, done, type Endpoints, everyone, idsOf, refuse } from '../endpoint'
 import { copyParts } from './copies'
-import { newBackground, newItem, relink, removeItems } from './parts'
-import {
-  changing,
-  formOf,
-  inBody,
-  inQuery,
-  lessonsBy,
-  lessonsOf,
-  listed,
-  madeWithin,
-  mayChange,
-  mayCopy,
-  mayPlay,
-} from './rights'
+import { followInLists } from './order'
+import { childrenOf, newBackground, newItem, relink, removeItems } from './parts'
+import { changing, formOf, inBody, inQuery, lessonsBy, lessonsOf, listed, mayChange, mayCopy, mayPlay } from './rights'
 import { showItems } from './show'
 import { takeMedia } from './takeMedia'
 
@@ -26,8 +15,8 @@ export function itemEndpoints(house: House): Endpoints {
   function getItems({ user, body, query }: Call) {
     const { id, title, content, correct, lid, pid, adate } = body
     if (!id && !lid && !pid) return []
-    const filter = { id, title, content, correct, lid, pid }
-    const rows = items.search(filter, query.seq === '1' ? 'Seq DESC, ID DESC' : undefined).filter(madeWithin(adate))
+    const filter = { id, title, content, correct, lid, pid, adate }
+    const rows = items.search(filter, query.seq === '1' ? 'Seq DESC, ID DESC' : undefined)
     if (!mayPlay(house, user, [...new Set(rows.map(({ Lid }) => Lid))])) refuse('没有权限使用该课程！')
     return showItems(house, rows)
   }
@@ -57,8 +46,9 @@ export function itemEndpoints(house: House): Endpoints {
   /** Gives an item another ID. Its elements follow, and so do those of its page that name it. */
   function renumber(from: number, to: number) {
     if (!items.renumber(from, to, ['item.Pid'])) refuse('ID已存在！')
+    followInLists(house, 'selectlesson', 'Itemids', from, to)
     const { Pid } = items.get(to)!
-    if (Pid) relink(house, items.where({ Pid }).map(({ ID }) => ID), new Map([[from, to]])) // prettier-ignore
+    if (Pid) relink(house, childrenOf(house, [Pid]), new Map([[from, to]]))
   }
 
   function deleteItems({ body }: Call) {
@@ -67,15 +57,9 @@ export function itemEndpoints(house: House): Endpoints {
   }
 
   function emptyItems({ body }: Call) {
-    removeItems(house, childrenOf(idsOf(body)))
+    removeItems(house, childrenOf(house, idsOf(body)))
     return done('删除成功！')
   }
-
-  const childrenOf = (ids: number[]) =>
-    store.db
-      .prepare('SELECT ID FROM item WHERE Pid IN (SELECT value FROM json_each(?))')
-      .pluck()
-      .all(JSON.stringify(ids)) as number[]
 
   /** Copies pages into a lesson, or elements onto a page. The client looks for the first copy's ID in `msg`. */
   function copyInto({ user, body, query }: Call, Lid: number, Pid: number) {

@@ -1,44 +1,231 @@
-import { randomBytes } from 'node:crypto'
-import { writeFileSync, mkdirSync } from 'node:fs'
-import { gzipSync } from 'node:zlib'
+import { createHash } from 'node:crypto'
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { gzipSync } from 'node:zlib'
 import sharp from 'sharp'
-import { afterAll, expect, test } from 'vitest'
-import { storeFile, showFile, fillPictures, fillAudio } from '../media/records'
+import { afterAll, beforeEach, expect, test } from 'vitest'
+import { lessonRoot } from '../../records/folders'
+import type { Lesson } from '../../records/lesson'
+import { playFile, showFile, storeFile } from '../media/records'
 import { startTryout } from '../tryout'
 
 const { house, people, ask, close } = await startTryout()
 afterAll(close)
-const { author, stranger } = people
-const { tables } = house
+const { administrator, author, stranger, student, guest } = people
+const { items, lessons, lessonaudios, audios } = house.tables
 
-const png = await sharp({ create: { width: 8, height: 4, channels: 3, background: 'red' } })
-  .png()
-  .toBuffer()
-const wav = Buffer.concat([
-  Buffer.from('RIFF....WAVEfmt '),
-  Buffer.from([16, 0, 0, 0, 1, 0, 1, 0, 64, 31, 0, 0, 128, 62, 0, 0, 2, 0, 16, 0]),
-  Buffer.from('data'),
-  Buffer.from([4, 0, 0, 0, 1, 0, 1, 0]),
-])
+const paint = (background: string) =>
+  sharp({ create: { width: 8, height: 4, channels: 3, background } })
+    .png()
+    .toBuffer()
+/** A recording of one sample. */
+const tone = (sample: string) => Buffer.from(`UklGRiYAAABXQVZFZm10IBAAAAABAAEAQB8AAIA+AAACABAAZGF0YQIAAAA${sample}AA==`, 'base64')
+const [red, blue] = [await storeFile(house, await paint('red')), await storeFile(house, await paint('blue'))]
+const [low, middle, high] = [
+  await storeFile(house, tone('A')),
+  await storeFile(house, tone('B')),
+  await storeFile(house, tone('C')),
+]
 
-test('files', async () => {
-  const { id } = await ask(author, 'lesson/insertlesson', { body: { title: '春', type: 2 } })
-  const page = await ask(author, 'lesson/insertitem', { body: { lid: id, pid: 0, title: '1' }, query: { createitem0: 'true' } })
-  const [bg] = tables.items.where({ Pid: page.id })
-  await fillPictures(house, [bg!.Picid], png)
-  await fillAudio(house, bg!.Auid, wav)
-  const text = await ask(author, 'lesson/downloadlesson', { body: [id], query: { link: 1, rst: 0 } })
-  const [lesson] = JSON.parse(text)
-  console.log(
-    text.length,
-    lesson.Title,
-    lesson.itemvs[0].itemvs[0].Picfilecontent,
-    lesson.itemvs[0].itemvs[0].Aufilecontent.slice(0, 40),
-  )
-  const reply = await ask(stranger, 'lesson/uploadlesson', { form: { tid: 0, file: new Blob([gzipSync(text)]) } })
-  console.log(reply)
-  const [copy] = await ask(stranger, 'lesson/getlessons', { body: {} })
-  const whole = await ask(stranger, 'lesson/getlesson', { body: { id: copy.ID } })
-  console.log(whole.itemvs[0].itemvstatics[0])
+/** IDs of a page lesson: a video with a sound to it, which appears with a word, and its voice version. */
+let made: { lesson: number; page: number; word: number; video: number; voice: number }
+
+beforeEach(async () => {
+  const make = async (endpoint: string, body: object) => (await ask(author, endpoint, { body })).id as number
+  const lesson = await make('lesson/insertlesson', { title: '春', type: 2, defaudio: '爸爸' })
+  const page = await make('lesson/insertitem', { lid: lesson, pid: 0, title: '一', type: 2, seq: 10 })
+  const word = await make('lesson/insertitem', { lid: lesson, pid: page, title: '花', static: 0, correct: 1, seq: 10 })
+  const video = await make('lesson/insertitem', { lid: lesson, pid: page, title: '开花', static: 1, mid: String(word), seq: 10 })
+  const voice = await make('lessonaudio/insertlessonaudio', { lessonid: lesson, title: '妈妈', seq: 10 })
+  const cues = JSON.stringify([{ ID: word, Title: '花', T1: 1, T2: 2 }])
+  await ask(author, 'lesson/updateitem', { query: { id0: video }, body: { audioids: cues, autxt: '开花了' } })
+  const { Picid, Auid } = items.get(video)!
+  showFile(house, [Picid], red)
+  playFile(house, [Auid], low.Filename)
+  audios.insert({ Alterid: Auid, Lessonaudioid: voice, Filename: high.Filename })
+  made = { lesson, page, word, video, voice }
+})
+
+const read = (who: typeof author, id: number, lessonaudioid = 0): Promise<Lesson> =>
+  ask(who, 'lesson/getlesson', { body: { id }, query: { lessonaudioid } })
+
+/** What a lesson plays in its default voice and in its other one: without IDs, and with the files themselves for their names. */
+async function played(who: typeof author, id: number) {
+  const [voice] = lessonaudios.where({ Lessonid: id })
+  const found = [await read(who, id), await read(who, id, voice!.ID)]
+  const titles = new Map(items.where({ Lid: id }).map((item) => [item.ID, item.Title]))
+  const text = JSON.stringify([voice!.Title, found], (key, value) => {
+    if (/^(ID|Cdate|Realname|Classify.*|[LCP]id|(Pic|Pict|Au|Aut|Vt)id[01]?)$/.test(key)) return undefined
+    if (key === 'Mid') return value && titles.get(Number(value))
+    if (key === 'Audioids') return JSON.parse(value).map((cue: { ID: number; T1: number }) => [titles.get(cue.ID), cue.T1])
+    if (/filename/.test(key) && value)
+      return createHash('md5')
+        .update(readFileSync(join(house.folder, value)))
+        .digest('hex')
+    return value
+  })
+  return JSON.parse(text)
+}
+
+test('a copy plays like its source and shares nothing with it', async () => {
+  const before = await played(author, made.lesson)
+  const shown = { Title: '开花', Mid: '花', Autxt: '开花了', Audioids: [['花', 1]] }
+  expect(before[1][0].itemvs[0].itemvstatics[0]).toMatchObject(shown)
+  await ask(author, 'lesson/copylesson', { body: [made.lesson], query: { tid: 0 } })
+  const copy = lessons.where({ Cid: author.ID }).at(-1)!.ID
+  expect(copy).not.toBe(made.lesson)
+  expect(await played(author, copy)).toEqual(before)
+
+  const video = (await read(author, copy)).itemvs![0]!.itemvstatics![0]!
+  showFile(house, [video.Picid], blue)
+  playFile(house, [video.Auid], middle.Filename)
+  await ask(author, 'lesson/updateitem', { query: { id0: video.ID }, body: { title: '谢了' } })
+  expect(await played(author, made.lesson)).toEqual(before)
+
+  const changed = await played(author, copy)
+  await ask(author, 'lesson/deletelessons', { body: [made.lesson] })
+  await new Promise(setImmediate)
+  expect(await played(author, copy)).toEqual(changed)
+  expect(items.where({ Lid: made.lesson })).toEqual([])
+})
+
+test('a lesson file brings the same lesson back under new IDs, with its media', async () => {
+  const file = await ask(author, 'lesson/downloadlesson', { body: [made.lesson], query: { link: 1, rst: 1 } })
+  const upload = (content: BlobPart) => ask(stranger, 'lesson/uploadlesson', { form: { tid: 0, file: new Blob([content]) } })
+  expect(await upload(gzipSync(file))).toMatchObject({ code: 0 })
+  const [lesson] = lessons.where({ Cid: stranger.ID })
+  expect(await played(stranger, lesson!.ID)).toEqual(await played(author, made.lesson))
+  expect(items.where({ ID: [made.page, made.word, made.video], Lid: made.lesson })).toHaveLength(3)
+
+  const count = () => [lessons, items, audios].map((table) => table.where({}).length)
+  const before = count()
+  const foreign = { ...JSON.parse(file)[0], itemvs: [{ Title: '', Picfilecontent: 'data:image/png;base64,AAAA' }] }
+  for (const [content, msg] of [
+    [gzipSync(file).subarray(0, 900), '课件文件已损坏，无法读取！'],
+    ['[{"Title":', '课件文件已损坏，无法读取！'],
+    ['{"name":"else"}', '这不是课件文件！'],
+    [JSON.stringify([JSON.parse(file)[0], foreign]), '上传文件格式错误！'],
+  ] as const)
+    expect(await upload(content)).toEqual({ code: 1, msg })
+  expect(count()).toEqual(before)
+})
+
+test('pages and elements go into other lessons, by the store or by a file', async () => {
+  const { id: lesson } = await ask(author, 'lesson/insertlesson', { body: { title: '夏', type: 2 } })
+  const copy = await ask(author, 'lesson/copyitem', { body: [made.page], query: { lessonid: lesson, seq: 0 } })
+  const voices = await ask(author, 'lessonaudio/getlessonaudios', { body: { lessonid: lesson } })
+  expect(voices.map(({ Title }: Lesson) => Title)).toEqual(['默认声音', '妈妈'])
+  const [before, after] = [await played(author, made.lesson), await played(author, lesson)]
+  expect(after[1][1].itemvs).toEqual(before[1][1].itemvs)
+
+  const text = await ask(author, 'lesson/downloaditem0', { body: [made.video] })
+  const place = { itemid: copy.id, seq: 15 }
+  const { id } = await ask(author, 'lesson/uploaditem0', { query: place, form: { file: new Blob([text]) } })
+  // The word that it appears with stayed behind.
+  expect(items.get(id)).toMatchObject({ Lid: lesson, Pid: copy.id, Seq: 15, Title: '开花', Mid: '', Audioids: '[]' })
+})
+
+test('links follow an element that gets another ID, and end with it', async () => {
+  const renumber = (who: typeof author, id: number) =>
+    ask(who, 'lesson/updateitem', { query: { id0: made.word }, body: { id, title: '花' } })
+  await renumber(author, 900)
+  expect(items.get(900)).toBeUndefined()
+  expect(await renumber(administrator, made.video)).toEqual({ code: 1, msg: 'ID已存在！' })
+  await renumber(administrator, 900)
+  expect(items.get(made.video)).toMatchObject({ Mid: '900', Audioids: expect.stringContaining('"ID":900') })
+  await ask(author, 'lesson/deleteitems', { body: [900] })
+  expect(items.get(made.video)).toMatchObject({ Mid: '', Audioids: '[]' })
+})
+
+test('a form changes what it names, and what its sender decides', async () => {
+  const [lesson, video] = [lessons.get(made.lesson), items.get(made.video)]
+  const hidden = { id: 901, feeid: 1, price: 9, ownerid: 1, seq: -1, cid: stranger.ID, picid0: 1, classify: '' }
+  await ask(author, 'lesson/updatelesson', { query: { id0: made.lesson }, body: { ...hidden, title: '春天' } })
+  expect(lessons.get(made.lesson)).toEqual({ ...lesson, Title: '春天' })
+  await ask(author, 'lesson/updateitem', { query: { id0: made.video }, body: { title: '开', picid: 1, pid: 0, lid: 1 } })
+  expect(items.get(made.video)).toEqual({ ...video, Title: '开' })
+  await ask(administrator, 'lesson/updatelesson', { query: { id0: made.lesson }, body: hidden })
+  expect(lessons.get(901)).toMatchObject({ Title: '春天', Feeid: 1, Price: 9, Seq: -1, Cid: author.ID })
+  expect((await read(guest, 901)).itemvs).toHaveLength(1)
+})
+
+test('who may play a lesson', async () => {
+  const { selectlessons, pays, syss } = house.tables
+  const folder = syss.insert({ Pid: lessonRoot, Dir: 1, Title: '拼音' })
+  const { lesson } = made
+  const players = async (fields: object) => {
+    lessons.update(lesson, { Feeid: 3, Classify: 0, ...fields })
+    const all = Object.entries({ guest, stranger, student })
+    const replies = await Promise.all(all.map(([, who]) => read(who, lesson)))
+    return all.filter((_, i) => replies[i]!.Title).map(([name]) => name)
+  }
+  expect(await players({})).toEqual([])
+  expect(await players({ Feeid: 1 })).toEqual(['guest', 'stranger', 'student'])
+  expect(await players({ Feeid: 0 })).toEqual([])
+  expect(await players({ Feeid: 0, Classify: folder })).toEqual(['stranger', 'student'])
+  pays.insert({ Userid: stranger.ID, Lessonid: lesson, Tdate: '2020-01-01T00:00:00.000Z' })
+  expect(await players({})).toEqual([])
+  pays.insert({ Userid: stranger.ID, Lessonid: lesson, Tdate: '2999-01-01T00:00:00.000Z' })
+  selectlessons.insert({ Userid: student.ID, Lessonid: lesson, Itemids: String(made.page) })
+  expect(await players({})).toEqual(['stranger', 'student'])
+  expect((await read(student, lesson)).itemvs).toEqual([])
+
+  const copy = () => ask(stranger, 'lesson/copylesson', { body: [lesson], query: { tid: 0 } })
+  lessons.update(lesson, { Protect: 1 })
+  expect(await copy()).toEqual({ code: 1, msg: '所选课程不允许复制！' })
+  expect(await ask(stranger, 'lesson/getlessons', { body: { usertree: lessonRoot, id: lesson } })).toEqual([])
+})
+
+test('elements are numbered by kind, or by where they stand', async () => {
+  const seqs = () => items.where({ Pid: made.page }, 'ID').map(({ Seq }) => Seq)
+  await ask(author, 'item/additems', {
+    query: { lid: made.lesson, pid: made.page },
+    body: { static: 0, seq: 5, title: ['一,二', '三'] },
+  })
+  expect(items.where({ Pid: made.page }, 'ID').map(({ Title }) => Title)).toEqual(['花', '开花', '一,二', '三'])
+  await ask(author, 'lesson/getlesson', { body: { id: made.lesson }, query: { setseq: 1 } })
+  expect(seqs()).toEqual([30, 10, 10, 20])
+  const boxes = items.where({ Pid: made.page }, 'ID').map(({ ID }, i) => ({ id: ID, top0: [3, 1, 2, 4][i] }))
+  await ask(author, 'item/updateitem0positions', { body: [...boxes, { id: 999_999, top0: 5 }] })
+  await ask(author, 'lesson/updateitemseq', { query: { itemid: made.page, seqfrom: 10, seqto: 20, seq1: 1, seq2: 1 } })
+  expect(seqs()).toEqual([30, 30, 20, 10])
+})
+
+test('answers are made from questions, and wrong ones from the answers of others', async () => {
+  const make = async (title: string) =>
+    (await ask(author, 'lesson/insertitem', { body: { lid: made.lesson, title, content: '说明' } })).id as number
+  const questions = [await make('猫'), await make('狗'), await make('鱼')]
+  for (const fromwhat of ['item', 'item0', 'item0'])
+    await ask(author, 'lesson/createitem0', { body: questions, query: { lid: made.lesson, fromwhat } })
+  const answers = items
+    .where({ Pid: questions[1] })
+    .map(({ Title, Content, Correct, Static }) => [Title, Content, Correct, Static])
+  expect(answers).toEqual([
+    ['狗', '', 1, 0],
+    ['鱼', '', 0, 0],
+    ['猫', '', 0, 0],
+  ])
+})
+
+test('a voice version trades sounds with the default voice', async () => {
+  const heard = async (voice: number) => (await read(author, made.lesson, voice)).itemvs![0]!.itemvstatics![0]!.Aufilename
+  const [own, other] = [await heard(0), await heard(made.voice)]
+  expect(own).not.toBe(other)
+  await ask(author, 'lessonaudio/setdefaultlessonaudio', { body: { id: made.voice } })
+  expect([await heard(0), await heard(made.voice)]).toEqual([other, own])
+  await ask(author, 'lessonaudio/deletelessonaudio', { body: { id: made.voice } })
+  expect([await heard(0), await heard(made.voice)]).toEqual([other, other])
+})
+
+test('a learning record replaces the one of the same title', async () => {
+  const save = (title: string | undefined, result: string) =>
+    ask(student, 'lesson/insertresult', { body: { userid: stranger.ID, lessonid: made.lesson, title, result } })
+  await save('一', '{"scale":1}')
+  await save('二', '{"scale":2}')
+  await save('一', '{"scale":3}')
+  const saved = await ask(author, 'lesson/getresults', { body: { userid: student.ID, lessonid: made.lesson } })
+  expect(saved.map(({ Title, Result, Ltitle }: Record<string, string>) => [Title, Result, Ltitle])).toEqual([
+    ['一', '{"scale":3}', '春'],
+    ['二', '{"scale":2}', '春'],
+  ])
 })

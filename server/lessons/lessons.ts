@@ -1,12 +1,12 @@
 import { lessonRoot } from '../../records/folders'
 import type { Lesson } from '../../records/lesson'
 import type { House } from '../app'
-import { authors, type Call, done, type Endpoints, everyone, refuse, idsOf } from '../endpoint'
+import { authors, type Call, done, type Endpoints, everyone, idsOf, refuse } from '../endpoint'
 import { foldersUnder } from '../folders'
 import { addLesson, lessonOf } from './copies'
-import { numberAnew } from './order'
+import { followInLists, numberAnew } from './order'
 import { newLesson, removeLessons } from './parts'
-import { changing, checkFolder, formOf, madeWithin, mayChange, mayCopy, playing, inBody, inQuery, listed } from './rights'
+import { changing, checkFolder, formOf, inBody, inQuery, listed, mayChange, mayCopy, playing } from './rights'
 import { showLessons, showTitles, showTree } from './show'
 
 export function catalogueEndpoints(house: House): Endpoints {
@@ -17,19 +17,15 @@ export function catalogueEndpoints(house: House): Endpoints {
     const { usertree, id, cid, title, classify, feeid, content, type, adate } = body
     const ofPlatform = user.Role !== 1 && Number(usertree) === lessonRoot
     const author = user.Role === 1 || ofPlatform ? cid : user.ID
-    const filter = { id, cid: author, title, feeid, content, type, classify: classify < 0 ? '' : classify }
+    const filter = { id, cid: author, title, feeid, content, type, classify: classify < 0 ? '' : classify, adate }
     let rows = lessons.search(filter, query.seq === '1' ? 'Seq DESC, ID DESC' : undefined)
     if (ofPlatform) {
       const folders = new Set(foldersUnder(house, lessonRoot))
       rows = rows.filter((lesson) => folders.has(lesson.Classify))
     }
-    const shown = showLessons(house, rows.filter(madeWithin(adate)))
-    if (query.item === '1')
-      showTitles(
-        house,
-        shown.filter(({ Cid }) => user.Role === 1 || Cid === user.ID),
-        false,
-      )
+    const shown = showLessons(house, rows)
+    const own = shown.filter(({ Cid }) => user.Role === 1 || Cid === user.ID)
+    if (query.item === '1') showTitles(house, own, false)
     if (shown[0]) shown[0].treeidbak = classify
     return shown
   }
@@ -56,7 +52,9 @@ export function catalogueEndpoints(house: House): Endpoints {
     const form = { ...lesson, ...formOf(user, lessons, body) }
     if (form.Classify !== lesson.Classify) checkFolder(house, user, form.Classify)
     lessons.update(lesson.ID, form)
-    return lessons.renumber(lesson.ID, form.ID, ['Lid', 'Lid0', 'Lessonid']) ? done() : refuse('ID已存在！')
+    if (!lessons.renumber(lesson.ID, form.ID, ['Lid', 'Lid0', 'Lessonid'])) refuse('ID已存在！')
+    followInLists(house, 'film', 'Lids', lesson.ID, form.ID)
+    return done()
   }
 
   function moveLessons({ user, body, query }: Call) {
@@ -74,9 +72,7 @@ export function catalogueEndpoints(house: House): Endpoints {
   }
 
   function deleteLessons({ body }: Call) {
-    const ids = idsOf(body)
-    removeLessons(house, ids)
-    return done(`删除了${ids.length}门课程！`)
+    return done(`删除了${removeLessons(house, idsOf(body))}门课程！`)
   }
 
   /** The asker's lessons as a tree of titles, down to the elements. */

@@ -32,3 +32,12 @@ export const numberByPlace = (
 /** The place behind the last of a lesson's pages, or of a page's elements. */
 export const lastSeq = ({ store }: House, { Lid, Pid }: { Lid: number; Pid: number }) =>
   store.db.prepare('SELECT coalesce(max(Seq), 0) + 10 FROM item WHERE Lid = ? AND Pid = ?').pluck().get(Lid, Pid) as number
+
+/** A record got another ID: comma lists that name it follow. */
+export const followInLists = ({ store }: House, table: string, column: string, from: number, to: number) =>
+  store.db
+    .prepare(
+      `UPDATE "${table}" SET "${column}" = trim(replace(',' || "${column}" || ',', @from, @to), ',')
+      WHERE instr(',' || "${column}" || ',', @from)`,
+    )
+    .run({ from: `,${from},`, to: `,${to},` })

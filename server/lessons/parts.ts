@@ -1,3 +1,4 @@
+import type { Statement } from 'better-sqlite3'
 import { audioFolders, pictureFolders } from '../../records/folders'
 import { type Item, item } from '../../records/item'
 import { type Item0, item0 } from '../../records/item0'
@@ -5,6 +6,7 @@ import type { Audio } from '../../records/media'
 import type { House } from '../app'
 import type { Asker } from '../endpoint'
 import { removeAudios, removePictures } from '../media/records'
+import type { Row, Table } from '../store'
 
 /*
  * How a lesson is put together. A lesson owns pages or questions, these own elements or answers, and every media slot
@@ -14,6 +16,41 @@ import { removeAudios, removePictures } from '../media/records'
 export type Fields = Record<string, unknown>
 
 const now = () => new Date().toISOString()
+
+interface Inserter {
+  statement: Statement
+  /** where each column stands among the values */
+  places: Map<string, number>
+}
+const inserters = new WeakMap<object, Inserter>()
+
+/** Each table has one, as preparing a statement takes longer than running it, and lessons have thousands of records. */
+function inserterOf<F extends Row>({ store }: House, table: Table<F>): Inserter {
+  const known = inserters.get(table)
+  if (known) return known
+  const columns = Object.keys(table.blank)
+  const names = columns.map((column) => `"${column}"`).join()
+  const statement = store.db.prepare(`INSERT INTO "${table.name}" (${names}) VALUES (${columns.map(() => '?').join()})`)
+  const inserter = { statement, places: new Map(columns.map((column, place) => [column, place])) }
+  inserters.set(table, inserter)
+  return inserter
+}
+
+/** Makes a record of the fields given. All others are like those of another record, which is a new one if none is given. */
+function insert<F extends Row>(house: House, table: Table<F>, fields: Fields, like: Fields = table.blank): number {
+  const { statement, places } = inserterOf(house, table)
+  const values: unknown[] = []
+  const put = (column: string, value: unknown) => {
+    const place = places.get(column)
+    if (place === undefined || value === undefined) return
+    values[place] = typeof value === typeof table.blank[column] ? value : table.fields({ [column]: value })[column]
+  }
+  for (const column of places.keys()) put(column, like[column] ?? table.blank[column])
+  for (const column in fields) put(column, fields[column])
+  // Only an administrator's form gives an ID; all others are the store's.
+  values[places.get('ID')!] = fields.ID || null
+  return Number(statement.run(values).lastInsertRowid)
+}
 
 /** What records and replies say of a slot's picture, by the names that the picture's own record uses. */
 export const pictureFields = (slot: string) => ({
@@ -25,62 +62,68 @@ export const pictureFields = (slot: string) => ({
   Height: `Picheight${slot}`,
 })
 
-/** The record of a picture slot. What the slot shows may be given, its files by their names; a new slot is empty. */
-function newPicture({ tables }: House, user: Asker, slot: string, shown: Fields) {
-  const Linkid = shown[`Piclinkid${slot}`]
-  const file = Object.entries(pictureFields(slot)).map(([field, name]) => [field, shown[name]])
-  return tables.pictures.insert({
+/** The record of a picture slot. It may show what the slot of another record shows, and is empty otherwise. */
+function newPicture(house: House, user: Asker, slot: string, like: Fields) {
+  const Linkid = like[`Piclinkid${slot}`]
+  const file = Object.entries(pictureFields(slot)).map(([field, shown]) => [field, like[shown]])
+  return insert(house, house.tables.pictures, {
+    ...(Linkid ? { Linkid } : Object.fromEntries(file)),
     Tid: user.Role === 1 ? pictureFolders.syslspictreeID : pictureFolders.perlspictreeID,
+    Title: like[`Pictitle${slot}`],
     Cid: user.ID,
     Cdate: now(),
-    Title: shown[`Pictitle${slot}`],
-    ...(Linkid ? { Linkid } : Object.fromEntries(file)),
   })
 }
 
 /** The record of a sound slot, or a slot's sound in another voice. */
-const newAudio = ({ tables }: House, user: Asker, fields: Fields) =>
-  tables.audios.insert({
+const newAudio = (house: House, user: Asker, fields: Fields) =>
+  insert(house, house.tables.audios, {
     ...fields,
     Tid: user.Role === 1 ? audioFolders.syslsautreeID : audioFolders.perlsautreeID,
     Cid: user.ID,
     Cdate: now(),
   })
 
-export const newLesson = (house: House, user: Asker, fields: Fields) =>
-  house.tables.lessons.insert({
-    ...fields,
-    Cid: user.ID,
-    Cdate: now(),
-    Picid0: newPicture(house, user, '0', fields),
-    Picid1: newPicture(house, user, '1', fields),
-  })
+/** A new lesson. What the fields leave open may come from a lesson `like` it. */
+export function newLesson(house: House, user: Asker, fields: Fields, like: Fields = house.tables.lessons.blank) {
+  const pictures = { Picid0: newPicture(house, user, '0', like), Picid1: newPicture(house, user, '1', like) }
+  return insert(house, house.tables.lessons, { ...fields, ...pictures, Cid: user.ID, Cdate: now() }, like)
+}
+
+const newPage = { ...item0, ...item, Ufcolor: '#FF0080' }
+const newElement = { ...item, ...item0 }
 
 /**
- * A new page or question of a lesson, or with a `Pid` one of its elements or answers. Sounds in other voices may come
- * along; `voices` says which voice version each belongs to now.
+ * A new page or question of a lesson, or with a `Pid` one of its elements or answers. What the fields leave open may come
+ * from an item `like` it, media included; `voices` says to which voice versions that one's sounds in other voices go.
  */
-export function newItem(house: House, user: Asker, fields: Fields, voices?: ReadonlyMap<number, number>) {
+export function newItem(
+  house: House,
+  user: Asker,
+  fields: Fields,
+  like: Fields = fields.Pid ? newElement : newPage,
+  voices: ReadonlyMap<number, number> = new Map(),
+) {
   const sound = (slot: '' | '0') => {
-    const Alterid = newAudio(house, user, { Txt: fields[`Autxt${slot}`], Filename: fields[`Aufilename${slot}`] })
-    for (const variant of (fields.audios ?? []) as Audio[]) {
-      const Lessonaudioid = voices?.get(variant.Lessonaudioid)
-      if (Lessonaudioid && variant.Alterid === fields[`Auid${slot}`])
+    const Alterid = newAudio(house, user, { Txt: like[`Autxt${slot}`], Filename: like[`Aufilename${slot}`] })
+    for (const variant of (like.audios ?? []) as Audio[]) {
+      const Lessonaudioid = voices.get(variant.Lessonaudioid)
+      if (Lessonaudioid && variant.Alterid === like[`Auid${slot}`])
         newAudio(house, user, { Alterid, Lessonaudioid, Txt: variant.Txt, Filename: variant.Filename })
     }
     return Alterid
   }
-  return house.tables.items.insert({
-    ...(fields.Pid ? item0 : { ...item, Ufcolor: '#FF0080' }),
+  const own = {
     ...fields,
     Cid: user.ID,
     Cdate: now(),
-    Picid: newPicture(house, user, '', fields),
-    Picid1: newPicture(house, user, '1', fields),
+    Picid: newPicture(house, user, '', like),
+    Picid1: newPicture(house, user, '1', like),
     Auid: sound(''),
     Auid0: sound('0'),
-    Vtid: fields.Vtfilename ? newPicture(house, user, '', { Picfilename: fields.Vtfilename }) : 0,
-  })
+    Vtid: like.Vtfilename ? newPicture(house, user, '', { Picfilename: like.Vtfilename }) : 0,
+  }
+  return insert(house, house.tables.items, own, like)
 }
 
 /** The element that covers a new page and awaits its picture. */
@@ -121,32 +164,51 @@ function cuesOf(text: string): { ID: unknown }[] {
   }
 }
 
-/** Deletes pages, questions, elements or answers with all of their own. Answers how many were listed and found. */
-export function removeItems(house: House, ids: readonly number[]) {
+/** The elements or answers of pages or questions. */
+export const childrenOf = ({ store }: House, items: readonly number[]) =>
+  store.db
+    .prepare('SELECT ID FROM item WHERE Pid IN (SELECT value FROM json_each(?))')
+    .pluck()
+    .all(JSON.stringify(items)) as number[]
+
+/** Deletes the records of slots. Most are empty, and only files and sounds in other voices need more care than that. */
+function removeMedia(house: House, pictures: number[], audios: number[]) {
   const { store, tables } = house
-  const all = 'SELECT ID, Pid, Picid, Picid1, Vtid, Auid, Auid0 FROM item WHERE ID IN (SELECT value FROM json_each(@ids))'
-  const gone = store.db.prepare(`${all} UNION ${all.replace('ID IN', 'Pid IN')}`).all({ ids: JSON.stringify(ids) }) as Item0[]
-  removePictures(house, gone.flatMap((row) => [row.Picid, row.Picid1, row.Vtid]).filter(Boolean))
-  removeAudios(house, gone.flatMap((row) => [row.Auid, row.Auid0]).filter(Boolean))
-  tables.items.remove(gone.map((row) => row.ID))
-  const pages = JSON.stringify(gone.map((row) => row.Pid).filter(Boolean))
-  relink(
-    house,
-    store.db.prepare('SELECT ID FROM item WHERE Pid IN (SELECT value FROM json_each(?))').pluck().all(pages) as number[],
-  )
+  const among = (sql: string, ids: number[]) => store.db.prepare(sql).pluck().all(JSON.stringify(ids)) as number[]
+  const shown = `SELECT ID FROM picture WHERE ID IN (SELECT value FROM json_each(?)) AND Filename <> ''`
+  const heard = `SELECT ID FROM audio WHERE ID IN (SELECT value FROM json_each(?))
+    AND (Filename <> '' OR ID IN (SELECT Alterid FROM audio))`
+  removePictures(house, among(shown, pictures))
+  removeAudios(house, among(heard, audios))
+  tables.pictures.remove(pictures)
+  tables.audios.remove(audios)
 }
 
-/** Deletes lessons with all of their own and what was kept about them; purchases stay on record. */
+/** Deletes pages, questions, elements or answers with all of their own. */
+export function removeItems(house: House, ids: readonly number[]) {
+  const { store, tables } = house
+  const all = [...ids, ...childrenOf(house, ids)]
+  const sql = 'SELECT Pid, Picid, Picid1, Vtid, Auid, Auid0 FROM item WHERE ID IN (SELECT value FROM json_each(?))'
+  const gone = store.db.prepare(sql).all(JSON.stringify(all)) as Item0[]
+  removeMedia(
+    house,
+    gone.flatMap((row) => [row.Picid, row.Picid1, row.Vtid]),
+    gone.flatMap((row) => [row.Auid, row.Auid0]),
+  )
+  tables.items.remove(all)
+  const pages = [...new Set(gone.map((row) => row.Pid))].filter(Boolean)
+  relink(house, childrenOf(house, pages))
+}
+
+/** Deletes lessons with all of their own and what was kept about them; purchases stay on record. Answers how many there were. */
 export function removeLessons(house: House, ids: readonly number[]) {
   const { store, tables } = house
   const list = JSON.stringify(ids)
   const items = 'SELECT ID FROM item WHERE Pid = 0 AND Lid IN (SELECT value FROM json_each(?))'
   removeItems(house, store.db.prepare(items).pluck().all(list) as number[])
-  removePictures(
-    house,
-    tables.lessons.where({ ID: ids }).flatMap((lesson) => [lesson.Picid0, lesson.Picid1]),
-  )
+  const pictures = tables.lessons.where({ ID: ids }).flatMap((lesson) => [lesson.Picid0, lesson.Picid1])
+  removeMedia(house, pictures, [])
   for (const table of ['lessonaudio', 'lessonstep', 'result', 'selectlesson', 'selectcartoon'])
     store.db.prepare(`DELETE FROM "${table}" WHERE Lessonid IN (SELECT value FROM json_each(?))`).run(list)
-  tables.lessons.remove(ids)
+  return tables.lessons.remove(ids)
 }

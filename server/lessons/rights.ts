@@ -4,8 +4,6 @@ import { type Asker, authors, type Call, type Endpoint, everyone, idsOf, refuse 
 import { foldersUnder, ownerOfFolder } from '../folders'
 import type { Row, Table } from '../store'
 
-export { idsOf } from '../endpoint'
-
 /** The IDs that a request is about. */
 type Touched = (call: Call) => readonly number[]
 
@@ -19,13 +17,6 @@ export const inQuery =
   ({ query }) =>
     idsOf(query[key])
 export const listed: Touched = ({ body }) => idsOf(body)
-
-/** A search's pair of dates, or none. */
-export function madeWithin(dates: unknown): (row: { Cdate: string | null }) => boolean {
-  if (!Array.isArray(dates)) return () => true
-  const [from, to] = dates.map((date) => new Date(date).toISOString()) as [string, string]
-  return ({ Cdate }) => !!Cdate && Cdate >= from && Cdate <= to
-}
 
 /** The lessons of pages, questions, elements or answers. */
 export const lessonsOf = ({ store }: House, items: readonly number[]) =>

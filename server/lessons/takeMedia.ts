@@ -1,5 +1,5 @@
 import type { House } from '../app'
-import { copyAudio, copyPicture } from '../media/records'
+import { copyAudio, copyPicture, linkPicture } from '../media/records'
 
 const sounds = 'SELECT a.ID, a.Filename FROM item i JOIN audio a ON a.ID IN (i.Auid, i.Auid0) WHERE i.Lid = ? AND a.Filename = ?'
 const pictures = `SELECT p.ID, f.Filename FROM item i JOIN picture p ON p.ID = i.Picid JOIN picture f ON f.ID = iif(p.Linkid, p.Linkid, p.ID)
@@ -25,5 +25,5 @@ export function takeMedia(house: House, id: number, wanted: Record<string, strin
     if (sound) copyAudio(house, sound, slot)
   }
   const picture = find(pictures, wanted.picfilename, item.Picid)
-  if (picture) copyPicture(house, picture, item.Picid)
+  if (picture) (Number(wanted.piclinkid) ? linkPicture : copyPicture)(house, picture, item.Picid)
 }

@@ -10,7 +10,7 @@ import { newName } from '../media/files'
 const limits = { unpacked: 2 ** 30, records: 64 * 2 ** 20 }
 
 /** How the content of a file begins. Quotes inside of texts are escaped, so that no text can pass for it. */
-const beginning = /"(\w*filecontent\w*)":\s*"data:[\w/+.;=-]*;base64,/
+const beginning = /"(\w+filecontent\w*)":\s*"data:[\w/+.;=-]*;base64,/
 /** Characters: the longest such beginning. */
 const longest = 300
 
@@ -73,10 +73,6 @@ export async function unpack(path: string): Promise<{ records: unknown; media: M
       },
     )
     return { records: JSON.parse(Buffer.concat(texts).toString()), media }
-  } catch (error) {
-    const { name, code = '' } = error as { name: string; code?: string }
-    if (name === 'SyntaxError' || code.startsWith('Z_')) refuse('课件文件已损坏，无法读取！')
-    throw error
   } finally {
     await medium?.close()
   }

@@ -9,7 +9,7 @@ import { pathOf } from './files'
 import { lessonFolder } from './folders'
 import { kinds, measure } from './kinds'
 import { copyPicture, emptyPictures, linkPicture, ownerOf, removePictures } from './records'
-import { forget, isInSlot, renumber } from './references'
+import { forget, inSlots, renumber } from './references'
 import { newPicture, placeOf, targetsOf } from './uploads'
 import { changing, checkOwn, checkUsable, closed, recordOf } from './whose'
 
@@ -71,10 +71,9 @@ export function pictureEndpoints(house: House): Endpoints {
       return done()
     })
 
-  /** A slot keeps its record, so that something else can be put into it. */
   function remove(id: number) {
     store.whole(() => {
-      if (isInSlot(house, 'picture', id)) return emptyPictures(house, [id])
+      if (inSlots(house, 'picture', [id]).size) return emptyPictures(house, [id])
       removePictures(house, [id])
       forget(house, 'picture', id)
     })

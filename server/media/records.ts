@@ -11,14 +11,16 @@ export { storeFile, type StoredFile } from './files'
  * So copying is a change of rows only, and fits into a transaction.
  */
 
-const named = 'SELECT Filename FROM picture UNION ALL SELECT Filename_0 FROM picture UNION ALL SELECT Filename FROM audio'
+/** How many records name a file. */
+const names = `(SELECT count(*) FROM picture WHERE Filename = name) + (SELECT count(*) FROM picture WHERE Filename_0 = name)
+  + (SELECT count(*) FROM audio WHERE Filename = name)`
 
 /** Deletes those files that no record names. It waits for the running transaction: one rolled back keeps its files. */
 export function sweep({ store, folder }: House, filenames: readonly string[]) {
   const freed = JSON.stringify(filenames.filter(Boolean))
   setImmediate(() => {
     if (!store.db.open) return
-    const sql = `SELECT value FROM json_each(?) WHERE value NOT IN (${named})`
+    const sql = `SELECT value AS name FROM json_each(?) WHERE ${names} = 0`
     for (const name of store.db.prepare(sql).pluck().all(freed) as string[])
       rm(pathOf(folder, name), { force: true }).catch(console.error)
   })
@@ -46,7 +48,7 @@ export async function takeIn<T>(
 
 /** The name that a file replaced by another keeps, so that pages find the new one. A shared file stays as it is. */
 function nameFor({ store }: House, filename: string) {
-  const users = store.db.prepare(`SELECT count(*) FROM (${named}) WHERE Filename = ?`).pluck().get(filename)
+  const users = store.db.prepare(`SELECT ${names} FROM (SELECT ? AS name)`).pluck().get(filename)
   return filename && users === 1 ? parse(filename).name : newName()
 }
 

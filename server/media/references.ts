@@ -12,11 +12,17 @@ const columns = ({ tables }: House, names: readonly string[]) =>
     names.filter((field) => field in blank).map((field) => [name, field] as const),
   )
 
-/** Whether a record belongs to a slot. Such a record is emptied where others are deleted. */
-export const isInSlot = (house: House, media: Media, id: number) =>
-  columns(house, slots[media]).some(([table, field]) =>
-    house.store.db.prepare(`SELECT 1 FROM "${table}" WHERE "${field}" = ?`).get(id),
+/** Which of these records belong to slots. They are emptied where others are deleted, so that something else can be put in. */
+export function inSlots(house: House, media: Media, ids: readonly number[]): Set<number> {
+  const list = JSON.stringify(ids)
+  const found = columns(house, slots[media]).flatMap(([table, field]) =>
+    house.store.db
+      .prepare(`SELECT "${field}" FROM "${table}" WHERE "${field}" IN (SELECT value FROM json_each(?))`)
+      .pluck()
+      .all(list),
   )
+  return new Set(found as number[])
+}
 
 /** Gives a record another ID, everywhere. Answers false where it is taken. */
 export const renumber = ({ tables }: House, media: Media, from: number, to: number) =>

@@ -5,7 +5,7 @@ import { administrators, type Asker, type Call, done, type Endpoints, idsOf, mem
 import { locationOf } from '../slots'
 import { kinds } from './kinds'
 import { copyAudio, fillAudio, ownerOf, playFile, removeAudios, takeIn } from './records'
-import { isInSlot, renumber } from './references'
+import { inSlots, renumber } from './references'
 import { pathsOf, titleOf } from './uploads'
 import { changing, checkOwn, checkUsable, closed, recordOf } from './whose'
 
@@ -61,27 +61,28 @@ export function soundEndpoints(house: House): Endpoints {
       return done()
     })
 
-  /** A slot keeps its record, so that something else can be put into it. */
-  const removeOne = (id: number) => (isInSlot(house, 'audio', id) ? playFile(house, [id], '') : removeAudios(house, [id]))
+  const removeThese = (ids: readonly number[]) =>
+    store.whole(() => {
+      const kept = inSlots(house, 'audio', ids)
+      playFile(house, [...kept], '')
+      removeAudios(
+        house,
+        ids.filter((id) => !kept.has(id)),
+      )
+      return done()
+    })
 
   /** In a voice version of its own a slot falls back to the default voice. */
   function remove(id: number, { query }: Call) {
     const Lessonaudioid = Number(query.lessonaudioid)
-    if (Lessonaudioid) {
-      const variants = tables.audios.where({ Alterid: id, Lessonaudioid })
-      removeAudios(
-        house,
-        variants.map(({ ID }) => ID),
-      )
-    } else removeOne(id)
-    return done()
+    const variants = Lessonaudioid ? tables.audios.where({ Alterid: id, Lessonaudioid }) : []
+    return removeThese(Lessonaudioid ? variants.map(({ ID }) => ID) : [id])
   }
 
   function removeAll({ user, body }: Call) {
     const ids = idsOf(body)
     checkOwn(house, 'audio', user, ids)
-    store.whole(() => ids.forEach(removeOne))
-    return done()
+    return removeThese(ids)
   }
 
   /** Puts a clip of the system, which is kept among the pictures, into a slot. */

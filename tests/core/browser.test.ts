@@ -15,10 +15,7 @@ test.beforeAll(async () => {
 })
 test.afterAll(() => server.close())
 
-test.beforeEach(async ({ page }) => {
-  await page.setViewportSize({ width: 1280, height: 800 })
-  await page.goto(`${server.resolvedUrls!.local[0]}tests/core/index.html`)
-})
+test.beforeEach(({ page }) => page.goto(`${server.resolvedUrls!.local[0]}tests/core/index.html`))
 
 const boxOf = async (page: Page) => (await page.locator('.el-dialog').boundingBox())!
 

@@ -16,7 +16,7 @@ type Post = (who: 'administrator' | 'author', endpoint: string, request?: Reques
 /** A sound of so many seconds: a quiet hum, so that no test depends on a codec. */
 export function sound(seconds: number): string {
   const rate = 8000
-  const samples = Buffer.from({ length: Math.round(seconds * rate) }, (_: unknown, i: number) => 128 + 8 * Math.sin(i / 4))
+  const samples = Buffer.from(Array.from({ length: Math.round(seconds * rate) }, (_, i) => 128 + 8 * Math.sin(i / 4)))
   const header = Buffer.alloc(44)
   header.write('RIFF')
   header.writeUInt32LE(36 + samples.length, 4)

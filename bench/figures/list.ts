@@ -1,0 +1,36 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { build, preview } from 'vite'
+import type { Figure, Scene } from '../main'
+
+/** A list of 10,000 rows is sorted, paged, and shown whole: the longest time that the page does not react. */
+export default async function list({ browser }: Scene): Promise<Figure[]> {
+  const outDir = mkdtempSync(join(tmpdir(), 'list-'))
+  await build({ logLevel: 'warn', build: { outDir, emptyOutDir: true, rolldownOptions: { input: 'bench/list/index.html' } } })
+  const server = await preview({ build: { outDir }, preview: { port: 0 } })
+  const page = await browser.newPage()
+  await page.goto(`${server.resolvedUrls!.local[0]}bench/list/index.html`)
+  await page.getByRole('cell', { name: '王老师0', exact: true }).waitFor()
+  const pause = page.evaluateHandle(() => {
+    const longest = { time: 0 }
+    new PerformanceObserver((seen) => {
+      for (const task of seen.getEntries()) longest.time = Math.max(longest.time, task.duration)
+    }).observe({ type: 'longtask' })
+    return longest
+  })
+
+  const header = page.getByRole('columnheader', { name: '姓名' })
+  await header.getByRole('button').click()
+  await page.locator('.btn-next').click()
+  await header.getByRole('button').click()
+  await page.locator('.el-pagination__sizes .el-select').click()
+  await page.getByRole('option', { name: '10000' }).click()
+  await page.getByRole('row').nth(150).waitFor()
+  await page.evaluate(() => new Promise(requestAnimationFrame))
+  const { time } = await (await pause).jsonValue()
+  await page.close()
+  await server.close()
+  rmSync(outDir, { recursive: true })
+  return [{ what: 'longest pause in a list of 10,000 rows', value: time, unit: 'ms', most: 50 }]
+}

@@ -1,0 +1,148 @@
+import { isPlacedPage } from '../../records/item'
+import { isPageLesson, lessonTypes } from '../../records/lesson'
+import { sysNodes } from '../../records/sys'
+import { common } from '../core/common'
+import type { Field, Fields } from '../kit/fields'
+import type { LessonForm } from '../lessons/form'
+import type { ItemForm } from './form'
+
+export type Row = Field<ItemForm>
+export type When = (item: ItemForm) => boolean
+
+export const slider = (label: string, field: Row['field'], min: number, max: number, step: number, when?: When): Row => ({
+  label,
+  field,
+  as: 'slider',
+  min,
+  max,
+  step,
+  when,
+})
+export const colour = (label: string, field: Row['field'], when?: When): Row => ({
+  label,
+  field,
+  as: 'colour',
+  clearable: true,
+  when,
+})
+export const choice = (label: string, field: Row['field'], titles: Record<string, string | number>, when?: When): Row => ({
+  label,
+  field,
+  as: 'radio',
+  options: Object.entries(titles).map(([Title, value]) => ({ Title, value })),
+  when,
+})
+
+export const both =
+  (...conditions: (When | boolean)[]): When =>
+  (item) =>
+    conditions.every((condition) => (typeof condition === 'boolean' ? condition : condition(item)))
+
+export const isExercise = ({ Type }: LessonForm) => [1, 4, 5].includes(Type)
+
+/** What kind of item it is: a question, a page with placed elements, or a page that asks on a grid. */
+export function kinds(lesson: LessonForm) {
+  const pages = isPageLesson(lesson.Type)
+  const placed: When = ({ Type }) => pages && isPlacedPage(Type)
+  const grid: When = ({ Type }) => pages && !isPlacedPage(Type)
+  const onGrid: When = (item) => isExercise(lesson) || grid(item)
+  /** A question of its own columns has its own look. */
+  const own = both(onGrid, ({ Col3 }) => Col3 > 0)
+  const shows = (item: ItemForm) => (grid(item) ? item.Txtpic : lesson.Txtpic)
+  return {
+    pages,
+    placed,
+    grid,
+    onGrid,
+    own,
+    inBox: ((item) => !placed(item)) as When,
+    ownTexts: both(own, (item) => shows(item) !== 1),
+    ownPictures: both(own, (item) => shows(item) > 0),
+  }
+}
+
+/** What the item and its content are called. */
+export function words(lesson: LessonForm, { Type }: Pick<ItemForm, 'Type'>) {
+  const pages = isPageLesson(lesson.Type)
+  const answered = pages ? [4, 5].includes(Type) : [3, 4, 5].includes(lesson.Type)
+  return { title: pages && isPlacedPage(Type) ? '页面' : '题目', content: answered ? '答案' : '说明' }
+}
+
+const contents = { 文字: 0, 图片: 1, 图文: 2 }
+
+/** What an item can't do without. */
+export function basics(lesson: LessonForm, item: ItemForm): Fields<ItemForm> {
+  const { pages, placed, grid } = kinds(lesson)
+  const { title, content } = words(lesson, item)
+  return [
+    { label: '类型', field: 'Type', as: 'radio', sys: sysNodes.pageTypes, when: () => pages },
+    { label: title, field: 'Title', as: 'long', max: 500 },
+    { label: content, field: 'Content', as: 'long', max: 500 },
+    choice('题目内容', 'Txtpic', contents, grid),
+    choice('答题顺序', 'Ano', { 顺序: 1, 随机: 0 }, placed),
+    { label: '背景图片', field: 'createitem0', when: ({ ID0 }) => pages && !ID0 },
+  ]
+}
+
+export const border = (kind: 'Txtb' | 'Picb', when?: When): Fields<ItemForm> => {
+  const drawn = both(when ?? true, (item) => item[`${kind}width`] > 0)
+  return [
+    slider('边框宽度', `${kind}width`, 0, 30, 1, when),
+    {
+      label: '边框类型',
+      field: `${kind}style`,
+      as: 'select',
+      sys: sysNodes.lineStyles,
+      placeholder: '选择边框类型',
+      when: drawn,
+    },
+    colour('边框颜色', `${kind}color`, drawn),
+  ]
+}
+
+export const boxes = (when: When) => [
+  slider('题目宽度', 'Psizew3', 1, 100, 1, when),
+  slider('题目高度', 'Psizeh3', 1, 100, 1, when),
+  slider('答案宽度', 'Psizew4', 1, 100, 1, when),
+  slider('答案高度', 'Psizeh4', 1, 100, 1, when),
+]
+
+/** What has a sound value until somebody wants another. Sizes are percent of the window. */
+export function details(lesson: LessonForm): Fields<ItemForm> {
+  const { pages, placed, onGrid, own, inBox, ownTexts, ownPictures } = kinds(lesson)
+  const noted = () => lesson.Type === lessonTypes.steps
+  const withFont: When = (item) => placed(item) || own(item)
+  return [
+    '播放',
+    slider('翻页间隔时间', 'Staytime', 0, 600, 1, () => pages),
+    slider('朗读开始间隔时间', 'Staytime1', 0, 600, 1, () => pages),
+    '答案',
+    { label: '答案排列', field: 'Col3', as: 'slider', min: 0, max: 10, stops: true, when: onGrid },
+    { ...colour('题目颜色', 'Fcolor3', ownTexts), clearable: false },
+    { ...colour('答案颜色', 'Fcolor4', ownTexts), clearable: false },
+    slider('题目字号', 'Fsize3', 1, 100, 0.1, ownTexts),
+    slider('答案字号', 'Fsize4', 1, 100, 0.1, ownTexts),
+    colour('朗读进度文字颜色', 'Ufcolor', ownTexts),
+    colour('朗读进度光标颜色', 'Ucolor', ownTexts),
+    ...boxes(ownPictures),
+    '文字',
+    { label: '字体', field: 'Ffamily', as: 'select', sys: sysNodes.fonts, placeholder: '选择字体', when: withFont },
+    colour('完成颜色', 'Fcolor40', () => lesson.Type !== lessonTypes.fillIn),
+    colour('文字轮廓颜色', 'Fcolor00'),
+    colour('背景颜色', 'Txtbgcolor', inBox),
+    slider('首行缩进', 'Indent', 0, 100, 1, inBox),
+    slider('文字行高', 'Lheight', 0, 3, 0.01, inBox),
+    slider('说明首行缩进', 'Indent6', 0, 100, 1, noted),
+    slider('说明文字行高', 'Lheight6', 0, 3, 0.01, noted),
+    ...border('Txtb', inBox),
+    '管理',
+    { label: '顺序', field: 'Seq', as: 'digits' },
+    {
+      label: 'ID',
+      field: 'ID',
+      as: 'digits',
+      fixed: () => common.role !== 1,
+      when: ({ ID0 }) => common.role === 1 || ID0 > 0,
+    },
+  ]
+}

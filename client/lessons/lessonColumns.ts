@@ -1,0 +1,44 @@
+import type { Lesson } from '../../records/lesson'
+import { sysNodes } from '../../records/sys'
+import { common } from '../core/common'
+import type { Column } from '../kit/columns'
+import type { Field } from '../kit/fields'
+import { sysOptions } from '../kit/sysOptions'
+
+/** What lessons are searched by. */
+export const conditions = {
+  ID: '',
+  Cid: '',
+  Title: '',
+  Feeid: null as number | null,
+  Content: '',
+  Adate: null as [Date, Date] | null,
+}
+
+/** Whoever sees only his own lessons needs no author. */
+export const lessonConditions = (ownOnly: boolean): Field<typeof conditions>[] => [
+  { label: 'ID', field: 'ID', as: 'digits' },
+  { label: '作者ID', field: 'Cid', as: 'digits', when: () => !ownOnly },
+  { label: '标题', field: 'Title' },
+  { label: '费用', field: 'Feeid', as: 'select', sys: sysNodes.feeKinds, clearable: true, when: () => common.role === 1 },
+  { label: '说明', field: 'Content' },
+  { label: '日期', field: 'Adate', as: 'range' },
+]
+
+export function lessonColumns(ownOnly: boolean): Column<Lesson>[] {
+  const authors: Column<Lesson>[] = [
+    { label: '作者', field: 'Realname' },
+    { label: '作者ID', field: 'Cid', width: 88 },
+  ]
+  const fees: Column<Lesson>[] = [{ label: '收费', field: 'Feeid', width: 80, options: sysOptions(sysNodes.feeKinds) }]
+  return [
+    { label: 'ID', field: 'ID', width: 80 },
+    { label: '标题', field: 'Title' },
+    ...(ownOnly ? [] : authors),
+    ...(common.role === 1 ? fees : []),
+    { label: '类型', field: 'Type', width: 120, options: sysOptions(sysNodes.lessonTypes) },
+    { label: '日期', field: 'Cdate', as: 'datetime' },
+    { label: '目录', field: 'Classifytitle' },
+    { label: '顺序', field: 'Seq', width: 80 },
+  ]
+}

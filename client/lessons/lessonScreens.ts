@@ -1,0 +1,61 @@
+import type { Component } from 'vue'
+import type { LocationQueryRaw, Router } from 'vue-router'
+import IconScene from '~icons/ph/film-slate-duotone'
+import IconDesign from '~icons/ph/paint-brush-duotone'
+import IconPages from '~icons/ph/notebook-duotone'
+import IconSteps from '~icons/ph/steps-duotone'
+import { type Lesson, lessonTypes } from '../../records/lesson'
+
+/** A screen that works on one lesson, and what it wants to know of it. */
+export interface LessonScreen {
+  label: string
+  icon: Component
+  path: string
+  suits(type: number): boolean
+  query(lesson: Lesson): LocationQueryRaw
+}
+
+/** Steps and scenes belong to lessons of questions, pages and questions to all but the writing lesson. */
+const isExercise = (type: number) => [1, 3, 4, 5].includes(type)
+const hasItems = (type: number) => type !== lessonTypes.writing
+
+export const stepScreen: LessonScreen = {
+  label: '环节',
+  icon: IconSteps,
+  path: '/lessonstepmgmt',
+  suits: isExercise,
+  query: ({ ID, Title, Type }) => ({ userid: 0, selectlessonid: 0, lessonid: ID, ltitle: Title, ltype: Type }),
+}
+export const sceneScreen: LessonScreen = {
+  label: '场景',
+  icon: IconScene,
+  path: '/kidcartoon',
+  suits: isExercise,
+  query: ({ ID, Title }) => ({ userid: 0, realname: '', lid: ID, ltitle: Title }),
+}
+const itemScreen: LessonScreen = {
+  label: '内容',
+  icon: IconPages,
+  path: '/itemmgmt',
+  suits: hasItems,
+  query: ({ ID, Title, Type }) => ({ lid: ID, ltitle: Title, type: Type }),
+}
+const designScreen: LessonScreen = {
+  label: '设计',
+  icon: IconDesign,
+  path: '/itemdesign',
+  suits: hasItems,
+  query: ({ ID, Title, Type, Txtpic, Txtpic0 }) => ({
+    lid: ID,
+    ltitle: Title,
+    lessontype: Type,
+    txtpic: Txtpic,
+    txtpic0: Txtpic0,
+  }),
+}
+
+export const exists = (router: Router, { path }: LessonScreen) => router.getRoutes().some((route) => route.path === path)
+
+/** The screens for a lesson, in the order that its menu shows them. */
+export const lessonScreens = (router: Router, { Type }: Lesson) =>
+  [stepScreen, sceneScreen, itemScreen, designScreen].filter((screen) => screen.suits(Type) && exists(router, screen))

@@ -1,0 +1,109 @@
+import { copyFile, mkdir, readdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { gridPictures, lessonRoot, pictureFolders } from '../../records/folders'
+import type { Picture } from '../../records/media'
+import { sysNodes } from '../../records/sys'
+import type { House } from '../app'
+import type { Asker } from '../endpoint'
+import { foldersUnder } from '../folders'
+import { type Fields, newItem, newLesson, pictureFields } from '../lessons/parts'
+import { mediaFolder, pathOf, type StoredFile } from '../media/files'
+import { kinds } from '../media/kinds'
+import { takeIn } from '../media/records'
+import { comfort, type Part, praise, samples } from './content'
+import { madeMedia, speechFile } from './media'
+
+/** Pictures that come with the system, by the folder where people choose them. */
+const library: [folder: number, titles: Record<string, string>][] = [
+  [pictureFolders.homepicsysID, { 清晨: 'home-morning', 海边: 'home-seaside', 花树: 'home-blossom' }],
+  [gridPictures, { 田字格: 'grid-tian', 米字格: 'grid-mi', 回宫格: 'grid-hui', 方格: 'grid-fang' }],
+  [
+    pictureFolders.sysptpictreeID,
+    {
+      小兔: 'face-rabbit',
+      熊猫: 'face-panda',
+      小猫: 'face-cat',
+      小熊: 'face-bear',
+      小牛: 'face-cow',
+      小羊: 'face-sheep',
+      小鸟: 'face-bird',
+      小鱼: 'face-fish',
+    },
+  ],
+]
+
+/** Sounds that answer a child, by the row of the system table that they are attached to. */
+const sounds: [node: number, titles: Record<string, string>][] = [
+  [sysNodes.rightSounds, { 叮咚: 'right.mp3', 小星星: 'right-star.mp3' }],
+  [sysNodes.wrongSounds, { 咚咚: 'wrong.mp3' }],
+  [sysNodes.turnSounds, { 翻书: 'turn.mp3' }],
+  [sysNodes.rightClips, Object.fromEntries(praise.map((text) => [text, speechFile(text)]))],
+  [sysNodes.wrongClips, Object.fromEntries(comfort.map((text) => [text, speechFile(text)]))],
+]
+
+/** Fills the library and the catalogue with what a new platform begins with: its author is an administrator. */
+export async function firstLessons(house: House, author: Asker) {
+  const names = await readdir(madeMedia)
+  const spoken = names.filter((name) => name.endsWith('.mp3'))
+  const drawn = names.filter((name) => name.endsWith('.webp'))
+  await mkdir(mediaFolder(house.folder), { recursive: true })
+  await Promise.all(spoken.map((name) => copyFile(join(madeMedia, name), pathOf(house.folder, name))))
+  const pictures = await Promise.all(drawn.map((name) => readFile(join(madeMedia, name))))
+  await takeIn(house, pictures, [kinds.picture], (stored) => {
+    const drawings = new Map(stored.map((file, place) => [drawn[place]!.replace('.webp', ''), file]))
+    fillLibrary(house, author, drawings)
+    fillCatalogue(house, author, drawings)
+  })
+}
+
+type Drawings = ReadonlyMap<string, StoredFile>
+
+function fillLibrary({ tables }: House, author: Asker, drawings: Drawings) {
+  const add = (titles: Record<string, string>, fields: (name: string) => Partial<Picture>) =>
+    Object.entries(titles).forEach(([Title, name], place) =>
+      tables.pictures.insert({ Title, Seq: 10 * (place + 1), Cid: author.ID, Cdate: new Date().toISOString(), ...fields(name) }),
+    )
+  for (const [Tid, titles] of library) add(titles, (name) => ({ Tid, ...drawings.get(name) }))
+  for (const [Sysid, titles] of sounds)
+    add(titles, (Filename) => ({ Tid: pictureFolders.syspictreeID, Sysid, Type: kinds.sound, Filename }))
+}
+
+/** What a sound slot plays, and the text of it. */
+const said = (slot: string, text: string | undefined): Fields =>
+  text ? { [`Autxt${slot}`]: text, [`Aufilename${slot}`]: speechFile(text) } : {}
+
+function fillCatalogue(house: House, author: Asker, drawings: Drawings) {
+  const { tables } = house
+  const folders = tables.syss.where({ ID: foldersUnder(house, lessonRoot) })
+  const effect = (Sysid: number) => tables.pictures.where({ Sysid })[0]!.ID
+
+  /** What a slot shows, in the words of the record that has the slot. */
+  const shown = (slot: string, name: string | undefined): Fields => {
+    const file = name ? drawings.get(name) : undefined
+    return file
+      ? Object.fromEntries(Object.entries(pictureFields(slot)).map(([field, key]) => [key, file[field as keyof StoredFile]]))
+      : {}
+  }
+  function add({ picture, picture1, says, says0, parts = [], ...fields }: Part, Lid: number, Pid: number, place: number) {
+    const media = { ...shown('', picture), ...shown('1', picture1), ...said('', says ?? fields.Title), ...said('0', says0) }
+    const id = newItem(house, author, { Seq: 10 * (place + 1), ...fields, ...media, Lid, Pid })
+    parts.forEach((part, inner) => add(part, Lid, id, inner))
+  }
+
+  samples.forEach(({ folder, cover, parts = [], ...fields }, place) => {
+    const lesson = newLesson(house, author, {
+      Classify: folders.find(({ Title }) => Title === folder)?.ID ?? lessonRoot,
+      Seq: 10 * (place + 1),
+      Feeid: 1,
+      Agefrom: 5,
+      Ageto: 8,
+      Auidc: effect(sysNodes.rightSounds),
+      Auidf: effect(sysNodes.wrongSounds),
+      Auidp: effect(sysNodes.turnSounds),
+      ...fields,
+      ...shown('0', cover),
+      ...shown('1', cover),
+    })
+    parts.forEach((part, inner) => add(part, lesson, 0, inner))
+  })
+}

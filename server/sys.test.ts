@@ -1,0 +1,68 @@
+import { afterAll, expect, test } from 'vitest'
+import { lessonRoot } from '../records/folders'
+import { sysNodes } from '../records/sys'
+import { syss } from './first/sys'
+import { startTryout } from './tryout'
+
+const server = await startTryout()
+afterAll(server.close)
+const { ask, house, people } = server
+const { administrator, author, student } = people
+const { tables } = house
+house.store.whole(() => syss.forEach((row) => tables.syss.insert(row)))
+
+const titles = (rows: { Title: string }[]) => rows.map((row) => row.Title)
+const root: number = await ask(author, 'user/getusertree', { body: { id: author.ID } })
+const newFolder = async (pid: number, title: string): Promise<number> =>
+  (await ask(author, 'sys/insertsys', { body: { pid, title, vinteger: 1, deptid: 9 } })).id
+
+test('a tree of folders comes nested, with headings where they are asked for', async () => {
+  const tree = await ask(undefined, 'sys/getsyss', { body: { id: lessonRoot, dir: 1 } })
+  expect(titles(tree[0].children)).toContain('识字')
+  const spring = await newFolder(root, '春')
+  await newFolder(spring, '三月')
+  const own = await ask(author, 'sys/getsyss', { body: { id: root }, query: { other: 1 } })
+  expect(own).toMatchObject([{ ID: -1 }, { ID: 0 }, { Title: '春', Vinteger: 0, Deptid: 0, children: [{ Title: '三月' }] }])
+  expect(await ask(author, 'sys/getsyss', { body: { id: 0 } })).toMatchObject({ code: 1 })
+  expect(titles(await ask(administrator, 'sys/getsyss', { body: { id: 0 } }))).not.toContain('课程') // nobody's own tree
+})
+
+test('values of several lists come in the order of each, keys of services to administrators only', async () => {
+  const { feeKinds, shareStatuses, speechKeys } = sysNodes
+  const values = await ask(undefined, 'sys/getvaluesyss', { body: { ids: `${shareStatuses},${feeKinds}` } })
+  expect(titles(values)).toEqual(['免费', '公开', '收费', '精品', '待处理', '已同意', '已拒绝'])
+  for (const body of [{ id: speechKeys }, { ids: `${feeKinds},${speechKeys}` }]) {
+    expect(await ask(author, 'sys/getvaluesyss', { body })).toMatchObject({ code: 1 })
+    expect(await ask(author, 'sys/getvoices', { body: { ids: String(speechKeys) } })).toMatchObject({ code: 1 })
+    expect(titles(await ask(administrator, 'sys/getvaluesyss', { body }))).toContain('apiKey')
+  }
+})
+
+test('a folder that holds anything stays, and so does a root', async () => {
+  const [summer, autumn, winter] = [await newFolder(root, '夏'), await newFolder(root, '秋'), await newFolder(root, '冬')]
+  await newFolder(summer, '六月')
+  tables.lessons.insert({ classify: autumn, cid: author.ID })
+  for (const id of [summer, autumn]) {
+    expect(await ask(author, 'sys/deletesys', { body: { id } })).toEqual({ code: 1, msg: '目录不为空，不能删除！' })
+    expect(await ask(author, 'sys/deletesyss', { body: [winter, id] })).toMatchObject({ code: 1 })
+  }
+  expect(await ask(author, 'sys/deletesys', { body: { id: winter, kidid: 0 } })).toMatchObject({ code: 0 })
+  expect(
+    await ask(author, 'sys/deletesys', { body: { id: await ask(author, 'user/getusertree2', { body: { id: student.ID } }) } }),
+  ).toMatchObject({ code: 1 })
+})
+
+test('a folder moves within its tree, never into itself, and a new number takes its lessons along', async () => {
+  const [outer, other] = [await newFolder(root, '外'), await newFolder(root, '旁')]
+  const inner = await newFolder(outer, '内')
+  const move = (id0: number, pid: number) => ask(author, 'sys/updatesys', { query: { id0 }, body: { pid } })
+  expect(await move(outer, inner)).toMatchObject({ code: 1 })
+  expect(await move(inner, lessonRoot)).toMatchObject({ code: 1 })
+  expect(await move(inner, other)).toMatchObject({ code: 0 })
+
+  const lesson = tables.lessons.insert({ classify: other })
+  await ask(author, 'sys/updatesys', { query: { id0: other }, body: { id: 9000 } }) // not an author's to choose
+  expect(tables.syss.get(9000)).toBeUndefined()
+  expect(await ask(administrator, 'sys/updatesys', { query: { id0: other }, body: { id: '9000' } })).toMatchObject({ code: 0 })
+  expect([tables.lessons.get(lesson)!.Classify, tables.syss.get(inner)!.Pid]).toEqual([9000, 9000])
+})

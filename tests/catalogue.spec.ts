@@ -1,0 +1,59 @@
+import { expect, test } from './start'
+
+test('an author makes a folder, renames it and deletes it', async ({ page, signIn }) => {
+  await signIn('author')
+  const tree = page.getByRole('tree')
+  const dialog = page.getByRole('dialog')
+
+  await page.getByRole('button', { name: '新建目录' }).click()
+  await dialog.getByRole('button', { name: '确定' }).click()
+  await expect(page.getByText('请填写名称！')).toBeVisible()
+  await dialog.getByLabel('名称').fill('识字')
+  await dialog.getByRole('button', { name: '确定' }).click()
+  await tree.getByText('识字').click()
+
+  await page.getByRole('button', { name: '编辑', exact: true }).click()
+  await dialog.getByLabel('名称').fill('古诗')
+  await dialog.getByRole('button', { name: '确定' }).click()
+  await expect(tree.getByText('古诗')).toBeVisible()
+  await expect(tree.getByText('识字')).toBeHidden()
+
+  await tree.getByText('古诗').hover()
+  await page.getByRole('button', { name: '删除', exact: true }).click()
+  await page.getByRole('button', { name: '确定' }).click()
+  await expect(tree.getByText('古诗')).toBeHidden()
+})
+
+test('tab, folder, search and page of the catalogue stand in the address', async ({ page, people, signIn, post }) => {
+  const pid = await post('author', 'user/getusertree', { body: { id: people.author.ID } })
+  const { id } = await post('author', 'sys/insertsys', { body: { pid, title: '识字' } })
+  for (let i = 1; i <= 21; i++) await post('author', 'lesson/insertlesson', { body: { title: `第${i}课`, classify: id, seq: i } })
+  await post('author', 'lesson/insertlesson', { body: { title: '春天', classify: id } })
+
+  await signIn('author')
+  const tiles = page.locator('.tile .title')
+  await page.getByRole('tree').getByText('识字').click()
+  await page.getByLabel('查询条件').fill('课')
+  await page.getByRole('button', { name: '搜索' }).click()
+  await expect(tiles).toHaveCount(20)
+  await page.getByRole('button', { name: '下一页' }).click()
+  await expect(tiles).toHaveText(['第21课'])
+
+  await page.reload()
+  await expect(tiles).toHaveText(['第21课'])
+  await expect(page.getByLabel('查询条件')).toHaveValue('课')
+  await expect(page.getByRole('treeitem', { name: '识字' })).toHaveClass(/is-current/)
+})
+
+test('a lesson of the platform becomes a favourite, once', async ({ page, signIn, post }) => {
+  await post('administrator', 'lesson/insertlesson', { body: { title: '春天来了', classify: 10, feeid: 1 } })
+  await signIn('author', '/#/homeuser?activename=fifth')
+  for (let time = 0; time < 2; time++) {
+    await page.getByRole('button', { name: '春天来了' }).click()
+    await page.getByRole('button', { name: '收藏', exact: true }).click()
+    await page.getByRole('dialog').getByText('未分类').click()
+    await expect(page.getByText('选择成功！')).toHaveCount(time + 1)
+  }
+  await page.getByRole('button', { name: '收藏课程' }).click()
+  await expect(page.locator('.tile .title')).toHaveText(['春天来了'])
+})

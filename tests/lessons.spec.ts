@@ -1,0 +1,213 @@
+import type { Page } from '@playwright/test'
+import type { Lesson } from '../records/lesson'
+import { expect, test as base } from './start'
+
+/** `fill` makes a folder of the author's with as many lessons as a test wants, ordered 10, 20, 30. */
+const test = base.extend<{ fill(count: number, more?: object): Promise<{ folder: number; ids: number[] }> }>({
+  fill: ({ post, people }, use) =>
+    use(async (count, more) => {
+      const root = await post('author', 'user/getusertree', { body: { id: people.author.ID } })
+      const { id: folder } = await post('author', 'sys/insertsys', { body: { pid: root, title: '识字' } })
+      const ids: number[] = []
+      for (let i = 1; i <= count; i++) {
+        const body = { title: `第${i}课`, classify: folder, seq: 10 * i, ...more }
+        ids.push((await post('author', 'lesson/insertlesson', { body })).id)
+      }
+      return { folder, ids }
+    }),
+})
+
+const click = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+const tick = (page: Page, id: number) => page.getByLabel(`选择 ${id}`, { exact: true }).click()
+
+/** Bodies of the writes that a page sends. */
+function watchWrites(page: Page, endpoint: string) {
+  const bodies: Record<string, unknown>[] = []
+  page.on('request', (request) => {
+    if (request.url().includes(endpoint))
+      bodies.push({ ...Object.fromEntries(new URL(request.url()).searchParams), ...request.postDataJSON() })
+  })
+  return bodies
+}
+
+test('a new lesson stands behind the one ticked, in the folder chosen', async ({ page, signIn, people, fill }) => {
+  const { folder, ids } = await fill(3)
+  await signIn('author', `/#/lessonmgmt?cid=${people.author.ID}`)
+  const made = watchWrites(page, 'lesson/insertlesson')
+  await click(page, '新建')
+  await expect(page.getByText('请选择一个目录！')).toBeVisible()
+
+  await page.locator('.el-tree').getByText('识字').click()
+  await tick(page, ids[1]!)
+  await click(page, '新建')
+  await click(page, '确定')
+  await expect(page.getByText('请填写标题！')).toBeVisible()
+  await page.getByRole('dialog').getByLabel('标题', { exact: true }).fill('甲')
+  await click(page, '确定')
+  await expect(page.getByRole('cell', { name: '甲' })).toBeVisible()
+  expect(made).toEqual([
+    expect.objectContaining({
+      title: '甲',
+      classify: folder,
+      seq: 25,
+      type: 2,
+      quo: 0,
+      agefrom: 2,
+      ageto: 10,
+      ptid: '9',
+      atid: '3',
+    }),
+  ])
+})
+
+test('lessons are edited one after another; one is skipped', async ({ page, signIn, people, fill }) => {
+  const { ids } = await fill(3)
+  await signIn('author', `/#/lessonmgmt?cid=${people.author.ID}`)
+  for (const id of ids) await tick(page, id)
+  const saved = watchWrites(page, 'lesson/updatelesson')
+  const loads = watchWrites(page, 'lesson/getlessons')
+
+  await page.locator('footer').getByRole('button', { name: '编辑', exact: true }).click()
+  const title = page.getByRole('dialog').getByLabel('标题', { exact: true })
+  for (const [lesson, answer] of [
+    ['第1课', '确定'],
+    ['第2课', '取消'],
+    ['第3课', '确定'],
+  ] as const) {
+    await expect(title).toHaveValue(lesson)
+    await click(page, answer)
+  }
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await expect(page.locator('tr.ticked')).toHaveCount(0)
+  expect(saved.map(({ id }) => id)).toEqual([ids[0], ids[2]])
+  expect(loads).toHaveLength(1)
+})
+
+test('a refused save keeps what was typed', async ({ page, signIn, people, post, fill }) => {
+  const { ids } = await fill(1)
+  await signIn('author', `/#/lessonmgmt?cid=${people.author.ID}`)
+  await tick(page, ids[0]!)
+  await page.locator('footer').getByRole('button', { name: '编辑', exact: true }).click()
+  const title = page.getByRole('dialog').getByLabel('标题', { exact: true })
+  await title.fill('乙')
+  await post('author', 'lesson/deletelessons', { body: ids })
+  await click(page, '确定')
+  await expect(page.getByText('更新失败！')).toBeVisible()
+  await expect(title).toHaveValue('乙')
+})
+
+test('an administrator gives many lessons the same settings, and each keeps its own', async ({ page, signIn, post, fill }) => {
+  const { ids } = await fill(2)
+  await signIn('administrator', '/#/lessonmgmt')
+  for (const id of ids) await tick(page, id)
+  const saved = watchWrites(page, 'lesson/updatelesson')
+  await choose(page, '批量', '批量编辑')
+  await page.getByText('横屏').click()
+  await click(page, '批量更新')
+  await expect(page.getByRole('dialog')).toBeHidden()
+  expect(saved).toHaveLength(2)
+  for (const own of ['title', 'classify', 'seq', 'content']) expect(saved[0]).not.toHaveProperty(own)
+  const lessons: Lesson[] = await post('administrator', 'lesson/getlessons', { body: {} })
+  expect(lessons.map(({ Title, Seq, Orient }) => [Title, Seq, Orient])).toEqual([
+    ['第1课', 10, 1],
+    ['第2课', 20, 1],
+  ])
+})
+
+test('the folder, the page and its size are found again', async ({ page, signIn, people, fill }) => {
+  await fill(12)
+  await signIn('author', `/#/lessonmgmt?cid=${people.author.ID}&lpagesize=10`)
+  await page.locator('.el-tree').getByText('识字').click()
+  await page.getByRole('button', { name: '第 2 页' }).or(page.locator('.el-pager').getByText('2')).first().click()
+  await expect(page.getByRole('row')).toHaveCount(3)
+  await page.reload()
+  await expect(page.getByRole('heading')).toHaveText('课程管理：识字')
+  await expect(page.getByRole('cell', { name: '第12课' })).toBeVisible()
+  await expect(page.getByRole('row')).toHaveCount(3)
+})
+
+/** A document of so many pages, each 400 × 200 points. */
+function pdf(pages: number) {
+  const numbers = Array.from({ length: pages }, (_, i) => i + 3)
+  const sheets = numbers.map((n) => `${n} 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 200]>>endobj\n`).join('')
+  const kids = numbers.map((n) => `${n} 0 R`).join(' ')
+  const text = `%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n2 0 obj<</Type/Pages/Kids[${kids}]/Count ${pages}>>endobj\n${sheets}trailer<</Root 1 0 R>>`
+  return { name: '故事.PDF', mimeType: 'application/pdf', buffer: Buffer.from(text) }
+}
+
+/** Chooses from a menu. */
+async function choose(page: Page, menu: string, command: string) {
+  await click(page, menu)
+  await page.getByRole('menuitem', { name: command, exact: true }).click()
+}
+
+test('a document becomes lessons, which travel to another folder as a file', async ({
+  page,
+  signIn,
+  people,
+  post,
+  fill,
+  server,
+}) => {
+  const { folder } = await fill(0)
+  const root = await post('author', 'user/getusertree', { body: { id: people.author.ID } })
+  const { id: other } = await post('author', 'sys/insertsys', { body: { pid: root, title: '古诗' } })
+  const lessonsIn = async (classify: number) => {
+    const rows: Lesson[] = await post('author', 'lesson/getlessons', { body: { classify } })
+    return Promise.all(rows.map(({ ID }): Promise<Lesson> => post('author', 'lesson/getlesson', { body: { id: ID } })))
+  }
+  await signIn('author', `/#/lessonmgmt?cid=${people.author.ID}&treeid=${folder}`)
+  await choose(page, '文件', '从PDF文件新建')
+  const range = async (row: number, title: string, from: number, to: number) => {
+    await page.getByPlaceholder('标题').last().fill(title)
+    await page.getByPlaceholder('开始页码').nth(row).fill(String(from))
+    await page.getByPlaceholder('结束页码').nth(row).fill(String(to))
+  }
+  await range(0, '甲', 5, 3)
+  await click(page, '上传PDF文件')
+  await expect(page.getByText('开始页码不能大于结束页码！')).toBeVisible()
+  await range(0, '甲', 1, 10)
+  await click(page, '添加')
+  await range(1, '乙', 9, 10)
+  const document = page.waitForEvent('filechooser')
+  await click(page, '上传PDF文件')
+  await (await document).setFiles(pdf(10))
+  await expect(page.getByRole('cell', { name: '乙' })).toBeVisible()
+  const made = await lessonsIn(folder)
+  expect(made.map(({ Title, itemvs }) => [Title, itemvs!.length])).toEqual([
+    ['甲', 10],
+    ['乙', 2],
+  ])
+
+  await page.getByLabel('全选').click()
+  const saved = page.waitForEvent('download')
+  await choose(page, '文件', '下载')
+  await click(page, '不下载链接图片')
+  await click(page, '不下载学习记录')
+  await click(page, '确定')
+  const file = await saved
+  expect(file.suggestedFilename()).toBe(`课件文件：甲 等（${made.map(({ ID }) => ID).join()}）.vorn`)
+
+  await page.locator('.el-tree').getByText('古诗').click()
+  const chooser = page.waitForEvent('filechooser')
+  await choose(page, '文件', '上传')
+  const path = test.info().outputPath('lessons.vorn')
+  await file.saveAs(path)
+  await (await chooser).setFiles(path)
+  await expect(page.getByRole('cell', { name: '乙' })).toBeVisible()
+
+  const pictures = async (lessons: Lesson[]) => {
+    const shown = lessons.flatMap(({ itemvs }) =>
+      itemvs!.flatMap((item) => item.itemvstatics!.map(({ Picfilename }) => Picfilename)),
+    )
+    return Promise.all(shown.map(async (location) => Buffer.from(await (await fetch(new URL(location, server))).arrayBuffer())))
+  }
+  const taken = await lessonsIn(other)
+  expect(taken.map(({ Title, itemvs }) => [Title, itemvs!.length])).toEqual(
+    made.map(({ Title, itemvs }) => [Title, itemvs!.length]),
+  )
+  expect(taken.every(({ ID }) => made.every((lesson) => lesson.ID !== ID))).toBe(true)
+  const [before, after] = [await pictures(made), await pictures(taken)]
+  expect(before).toHaveLength(12)
+  expect(after).toEqual(before)
+})
