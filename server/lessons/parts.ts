@@ -62,17 +62,14 @@ export const pictureFields = (slot: string) => ({
   Height: `Picheight${slot}`,
 })
 
-/** Where a new record's fields come from. */
-type Source = (field: string) => unknown
-
-/** The record of a picture slot. What the slot shows may be given, its files by their names; a new slot is empty. */
-function newPicture(house: House, user: Asker, slot: string, given: Source) {
-  const Linkid = given(`Piclinkid${slot}`)
-  const file = Object.entries(pictureFields(slot)).map(([field, shown]) => [field, given(shown)])
+/** The record of a picture slot. It may show what the slot of another record shows, and is empty otherwise. */
+function newPicture(house: House, user: Asker, slot: string, like: Fields) {
+  const Linkid = like[`Piclinkid${slot}`]
+  const file = Object.entries(pictureFields(slot)).map(([field, shown]) => [field, like[shown]])
   return insert(house, house.tables.pictures, {
     ...(Linkid ? { Linkid } : Object.fromEntries(file)),
     Tid: user.Role === 1 ? pictureFolders.syslspictreeID : pictureFolders.perlspictreeID,
-    Title: given(`Pictitle${slot}`),
+    Title: like[`Pictitle${slot}`],
     Cid: user.ID,
     Cdate: now(),
   })
@@ -89,8 +86,7 @@ const newAudio = (house: House, user: Asker, fields: Fields) =>
 
 /** A new lesson. What the fields leave open may come from a lesson `like` it. */
 export function newLesson(house: House, user: Asker, fields: Fields, like: Fields = house.tables.lessons.blank) {
-  const given: Source = (field) => fields[field] ?? like[field]
-  const pictures = { Picid0: newPicture(house, user, '0', given), Picid1: newPicture(house, user, '1', given) }
+  const pictures = { Picid0: newPicture(house, user, '0', like), Picid1: newPicture(house, user, '1', like) }
   return insert(house, house.tables.lessons, { ...fields, ...pictures, Cid: user.ID, Cdate: now() }, like)
 }
 
@@ -108,9 +104,8 @@ export function newItem(
   like: Fields = fields.Pid ? newElement : newPage,
   voices: ReadonlyMap<number, number> = new Map(),
 ) {
-  const given: Source = (field) => fields[field] ?? like[field]
   const sound = (slot: '' | '0') => {
-    const Alterid = newAudio(house, user, { Txt: given(`Autxt${slot}`), Filename: given(`Aufilename${slot}`) })
+    const Alterid = newAudio(house, user, { Txt: like[`Autxt${slot}`], Filename: like[`Aufilename${slot}`] })
     for (const variant of (like.audios ?? []) as Audio[]) {
       const Lessonaudioid = voices.get(variant.Lessonaudioid)
       if (Lessonaudioid && variant.Alterid === like[`Auid${slot}`])
@@ -118,16 +113,15 @@ export function newItem(
     }
     return Alterid
   }
-  const subtitles = given('Vtfilename')
   const own = {
     ...fields,
     Cid: user.ID,
     Cdate: now(),
-    Picid: newPicture(house, user, '', given),
-    Picid1: newPicture(house, user, '1', given),
+    Picid: newPicture(house, user, '', like),
+    Picid1: newPicture(house, user, '1', like),
     Auid: sound(''),
     Auid0: sound('0'),
-    Vtid: subtitles ? newPicture(house, user, '', (field) => (field === 'Picfilename' ? subtitles : undefined)) : 0,
+    Vtid: like.Vtfilename ? newPicture(house, user, '', { Picfilename: like.Vtfilename }) : 0,
   }
   return insert(house, house.tables.items, own, like)
 }
