@@ -46,7 +46,6 @@ const page = (Type: number, Title: string, picture: string, parts: Part[], more:
 /** A line that is read aloud; it turns green and grows a little while it is its turn. */
 const line = (Title: string, Left0: number, Top0: number, size = 4.6): Part => ({
   Title,
-  Static: uses.dynamic,
   Left0,
   Top0,
   Width0: 90 - Left0,
@@ -67,7 +66,6 @@ const card = (Title: string, picture1: string, says: string, column: number, row
     Title,
     picture1,
     says,
-    Static: uses.dynamic,
     Txtpic: 2,
     Hideorig: 0,
     Textalign: 'center',
@@ -112,7 +110,6 @@ const sentence = (Title: string, Content: string, says: string, says0: string, r
   Content,
   says,
   says0,
-  Static: uses.dynamic,
   Left0: 31,
   Top0: 8.9 + 15 * row,
   Width0: 53,
