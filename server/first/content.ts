@@ -161,6 +161,7 @@ const spring: Sample = {
   Type: lessonTypes.combined,
   folder: '课文',
   cover: 'cover-spring',
+  Orient: 1,
   Content: '读一读春天，认几个字，再去找星星。',
   parts: [
     page(pageTypes.reading, '春天来了', 'spring1', [
@@ -272,6 +273,7 @@ const sea: Sample = {
   Type: lessonTypes.pages,
   folder: '绘本',
   cover: 'cover-sea',
+  Orient: 1,
   Content: '小鱼去找大海，问了好多朋友。',
   parts: [
     page(pageTypes.reading, '小鱼和大海', 'sea1', [line('小鱼和大海', 8, 6, 8), line('小鱼想去看大海。', 8, 19)]),
@@ -345,6 +347,7 @@ const counting: Sample = {
   Quo: 1,
   Col1: 1,
   Fsize1: 5,
+  Fsize5: 7,
   parts: [
     count('一只手有【?】个手指。', '5', '一只手有几个手指？', '一只手有五个手指。'),
     count('小兔有【?】只耳朵。', '2', '小兔有几只耳朵？', '小兔有两只耳朵。'),
@@ -426,6 +429,7 @@ const pairs: Sample = {
   Fsize1: 7,
   Fsize3: 7,
   Fsize4: 5.5,
+  Fsize5: 16,
   parts: [
     opposites('什么和什么相反？', ['大对小', '多对少', '高对低', '快对慢', '长对短']),
     opposites('在哪里？', ['上对下', '左对右', '前对后', '里对外', '远对近']),
