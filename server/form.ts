@@ -9,7 +9,7 @@ import type { Upload } from './endpoint'
 /** The largest file that a request may bring, in bytes: administrators send films, everybody else lesson files. */
 const fileLimit = (role: number) => (role === 1 ? 4 * 2 ** 30 : 100 * 2 ** 20)
 
-const placeOf = ({ folder }: House) => join(folder, 'uploads')
+const placeOf = ({ folder }: House) => join(folder, 'work')
 
 /** What an earlier run of the server was killed over. */
 export const clearUploads = (house: House) => rmSync(placeOf(house), { recursive: true, force: true })
