@@ -145,6 +145,21 @@ test('styles go from one page to those ticked', async ({ page, signIn, make, ite
   ])
 })
 
+test("the lesson's styles are saved beside a page that is being written", async ({ page, signIn, post, make }) => {
+  const { lid } = await make(2, 1)
+  await signIn('author', `/#/itemmgmt?lid=${lid}`)
+  await editRow(page, '春1')
+  await field(page, '页面').fill('夏')
+  await page.getByRole('tab', { name: '课程字号' }).click()
+  await page.getByText('横屏').click()
+  await click(page, '确定')
+  await expect(page.getByText('更新成功！')).toBeVisible()
+  expect(await post('author', 'lesson/getlesson', { body: { id: lid } })).toMatchObject({ Orient: 1, itemvs: [{ Title: '春1' }] })
+  await expect(field(page, '页面')).toHaveValue('夏')
+  await click(page, '确定')
+  await expect(page.getByRole('cell', { name: '夏' })).toBeVisible()
+})
+
 test('from a lesson to its pages and back to where it stands', async ({ page, signIn, people, make, itemsOf }) => {
   const { folder, lid } = await make(2, 2)
   await signIn('author', `/#/lessonmgmt?cid=${people.author.ID}&treeid=${folder}&lpagesize=10`)
