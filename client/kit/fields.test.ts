@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { readColour, writeColour } from './colour'
-import { sortRows } from './columns'
 import { digits } from './fields'
+import { sortRows } from './order'
 
 vi.mock('../core/rootWindow', () => ({}))
 const { turned } = await import('./swipe')

@@ -191,6 +191,16 @@ test('elements are numbered by kind, or by where they stand', async () => {
   expect(seqs()).toEqual([30, 30, 20, 10])
 })
 
+test('a style reaches the elements that are as right or wrong as its own', async () => {
+  const sizes = () => items.where({ Pid: made.page }, 'ID').map(({ Fsize0, Correct }) => [Fsize0, Correct])
+  const style = { pid: made.page, lid: made.lesson, correct: 1, fsize0: 7 }
+  await ask(author, 'lesson/updateitemall', { query: { ids: String(made.page) }, body: style })
+  expect(sizes()).toEqual([
+    [7, 1],
+    [5, 2],
+  ])
+})
+
 test('answers are made from questions, and wrong ones from the answers of others', async () => {
   const questions: number[] = []
   for (const title of ['猫', '狗', '鱼'])
