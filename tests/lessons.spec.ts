@@ -97,7 +97,7 @@ test('a refused save keeps what was typed', async ({ page, signIn, people, post,
 })
 
 test('an administrator gives many lessons the same settings, and each keeps its own', async ({ page, signIn, post, fill }) => {
-  const { ids } = await fill(2)
+  const { folder, ids } = await fill(2)
   await signIn('administrator', '/#/lessonmgmt')
   for (const id of ids) await tick(page, id)
   const saved = watchWrites(page, 'lesson/updatelesson')
@@ -107,22 +107,25 @@ test('an administrator gives many lessons the same settings, and each keeps its 
   await expect(page.getByRole('dialog')).toBeHidden()
   expect(saved).toHaveLength(2)
   for (const own of ['title', 'classify', 'seq', 'content']) expect(saved[0]).not.toHaveProperty(own)
-  const lessons: Lesson[] = await post('administrator', 'lesson/getlessons', { body: {} })
+  const lessons: Lesson[] = await post('administrator', 'lesson/getlessons', { body: { classify: folder } })
   expect(lessons.map(({ Title, Seq, Orient }) => [Title, Seq, Orient])).toEqual([
     ['第1课', 10, 1],
     ['第2课', 20, 1],
   ])
 })
 
-test('the folder, the page and its size are found again', async ({ page, signIn, people, fill }) => {
+test('the way back from a lesson finds the folder, the page and its size again', async ({ page, signIn, people, fill }) => {
   await fill(12)
   await signIn('author', `/#/lessonmgmt?cid=${people.author.ID}&lpagesize=10`)
   await page.locator('.el-tree').getByText('识字').click()
-  await page.getByRole('button', { name: '第 2 页' }).or(page.locator('.el-pager').getByText('2')).first().click()
-  await expect(page.getByRole('row')).toHaveCount(3)
-  await page.reload()
+  await page.locator('.el-pager').getByText('2').click()
+  const last = page.getByRole('row', { name: '第12课' })
+  await last.getByRole('button', { name: '编辑' }).click()
+  await click(page, '内容')
+  await expect(page.getByRole('heading')).toHaveText('课程：第12课')
+  await page.locator('footer').getByRole('button', { name: '返回' }).click()
   await expect(page.getByRole('heading')).toHaveText('课程管理：识字')
-  await expect(page.getByRole('cell', { name: '第12课' })).toBeVisible()
+  await expect(last).toBeVisible()
   await expect(page.getByRole('row')).toHaveCount(3)
 })
 
