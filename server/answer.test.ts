@@ -55,7 +55,7 @@ test('files of a form wait in a folder that is gone after the answer', async () 
   const reply = await (await fetch(`${address}/thing/echo`, { method: 'POST', headers, body: data })).json()
   expect(reply).toMatchObject({ user: ID, body: { tid: '5', ids: ['1', '2'] } })
   expect(reply.files).toEqual([{ field: 'file', name: expect.stringMatching(/春\.txt$/), size: 3, content: '春' }])
-  expect(readdirSync(join(house.folder, 'uploads'))).toEqual([])
+  expect(readdirSync(join(house.folder, 'work'))).toEqual([])
 })
 
 test('tens of megabytes are taken from members, and refused unread from guests', async () => {

@@ -18,8 +18,6 @@ export interface AnswerQuestion {
   choices?: readonly string[]
   /** a choice can be taken back */
   clearable?: boolean
-  /** the blank stands low on the screen: the keyboard keeps to the top */
-  high?: boolean
 }
 
 /** An answer that is a number is typed on the number pad. */

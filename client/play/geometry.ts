@@ -24,6 +24,8 @@ export function panePixels({ width, height, width0, scrollWidth }: Pane) {
     vw2px: (t: number) => round((t * width) / 100),
     /** percent of the page's width: boxes, font sizes and heights of elements */
     vw2px2: (t: number) => round((t * (width - scrollWidth)) / 100),
+    /** the same for letters and lines, which break at the same places on every screen only when nothing is rounded */
+    letter2px: (t: number) => twoDecimals((t * (width - scrollWidth)) / 100),
     /** percent of the pane's height */
     vh2px: (t: number) => round((t * height) / 100),
     /** the same for the picture that is drawn on a page, whatever the pane */

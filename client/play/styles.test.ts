@@ -38,7 +38,7 @@ test('a strip repeats tiles as wide as the letters', () => {
 
 test('a text takes the nearest font that is set, an outline, and its colour once read', () => {
   const at = { lesson: { ...book, Ffamily: 'Song' }, page: { ...page, Ffamily: 'Kai', Fcolor40: 'green' }, ulOffset: 5 }
-  expect(textStyle(view, element, 0, at)).toMatchObject({ fontFamily: 'Kai', fontSize: '95px', color: '#000000' })
+  expect(textStyle(view, element, 0, at)).toMatchObject({ fontFamily: 'Kai', fontSize: '94.95px', color: '#000000' })
   expect(textStyle(view, element, 0, at).textShadow).toContain('5px 0 5px #FFFFFF')
   expect(textStyle(view, element, 0, { ...at, read: true }).color).toBe('green')
   expect(textStyle(view, element, 1, { ...at, read: true }).color).toBe('#880000')

@@ -116,7 +116,7 @@ export interface TextContext {
 
 /** The text of a face. It grows downwards with its lines, whatever the box's height. */
 export function textStyle({ pane, scale, panX, panY }: View, element: Item0, face: Face, at: TextContext): Style {
-  const { vw2px2 } = panePixels(pane)
+  const { vw2px2, letter2px } = panePixels(pane)
   const size = face ? element.Fsize1 : element.Fsize0
   const done = at.read && !face && element.Static <= 1 ? element.Fcolor40 || at.page.Fcolor40 : ''
   return {
@@ -124,9 +124,10 @@ export function textStyle({ pane, scale, panX, panY }: View, element: Item0, fac
     boxSizing: 'content-box',
     left: `${-element.Txtbwidth + panX}px`,
     top: `${-element.Txtbwidth + panY}px`,
-    width: `${scale * vw2px2(face ? element.Width1 : element.Width0)}px`,
+    // A line that just fits must fit wherever its letters end.
+    width: `${scale * letter2px(face ? element.Width1 : element.Width0) + 0.5}px`,
     fontFamily: familyOf(element.Ffamily, at.page.Ffamily, at.lesson.Ffamily),
-    fontSize: `${scale * vw2px2(size)}px`,
+    fontSize: `${scale * letter2px(size)}px`,
     color: done || (face ? element.Fcolor1 : element.Fcolor0) || undefined,
     whiteSpace: Number(element.Whitespace) === 0 ? 'nowrap' : undefined,
     letterSpacing: `${element.Lspacing}em`,

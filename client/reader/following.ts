@@ -2,6 +2,7 @@ import type { Item0 } from '../../records/item0'
 import { playEffect, speak } from '../play/narration'
 import { type Task, useTask, wait } from '../play/task'
 import { common } from '../core/common'
+import { isActive, linkOf } from './links'
 import type { Reader } from './parts'
 import { reading } from './reading'
 
@@ -20,11 +21,11 @@ export function following(reader: Reader, main: Task) {
       if (speaking && !automatic && state.staticID === element.ID) main.stop()
       else if (!speaking || !automatic) speakStatic(element)
     }
-    const link = element.Link.trim()
-    if (/^\d+$/.test(link)) {
-      const page = Math.min(Math.max(1, Number(link)), state.total)
-      if (page !== state.currentPage) reader.handleCurrentChange(page)
-    } else if (link) reader.openLink(link, element.Title)
+    const link = linkOf(element)
+    if (!link) return
+    if ('address' in link) return reader.openLink(link.address, element.Title)
+    const page = Math.min(Math.max(1, link.page), state.total)
+    if (page !== state.currentPage) reader.handleCurrentChange(page)
   }
 
   function speakStatic(element: Item0) {
@@ -35,7 +36,7 @@ export function following(reader: Reader, main: Task) {
   }
 
   function follow(element: Item0) {
-    if (element.Link || element.Aufilename) clickLink(element, true)
+    if (isActive(element)) clickLink(element, true)
     playEffect(element.Aufilename0)
   }
 
@@ -63,6 +64,7 @@ export function following(reader: Reader, main: Task) {
   /** Medals act once, when the number of stars is just theirs. */
   function startMedals() {
     const { itemvmedals = [] } = state.runItem!
+    if (!itemvmedals.length) return
     medalClock.begin(async (signal) => {
       for (state.medalEffect = 0; ; state.medalEffect++) await wait(2, signal)
     })

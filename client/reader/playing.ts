@@ -5,6 +5,7 @@ import { hush, playEffect, speak } from '../play/narration'
 import { type Task, wait } from '../play/task'
 import { asksAnswer, isSettled, readable } from './answers'
 import { turnLinked } from './linkedPanes'
+import { linkOf } from './links'
 import type { Reader } from './parts'
 import { reading } from './reading'
 
@@ -38,7 +39,7 @@ export function playing(reader: Reader, task: Task) {
     if (verdict === 'refused') return
     if (page.Type === pageTypes.reading) state.effectID = element.ID
     reader.showElement(element)
-    if (page.Type === pageTypes.free && element.Link) return reader.clickLink(element)
+    if (page.Type === pageTypes.free && linkOf(element)) return reader.clickLink(element)
     if (verdict === 'read') return say(element, signal, silent)
     common.stay = 1
     await Promise.all([say(element, signal, silent), reader.answer(element, signal)])

@@ -1,0 +1,215 @@
+import type { Page } from '@playwright/test'
+import type { Lesson } from '../records/lesson'
+import { pageTypes } from '../records/item'
+import { uses } from '../records/item0'
+import { effects, element, make, page as sheet, picture, sound } from './reader/lessons'
+import { takeClock } from './reader/player'
+import { expect, test as base } from './start'
+
+const speaking = { Aufilecontent: sound(0.1) }
+const read = (Title: string, more = {}) => element({ Title, Staytime: 1, Pointspeed: 0, ...speaking, ...more })
+const star = () => element({ Title: '⭐', Static: uses.star, Star: 1 })
+
+interface Fixtures {
+  /** makes a lesson and opens it as its author; its clock stands still until the test moves it */
+  open(lesson: Partial<Lesson>): Promise<Awaited<ReturnType<typeof takeClock>> & { lid: number }>
+}
+const test = base.extend<Fixtures>({
+  open: ({ page, post, signIn }, use) =>
+    use(async (lesson) => {
+      const lid = await make(post, lesson)
+      const clock = await takeClock(page, await post('author', 'lesson/getlesson', { body: { id: lid } }))
+      await signIn('author', `/#/showlessonread?lid=${lid}&from=userlesson`)
+      await clock.stop()
+      return { ...clock, lid }
+    }),
+})
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+const mark = (page: Page, name: '对' | '错') => page.getByRole('img', { name })
+
+/** One finger, from one point to another. */
+async function swipe(page: Page, from: [number, number], to: [number, number]) {
+  const finger = await page.context().newCDPSession(page)
+  const touch = (type: string, ...points: [number, number][]) =>
+    finger.send('Input.dispatchTouchEvent' as never, { type, touchPoints: points.map(([x, y]) => ({ x, y })) } as never)
+  await touch('touchStart', from)
+  await touch('touchMove', to)
+  await touch('touchEnd')
+}
+
+test('a page is read in its order and at its times, and turns; once stopped, nothing sounds or turns', async ({
+  page,
+  post,
+  open,
+}) => {
+  const { run, heard } = await open({
+    ...(await effects(post)),
+    itemvs: [
+      sheet({ Title: '第一页', Staytime1: 2, Staytime: 3, ...speaking, elements: [read('小草绿了'), read('花儿开了')] }),
+      sheet({ Title: '第二页', Staytime1: 2, ...speaking, elements: [read('小鸟')] }),
+    ],
+  })
+  await button(page, '播放').click()
+  const spoken = page.locator('.spoken')
+  await run(3.4)
+  await expect(spoken).toHaveText('草')
+  await run(0.4)
+  await expect(spoken).toHaveText('了')
+  await run(8)
+  expect(await heard()).toEqual([
+    [0, '第一页'],
+    [3, '小草绿了'],
+    [5, '花儿开了'],
+    [10, '翻页'],
+    [10, '第二页'],
+  ])
+
+  await button(page, '暂停').click()
+  await run(30)
+  expect(await heard()).toHaveLength(5)
+  await expect(page.getByText('小鸟')).toBeVisible()
+})
+
+test('a wrong choice forfeits the star of its page alone, and only what was earned is saved', async ({
+  page,
+  post,
+  people,
+  open,
+}) => {
+  const choice = (Title: string) =>
+    sheet({
+      Title,
+      Type: pageTypes.choice,
+      ...speaking,
+      elements: [read('花', { Correct: 1 }), read('草', { Correct: 0 }), star()],
+    })
+  const { run, lid } = await open({ ...(await effects(post)), itemvs: [choice('第一题'), choice('第二题')] })
+  await page.getByText('草').click()
+  await expect(mark(page, '错')).toBeVisible()
+  await page.getByText('花').click()
+  await expect(mark(page, '对')).toBeVisible()
+  await expect(page.getByText('⭐')).toBeHidden()
+
+  await button(page, '下一页').click()
+  await run(1)
+  await page.getByText('花').click()
+  await expect(page.getByText('⭐')).toBeVisible()
+
+  await button(page, '保存成绩').click()
+  await run(1)
+  await page.getByLabel('记录标题').fill('甲')
+  await button(page, '确定').click()
+  await expect(page.getByText('成绩保存成功！')).toBeVisible()
+  const lesson: Lesson = await post('author', 'lesson/getlesson', { body: { id: lid } })
+  const [saved] = await post('author', 'lesson/getresults', { body: { userid: people.author.ID, lessonid: lid } })
+  expect(JSON.parse(saved.Result).stars).toEqual([lesson.itemvs![1]!.ID])
+})
+
+test('a number is answered on the wide pad while reading waits, wrong first and then right', async ({ page, post, open }) => {
+  const { run, heard } = await open({
+    ...(await effects(post)),
+    itemvs: [
+      sheet({ Title: '第一页', ...speaking, elements: [read('【?】只小鸟', { Content: '12' }), read('飞走了')] }),
+      sheet({}),
+    ],
+  })
+  await button(page, '播放').click()
+  await run(3)
+  const pad = page.getByRole('dialog', { name: '请输入数字' })
+  for (const [typed, verdict] of [
+    ['13', '错'],
+    ['12', '对'],
+  ] as const) {
+    expect((await pad.boundingBox())!.width).toBeGreaterThan(700)
+    await run(20)
+    for (const digit of typed) await pad.getByRole('button', { name: digit, exact: true }).click()
+    await pad.getByRole('button', { name: '确定' }).click()
+    await run(2)
+    await expect(mark(page, verdict)).toBeVisible()
+    await expect(page.getByText(`${typed}只小鸟`)).toBeVisible()
+    if (verdict === '错') await page.getByText('13只小鸟').click()
+    await run(1)
+  }
+  expect((await heard()).map(([, name]) => name)).toEqual(['第一页', '【?】只小鸟', '错', '【?】只小鸟', '对'])
+
+  // What is answered is not asked again.
+  await button(page, '播放').click()
+  await run(1)
+  expect((await heard()).at(-1)![1]).toBe('飞走了')
+})
+
+test('saving under another name leaves the record alone that the lesson was opened with', async ({
+  page,
+  post,
+  people,
+  signIn,
+}) => {
+  const lid = await make(post, { itemvs: [sheet({ Title: '第一页' })] })
+  await signIn('author', `/#/showlessonread?lid=${lid}`)
+  const saveAs = async (name?: string) => {
+    await button(page, '保存成绩').click()
+    if (name) await page.getByLabel('记录标题').fill(name)
+    await button(page, '确定').click()
+    await expect(page.getByRole('dialog')).toBeHidden()
+  }
+  const results = () => post('author', 'lesson/getresults', { body: { userid: people.author.ID, lessonid: lid } })
+  await saveAs('甲')
+  const [first] = await results()
+  await saveAs('乙')
+  await saveAs()
+  const [second, unchanged, ...more] = await results()
+  expect([second.Title, unchanged, more]).toEqual(['乙', first, []])
+})
+
+test('a file that is missing holds nothing up', async ({ page, post, signIn }) => {
+  const elements = Array.from({ length: 25 }, (_, i) =>
+    element({ Title: `${i}`, Txtpic: 1, Picfilecontent: picture(`${i}`), Left0: 20 * (i % 5) }),
+  )
+  const lid = await make(post, { itemvs: [sheet({ Title: '第一页', elements })] })
+  // The first file never arrives, and the others only once the dialog has been seen.
+  let seen = () => {}
+  const dialog = new Promise<void>((resolve) => (seen = resolve))
+  let missing = ''
+  await page.route('**/Pictures/**', async (route) => {
+    const url = route.request().url()
+    missing ||= url
+    await dialog
+    await (url === missing ? route.fulfill({ status: 404 }) : route.continue())
+  })
+  await signIn('author', `/#/showlessonread?lid=${lid}`)
+  await expect(page.getByRole('progressbar')).toBeVisible()
+  seen()
+  await expect(page.getByRole('progressbar')).toBeHidden()
+  await button(page, '播放').click()
+  await expect(button(page, '暂停')).toBeVisible()
+})
+
+test('a page looks the same on every screen, and turns by finger, key and number', async ({ page, post, signIn }) => {
+  const words = read('小草绿了，花儿开了，小鸟唱起歌来。', { Width0: 40, Fsize0: 4.3 })
+  const pages = [words, read('第二页'), read('第三页'), read('第四页')].map((each) => sheet({ elements: [each] }))
+  await signIn('author', `/#/showlessonread?lid=${await make(post, { itemvs: pages })}`)
+  const text = page.getByText('小草绿了')
+  const shapes = []
+  for (const [width, height] of [
+    [390, 844],
+    [820, 1180],
+    [1280, 800],
+  ] as const) {
+    await page.setViewportSize({ width, height })
+    await expect(async () => expect((await page.locator('.page').boundingBox())!.width).toBe(width - 21)).toPass()
+    const box = (await text.boundingBox())!
+    shapes.push([box.x - 10, box.width, box.height].map((pixels) => Math.round((100 * pixels) / (width - 21))))
+  }
+  expect(shapes[1]).toEqual(shapes[0])
+  expect(shapes[2]).toEqual(shapes[0])
+
+  await page.keyboard.press('PageDown')
+  await expect(page.getByText('第二页')).toBeVisible()
+  await page.getByRole('listitem', { name: '第 3 页' }).click()
+  await expect(page.getByText('第三页')).toBeVisible()
+  await swipe(page, [1000, 400], [700, 420])
+  await expect(page.getByText('第四页')).toBeVisible()
+  await swipe(page, [700, 420], [1000, 400])
+  await expect(page.getByText('第三页')).toBeVisible()
+})
