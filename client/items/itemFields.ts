@@ -1,7 +1,6 @@
 import { isPlacedPage } from '../../records/item'
 import { isPageLesson, lessonTypes } from '../../records/lesson'
 import { sysNodes } from '../../records/sys'
-import { common } from '../core/common'
 import type { Field, Fields } from '../kit/fields'
 import type { LessonForm } from '../lessons/form'
 import type { ItemForm } from './form'
@@ -108,7 +107,7 @@ export const boxes = (when: When) => [
 ]
 
 /** What has a sound value until somebody wants another. Sizes are percent of the window. */
-export function details(lesson: LessonForm): Fields<ItemForm> {
+export function details(lesson: LessonForm, administrator: boolean): Fields<ItemForm> {
   const { pages, placed, onGrid, own, inBox, ownTexts, ownPictures } = kinds(lesson)
   const noted = () => lesson.Type === lessonTypes.steps
   const withFont: When = (item) => placed(item) || own(item)
@@ -147,12 +146,6 @@ export function details(lesson: LessonForm): Fields<ItemForm> {
     ...border('Txtb', inBox),
     '管理',
     { label: '顺序', field: 'Seq', as: 'digits' },
-    {
-      label: 'ID',
-      field: 'ID',
-      as: 'digits',
-      fixed: () => common.role !== 1,
-      when: ({ ID0 }) => common.role === 1 || ID0 > 0,
-    },
+    { label: 'ID', field: 'ID', as: 'digits', fixed: () => !administrator, when: ({ ID0 }) => administrator || ID0 > 0 },
   ]
 }
