@@ -3,7 +3,7 @@ import { sysNodes } from '../../records/sys'
 import { common } from '../core/common'
 import type { Fields } from '../kit/fields'
 import type { ElementForm } from './form'
-import { hasEffect, isPause, type Place, showsPicture, showsText, stands } from './place'
+import { type Place, stands } from './place'
 import { both, choice, isUse, type Row, slider, type When } from './rows'
 
 const kinds = { 动态: uses.dynamic, 静态: uses.static, 星: uses.star, 章: uses.medal }
@@ -14,7 +14,11 @@ const isStatic = isUse(uses.static)
 const count = (label: string, field: Row['field'], when: When): Row => ({ label, field, as: 'digits', when })
 const rewards: Row[] = [
   choice('答对以后', 'Star0', { 答对显示: 1, 答对隐藏: 0 }, isUse(star)),
-  count('延迟（秒）', 'delayStar', both(isUse(star), ({ Star0 }) => Star0 === 1)),
+  count(
+    '延迟（秒）',
+    'delayStar',
+    both(isUse(star), ({ Star0 }) => Star0 === 1),
+  ),
   count('获得星数', 'Medal', isUse(medal)),
   choice('获奖以后', 'Medal0', { 获奖显示: 1, 获奖隐藏: 0 }, isUse(medal)),
   count('持续（秒）', 'Effect', ({ Static, Star0, Medal0 }) => (Static === star ? Star0 : Static === medal && Medal0) === 1),
@@ -57,7 +61,7 @@ const copying = {
 
 /** What has a sound value until somebody wants another. */
 export function details(place: Place): Fields<ElementForm> {
-  const { onPage, placed, reading, free } = place
+  const { onPage, reading, free } = place
   const placedHere: When = (element) => stands(place, element) && element.Static !== hand
   const answered = both(free, isUse(dynamic), ({ Content }) => !!Content)
   return [
@@ -75,8 +79,18 @@ export function details(place: Place): Fields<ElementForm> {
     ),
     choice('效果隐藏原图文', 'Hideorig', { 隐藏: 1, 不隐藏: 0 }, both(reading, isUse(dynamic))),
     '学生答题时',
-    choice('题目图片处理', 'Piclink', copying, both(answered, ({ Txtpic }) => Txtpic > 0)),
-    choice('题目文字处理', 'Txtlink', copying, both(answered, ({ Txtpic }) => Txtpic !== 1)),
+    choice(
+      '题目图片处理',
+      'Piclink',
+      copying,
+      both(answered, ({ Txtpic }) => Txtpic > 0),
+    ),
+    choice(
+      '题目文字处理',
+      'Txtlink',
+      copying,
+      both(answered, ({ Txtpic }) => Txtpic !== 1),
+    ),
     '管理',
     { label: '顺序', field: 'Seq', as: 'digits' },
     { label: '叠放顺序', field: 'Zindex', as: 'digits', max: 1000, when: () => onPage },
@@ -87,10 +101,5 @@ export function details(place: Place): Fields<ElementForm> {
       fixed: () => common.role !== 1,
       when: ({ ID0 }) => common.role === 1 || ID0 > 0,
     },
-  ].filter((row) => typeof row === 'string' || placed || row.field !== 'Hideorig')
-}
-
-/** How its text looks, beginning with what is changed most. Sizes are percent of the page's width. */
-export function texts(place: Place): Fields<ElementForm> {
-  return [hasEffect, isPause, showsPicture, showsText, place] as never
+  ]
 }

@@ -8,7 +8,10 @@ export const dependentsOf = (id: number, elements: readonly Pick<Item0, 'ID' | '
   elements.filter(({ Static, Mid }) => Static === uses.static && idsIn(Mid).includes(id)).map(({ ID }) => ID)
 
 /** What an element can be linked with: a static one with the dynamic ones, any other with the static ones. */
-export function linkable<E extends Pick<Item0, 'ID' | 'Static'>>(element: { ID0: number; Static: number }, elements: readonly E[]) {
+export function linkable<E extends Pick<Item0, 'ID' | 'Static'>>(
+  element: { ID0: number; Static: number },
+  elements: readonly E[],
+) {
   const other = element.Static === uses.static ? uses.dynamic : uses.static
   return elements.filter(({ ID, Static }) => Static === other && ID !== element.ID0)
 }

@@ -18,17 +18,30 @@ export const isUse =
     uses.includes(Static)
 
 export const slider = (label: string, field: Name, min: number, max: number, step: number, when?: When): Row => ({
-  ...{ label, field, as: 'slider', min, max, step, when },
+  label,
+  field,
+  as: 'slider',
+  min,
+  max,
+  step,
+  when,
 })
 export const colour = (label: string, field: Name, when?: When): Row => ({ label, field, as: 'colour', when })
 /** A colour that may be missing. */
 export const anyColour = (label: string, field: Name, when?: When): Row => ({ ...colour(label, field, when), clearable: true })
 export const choice = (label: string, field: Name, titles: Record<string, string | number>, when?: When): Row => ({
-  ...{ label, field, as: 'radio', when },
+  label,
+  field,
+  as: 'radio',
+  when,
   options: Object.entries(titles).map(([Title, value]) => ({ Title, value })),
 })
 export const lineStyle = (label: string, field: Name, when?: When): Row => ({
-  ...{ label, field, as: 'select', sys: sysNodes.lineStyles, when },
+  label,
+  field,
+  as: 'select',
+  sys: sysNodes.lineStyles,
+  when,
   placeholder: label.includes('下划线') ? '选择下划线类型' : '选择边框类型',
 })
 
