@@ -4,6 +4,7 @@ export function gzip(file: Blob): Promise<Blob> {
   return new Promise<Blob>((resolve, reject) => {
     worker.addEventListener('message', ({ data }) => resolve(data))
     worker.addEventListener('error', reject)
+    // oxlint-disable-next-line unicorn/require-post-message-target-origin -- a worker has none
     worker.postMessage(file)
   }).finally(() => worker.terminate())
 }
