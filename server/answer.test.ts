@@ -17,7 +17,7 @@ endpoints['thing/echo'] = {
     files: files.map(({ path, ...file }) => ({ ...file, content: readFileSync(path, 'utf8') })),
   }),
 }
-endpoints['thing/members'] = { ...endpoints['thing/echo'], roles: members }
+endpoints['thing/length'] = { roles: members, answer: ({ body }) => body.pages.length }
 endpoints['thing/nothing'] = { roles: everyone, answer: () => undefined }
 endpoints['thing/fail'] = {
   roles: everyone,
@@ -59,8 +59,8 @@ test('files of a form wait in a folder that is gone after the answer', async () 
 })
 
 test('tens of megabytes are taken from members, and refused unread from guests', async () => {
-  const body = { pages: 'x'.repeat(20 * 2 ** 20) }
-  expect((await ask(people.student, 'thing/members', { body })).body.pages).toHaveLength(body.pages.length)
+  const length = 20 * 2 ** 20
+  expect(await ask(people.student, 'thing/length', { body: { pages: 'x'.repeat(length) } })).toBe(length)
   expect(await ask(undefined, 'thing/echo', { body: { pages: 'x'.repeat(2 * 2 ** 20) } })).toEqual({
     code: 1,
     msg: '上传的内容太大！',
