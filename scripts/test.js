@@ -35,15 +35,15 @@ function count(report, numbers) {
   }
 }
 
-await Promise.all([
+const [built] = await Promise.all([
+  run('build', 'vite build --logLevel warn'),
   run('types', 'vue-tsc --noEmit'),
   run('lint', 'oxlint'),
   run('format', 'prettier --check --log-level warn .'),
   run('unit tests', `vitest run --reporter=default --reporter=json --outputFile.json=${unit}`),
-  run('build', 'vite build --logLevel warn').then(
-    (built) => built && run('browser tests', 'playwright test --reporter=list,json', { PLAYWRIGHT_JSON_OUTPUT_NAME: browser }),
-  ),
 ])
+// Browsers want the machine for themselves, or they miss their moments.
+if (built) await run('browser tests', 'playwright test --reporter=list,json', { PLAYWRIGHT_JSON_OUTPUT_NAME: browser })
 
 const results = [
   count(unit, ({ numPassedTests, numFailedTests }) => [numPassedTests, numFailedTests]),

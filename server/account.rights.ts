@@ -1,6 +1,4 @@
 import type { Rights } from './rights'
-import { openKey } from './password'
-import { sealed } from './tryout'
 
 export default {
   //                       guest  student author    administrator
@@ -9,5 +7,5 @@ export default {
   'user/login':           ['all', 'all', 'all',    'all', () => ({ body: { username: String(Math.random()) }, says: '用户名或密码错误！' })],
   'user/logout':          ['no',  'all', 'all',    'all'],
   'user/register':        ['all', 'all', 'all',    'all', () => ({ says: '密码不能少于4位！' })],
-  'user/updatepassword':  ['no',  'own', 'family', 'all', ({ house, owner }) => ({ body: { id: owner.ID, password: sealed(openKey(house.folder).publicKey, '1234') } })],
+  'user/updatepassword':  ['no',  'own', 'family', 'all', ({ owner }) => ({ body: { id: owner.ID }, says: '密码不能少于4位！' })],
 } satisfies Rights

@@ -17,7 +17,7 @@ endpoints['thing/echo'] = {
     files: files.map(({ path, ...file }) => ({ ...file, content: readFileSync(path, 'utf8') })),
   }),
 }
-endpoints['thing/members'] = { ...endpoints['thing/echo'], roles: members }
+endpoints['thing/length'] = { roles: members, answer: ({ body }) => body.pages.length }
 endpoints['thing/nothing'] = { roles: everyone, answer: () => undefined }
 endpoints['thing/fail'] = {
   roles: everyone,
@@ -55,12 +55,12 @@ test('files of a form wait in a folder that is gone after the answer', async () 
   const reply = await (await fetch(`${address}/thing/echo`, { method: 'POST', headers, body: data })).json()
   expect(reply).toMatchObject({ user: ID, body: { tid: '5', ids: ['1', '2'] } })
   expect(reply.files).toEqual([{ field: 'file', name: expect.stringMatching(/春\.txt$/), size: 3, content: '春' }])
-  expect(readdirSync(join(house.folder, 'uploads'))).toEqual([])
+  expect(readdirSync(join(house.folder, 'work'))).toEqual([])
 })
 
 test('tens of megabytes are taken from members, and refused unread from guests', async () => {
-  const body = { pages: 'x'.repeat(20 * 2 ** 20) }
-  expect((await ask(people.student, 'thing/members', { body })).body.pages).toHaveLength(body.pages.length)
+  const length = 20 * 2 ** 20
+  expect(await ask(people.student, 'thing/length', { body: { pages: 'x'.repeat(length) } })).toBe(length)
   expect(await ask(undefined, 'thing/echo', { body: { pages: 'x'.repeat(2 * 2 ** 20) } })).toEqual({
     code: 1,
     msg: '上传的内容太大！',

@@ -5,7 +5,7 @@ import type { FastifyError, FastifyInstance, FastifyReply, FastifyRequest } from
 import type { House } from './app'
 import { askerOf } from './credentials'
 import { type Asker, type Call, type Endpoints, Refusal, refused } from './endpoint'
-import { readForm } from './form'
+import { clearUploads, readForm } from './form'
 
 declare module 'fastify' {
   interface FastifyRequest {
@@ -52,6 +52,7 @@ export function answerRequests(app: FastifyInstance, house: House, endpoints: En
     return reply ?? ''
   }
 
+  clearUploads(house)
   readTexts(app)
   compressReplies(app)
   app.decorateRequest('asker')

@@ -9,12 +9,17 @@ import type { Upload } from './endpoint'
 /** The largest file that a request may bring, in bytes: administrators send films, everybody else lesson files. */
 const fileLimit = (role: number) => (role === 1 ? 4 * 2 ** 30 : 100 * 2 ** 20)
 
+const placeOf = ({ folder }: House) => join(folder, 'work')
+
+/** What an earlier run of the server was killed over. */
+export const clearUploads = (house: House) => rmSync(placeOf(house), { recursive: true, force: true })
+
 /**
  * Reads a multipart form. Its texts are the request's body; a name sent several times gives a list. Its files wait in a
  * folder of their own until the request is answered: whoever keeps one moves it away, which is a rename.
  */
-export async function readForm(request: FastifyRequest, { folder }: House) {
-  const place = join(folder, 'uploads', randomUUID())
+export async function readForm(request: FastifyRequest, house: House) {
+  const place = join(placeOf(house), randomUUID())
   const remove = () => rmSync(place, { recursive: true, force: true })
   const fields = new Map<string, unknown>()
   const files: Upload[] = []

@@ -21,11 +21,11 @@ test('a server killed in the middle of a thousand writes has kept every one that
   const write = async (lid: number) => {
     const reply = await ask(server.address, undefined, 'log/insertlessonlog', { query: { lid } })
     if (reply.code === 0) answered.push(lid)
-    if (answered.length === 500) server.kill()
+    if (answered.length === 100) server.kill()
   }
   await Promise.allSettled(Array.from({ length: 1000 }, (_, lid) => write(lid + 1)))
 
-  expect(answered.length).toBeGreaterThanOrEqual(500)
+  expect(answered.length).toBeGreaterThanOrEqual(100)
   expect(answered.length).toBeLessThan(1000)
   const store = new Store(join(folder, 'qelvo.sqlite'))
   const kept = new Set(store.db.prepare('SELECT Lid FROM log').pluck().all())

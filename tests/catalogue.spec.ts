@@ -46,14 +46,14 @@ test('tab, folder, search and page of the catalogue stand in the address', async
 })
 
 test('a lesson of the platform becomes a favourite, once', async ({ page, signIn, post }) => {
-  await post('administrator', 'lesson/insertlesson', { body: { title: '春天来了', classify: 10, feeid: 1 } })
+  await post('administrator', 'lesson/insertlesson', { body: { title: '猴子捞月', classify: 10, feeid: 1 } })
   await signIn('author', '/#/homeuser?activename=fifth')
   for (let time = 0; time < 2; time++) {
-    await page.getByRole('button', { name: '春天来了' }).click()
+    await page.getByRole('button', { name: '猴子捞月' }).click()
     await page.getByRole('button', { name: '收藏', exact: true }).click()
     await page.getByRole('dialog').getByText('未分类').click()
     await expect(page.getByText('选择成功！')).toHaveCount(time + 1)
   }
   await page.getByRole('button', { name: '收藏课程' }).click()
-  await expect(page.locator('.tile .title')).toHaveText(['春天来了'])
+  await expect(page.locator('.tile .title')).toHaveText(['猴子捞月'])
 })

@@ -1,4 +1,7 @@
+import { randomBytes } from 'node:crypto'
+import { gunzipSync } from 'node:zlib'
 import type { Page } from '@playwright/test'
+import sharp from 'sharp'
 import type { Lesson } from '../records/lesson'
 import { expect, test as base } from './start'
 
@@ -97,7 +100,7 @@ test('a refused save keeps what was typed', async ({ page, signIn, people, post,
 })
 
 test('an administrator gives many lessons the same settings, and each keeps its own', async ({ page, signIn, post, fill }) => {
-  const { ids } = await fill(2)
+  const { folder, ids } = await fill(2)
   await signIn('administrator', '/#/lessonmgmt')
   for (const id of ids) await tick(page, id)
   const saved = watchWrites(page, 'lesson/updatelesson')
@@ -107,22 +110,25 @@ test('an administrator gives many lessons the same settings, and each keeps its 
   await expect(page.getByRole('dialog')).toBeHidden()
   expect(saved).toHaveLength(2)
   for (const own of ['title', 'classify', 'seq', 'content']) expect(saved[0]).not.toHaveProperty(own)
-  const lessons: Lesson[] = await post('administrator', 'lesson/getlessons', { body: {} })
+  const lessons: Lesson[] = await post('administrator', 'lesson/getlessons', { body: { classify: folder } })
   expect(lessons.map(({ Title, Seq, Orient }) => [Title, Seq, Orient])).toEqual([
     ['第1课', 10, 1],
     ['第2课', 20, 1],
   ])
 })
 
-test('the folder, the page and its size are found again', async ({ page, signIn, people, fill }) => {
+test('the way back from a lesson finds the folder, the page and its size again', async ({ page, signIn, people, fill }) => {
   await fill(12)
   await signIn('author', `/#/lessonmgmt?cid=${people.author.ID}&lpagesize=10`)
   await page.locator('.el-tree').getByText('识字').click()
-  await page.getByRole('button', { name: '第 2 页' }).or(page.locator('.el-pager').getByText('2')).first().click()
-  await expect(page.getByRole('row')).toHaveCount(3)
-  await page.reload()
-  await expect(page.getByRole('heading')).toHaveText('课程管理：识字')
-  await expect(page.getByRole('cell', { name: '第12课' })).toBeVisible()
+  await page.locator('.el-pager').getByText('2').click()
+  const last = page.getByRole('row', { name: '第12课' })
+  await last.getByRole('button', { name: '编辑' }).click()
+  await click(page, '内容')
+  await expect(page.getByRole('heading', { name: '课程：第12课' })).toBeVisible()
+  await page.locator('footer').getByRole('button', { name: '返回' }).click()
+  await expect(page.getByRole('heading', { name: '课程管理：识字' })).toBeVisible()
+  await expect(last).toBeVisible()
   await expect(page.getByRole('row')).toHaveCount(3)
 })
 
@@ -210,4 +216,52 @@ test('a document becomes lessons, which travel to another folder as a file', asy
   const [before, after] = [await pictures(made), await pictures(taken)]
   expect(before).toHaveLength(12)
   expect(after).toEqual(before)
+})
+
+test('the Android app is handed a lesson file in pieces, each character whole', async ({ page, signIn, people, post, fill }) => {
+  const { ids } = await fill(1, { content: '𠮷野家' })
+  const [lesson]: Lesson[] = await post('author', 'lesson/getlessons', { body: { id: ids[0] } })
+  const noise = sharp(randomBytes(3 * 1100 ** 2), { raw: { width: 1100, height: 1100, channels: 3 } })
+  const file = new File([await noise.png().toBuffer()], '封面.png')
+  await post('author', 'pic/uploadpicture', { form: { ids: lesson!.Picid0, file } })
+
+  const pieces: { base64: string; last: boolean }[] = []
+  await page.exposeFunction('takePiece', (base64: string, last: boolean) => pieces.push({ base64, last }))
+  await page.addInitScript(() => {
+    const { takePiece } = window as unknown as { takePiece(base64: string, last: boolean): void }
+    window.AndroidInterface = { startFileWrite() {}, writeFileChunk: (_, base64, last) => takePiece(base64, last) }
+  })
+  await signIn('author', `/#/lessonmgmt?cid=${people.author.ID}`)
+  await tick(page, ids[0]!)
+  await choose(page, '文件', '分享')
+  for (const answer of ['不下载链接图片', '不下载学习记录', '确定']) await click(page, answer)
+  await expect.poll(() => pieces.at(-1)?.last).toBe(true)
+  expect(pieces.map(({ last }) => last)).toEqual([false, true])
+  const text = gunzipSync(Buffer.concat(pieces.map(({ base64 }) => Buffer.from(base64, 'base64')))).toString()
+  expect(JSON.parse(text)).toMatchObject([{ Content: '𠮷野家' }])
+})
+
+test('only the user whom the last search found becomes the rights holder', async ({ page, signIn, fill }) => {
+  const { ids } = await fill(1)
+  await signIn('administrator', '/#/lessonmgmt')
+  await tick(page, ids[0]!)
+  await page.locator('footer').getByRole('button', { name: '编辑', exact: true }).click()
+  await page.getByText('更多设置').click()
+  await page.getByLabel('费用').selectOption('精品')
+  await click(page, '选择用户')
+  const picker = page.getByRole('dialog', { name: '请输入用户名查找用户' })
+  const search = async (name: string) => {
+    await picker.getByPlaceholder('用户名').fill(name)
+    await picker.getByPlaceholder('用户名').press('Enter')
+  }
+  await search('author')
+  await expect(picker.getByText('王老师')).toBeVisible()
+  await search('nobody')
+  await expect(page.getByText('找不到用户！')).toBeVisible()
+  await picker.getByRole('button', { name: '确定' }).click()
+  await expect(page.getByText('请选择用户！')).toBeVisible()
+  await search('author')
+  await expect(picker.getByText('王老师')).toBeVisible()
+  await picker.getByRole('button', { name: '确定' }).click()
+  await expect(page.getByRole('button', { name: '王老师（2）' })).toBeVisible()
 })

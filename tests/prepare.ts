@@ -2,10 +2,11 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createApp } from '../server/app'
+import { ask } from '../server/ask'
 import { firstStart } from '../server/first'
 import { openOffice } from '../server/tryout'
 
-/** Makes one first start with an account of every role; each test's server begins with a copy of it. */
+/** Makes one first start with an account of every role and no lessons; each test's server begins with a copy of it. */
 export default async function prepare() {
   const folder = mkdtempSync(join(tmpdir(), 'qelvo-first-'))
   const { app, house } = createApp({ folder, client: folder })
@@ -13,6 +14,10 @@ export default async function prepare() {
   const address = await app.listen({ port: 0, host: '127.0.0.1' })
   const { signIn, account } = await openOffice(address)
   const administrator = await signIn('admin', password)
+  // Tests make the lessons that they need, and find no others.
+  const samples: { ID: number }[] = await ask(address, administrator, 'lesson/getlessons')
+  await ask(address, administrator, 'lesson/deletelessons', { body: samples.map(({ ID }) => ID) })
+
   const author = await account(administrator, 'author', '王老师')
   const student = await account(author, 'student', '小明')
   await app.close()

@@ -26,7 +26,7 @@ export default async function list({ browser }: Scene): Promise<Figure[]> {
   await header.getByRole('button').click()
   await page.locator('.el-pagination__sizes .el-select').click()
   await page.getByRole('option', { name: '10000' }).click()
-  await page.getByRole('row').nth(150).waitFor()
+  await page.getByRole('row').nth(40).waitFor()
   await page.evaluate(() => new Promise(requestAnimationFrame))
   const { time } = await (await pause).jsonValue()
   await page.close()

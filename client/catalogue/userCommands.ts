@@ -4,6 +4,7 @@ import { copyLesson, deleteLessons, moveLesson } from '../core/api/lesson'
 import { deleteSelectlessons, insertSelectlesson, moveSelectlesson } from '../core/api/selectlesson'
 import { common } from '../core/common'
 import { askAbout, fail, succeed } from '../kit/messages'
+import { downloadLessons, takingAway } from '../lessons/lessonFile'
 import type { ShownLesson } from './shelf'
 import type { Shelf } from './userShelves'
 
@@ -82,6 +83,7 @@ export function userCommands(
   return [
     { label: '收藏', on: [own, platform], run: doSelect },
     { label: '复制', on: [own, favourites, platform], run: handleCopy },
+    ...(takingAway ? [{ label: takingAway, on: [own, favourites, platform], run: downloadLessons }] : []),
     { label: '移动', on: [own], run: movelesson },
     { label: '移动', on: [favourites], run: movelesson2 },
     { label: '不再收藏', on: [favourites], run: doUnselect },

@@ -1,7 +1,6 @@
 import { isPlacedPage } from '../../records/item'
 import { isPageLesson, lessonTypes } from '../../records/lesson'
 import { sysNodes } from '../../records/sys'
-import { common } from '../core/common'
 import type { Field, Fields } from '../kit/fields'
 import type { LessonForm } from '../lessons/form'
 import type { ItemForm } from './form'
@@ -108,7 +107,7 @@ export const boxes = (when: When) => [
 ]
 
 /** What has a sound value until somebody wants another. Sizes are percent of the window. */
-export function details(lesson: LessonForm): Fields<ItemForm> {
+export function details(lesson: LessonForm, administrator: boolean): Fields<ItemForm> {
   const { pages, placed, onGrid, own, inBox, ownTexts, ownPictures } = kinds(lesson)
   const noted = () => lesson.Type === lessonTypes.steps
   const withFont: When = (item) => placed(item) || own(item)
@@ -117,7 +116,17 @@ export function details(lesson: LessonForm): Fields<ItemForm> {
     slider('翻页间隔时间', 'Staytime', 0, 600, 1, () => pages),
     slider('朗读开始间隔时间', 'Staytime1', 0, 600, 1, () => pages),
     '答案',
-    { label: '答案排列', field: 'Col3', as: 'slider', min: 0, max: 10, stops: true, when: onGrid },
+    {
+      label: '答案排列',
+      field: 'Col3',
+      as: 'slider',
+      min: 0,
+      max: 10,
+      stops: true,
+      when: onGrid,
+      hint: '每行答案个数。0 与课程相同，大于 0 时题目有自己的样式。',
+    },
+    '题目样式',
     { ...colour('题目颜色', 'Fcolor3', ownTexts), clearable: false },
     { ...colour('答案颜色', 'Fcolor4', ownTexts), clearable: false },
     slider('题目字号', 'Fsize3', 1, 100, 0.1, ownTexts),
@@ -137,12 +146,6 @@ export function details(lesson: LessonForm): Fields<ItemForm> {
     ...border('Txtb', inBox),
     '管理',
     { label: '顺序', field: 'Seq', as: 'digits' },
-    {
-      label: 'ID',
-      field: 'ID',
-      as: 'digits',
-      fixed: () => common.role !== 1,
-      when: ({ ID0 }) => common.role === 1 || ID0 > 0,
-    },
+    { label: 'ID', field: 'ID', as: 'digits', fixed: () => !administrator, when: ({ ID0 }) => administrator || ID0 > 0 },
   ]
 }

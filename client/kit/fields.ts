@@ -40,6 +40,8 @@ export interface Editing {
 export interface Field<F> extends Editing {
   label: string
   field: keyof F & string
+  /** pixels of its column in a table; columns without it share what is left */
+  width?: number
   /** a word on what the value does, below the control */
   hint?: string
   /** Shown only while this holds; a hidden field keeps its value. */
@@ -50,6 +52,10 @@ export interface Field<F> extends Editing {
 
 /** Fields in groups: a text heads those that follow it. */
 export type Fields<F> = readonly (Field<F> | string)[]
+
+/** Conditions that none of these fields sets: `filter: noConditions(conditions)`. */
+export const noConditions = <F extends object>(fields: readonly Field<F>[]) =>
+  Object.fromEntries(fields.map(({ field, as }) => [field, as === 'select' || as === 'range' ? null : ''])) as F
 
 /** What an ID field keeps of the text typed: digits, without leading zeros. A negative `min` allows a minus. */
 export function digits(typed: string, { min = 0, max = Infinity }: Pick<Editing, 'min' | 'max'> = {}): string {

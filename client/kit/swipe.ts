@@ -5,20 +5,24 @@ import { haveOpendialog } from '../core/rootWindow'
 const [travel, edge] = [200, 100]
 
 type Point = Pick<Touch, 'pageX' | 'pageY'>
-const counts = ({ pageX, pageY }: Point) => pageX >= edge && pageY >= edge && !haveOpendialog()
 
-/** Swiping anywhere in the window turns the pages of a list. */
+/** The pages that a swipe turns: one on, one back or none. */
+export function turned(from: Point, to: Point): number {
+  const way = from.pageX - to.pageX
+  const atEdge = [from, to].some(({ pageX, pageY }) => pageX < edge || pageY < edge)
+  return atEdge || Math.abs(way) <= travel ? 0 : Math.sign(way)
+}
+
+/** Swiping anywhere in the window turns the pages of a list, unless a dialog is open. */
 export function useSwipe(list: { currentPage: number }) {
   let from: Point | undefined
 
   function dotouchstart({ touches }: TouchEvent) {
-    from = touches[0] && counts(touches[0]) ? touches[0] : undefined
+    from = haveOpendialog() ? undefined : touches[0]
   }
   function dotouchend({ changedTouches }: TouchEvent) {
-    const to = changedTouches[0]
-    if (!from || !to || !counts(to)) return
-    const way = to.pageX - from.pageX
-    if (Math.abs(way) > travel) list.currentPage -= Math.sign(way)
+    const pages = from && !haveOpendialog() ? turned(from, changedTouches[0]!) : 0
+    if (pages) list.currentPage += pages
   }
   onMounted(() => {
     window.addEventListener('touchstart', dotouchstart, { passive: true })

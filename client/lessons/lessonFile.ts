@@ -6,15 +6,10 @@ import { extensionOf, toDataUrl } from '../core/files'
 import { Cancelled, saveFile } from '../core/saveFile'
 import { ask, askText, fail, succeed } from '../kit/messages'
 import { pickFiles } from '../kit/pickFiles'
+import { gzip } from './gzip'
 
 /** Lesson files: lessons with all that belongs to them, as gzipped JSON. */
 const extension = '.vorn'
-
-/** The browser compresses as the file streams by: nothing as large as a lesson is ever held in the page's memory. */
-export const gzip = (file: Blob) =>
-  new Response(file.stream().pipeThrough(new CompressionStream('gzip')), {
-    headers: { 'Content-Type': 'application/gzip' },
-  }).blob()
 
 /** Pieces for the Android app, in bytes: a multiple of 3, so that their base64 texts also join to one. */
 const piece = 3 * 1024 * 1024
@@ -28,7 +23,7 @@ async function share(file: Blob, name: string) {
   }
 }
 
-export function fileNameOf(lessons: readonly Pick<Lesson, 'ID' | 'Title'>[]) {
+function fileNameOf(lessons: readonly Taken[]) {
   const ids = lessons.map(({ ID }) => ID).join()
   return `课件文件：${lessons[0]!.Title}${lessons.length > 1 ? ' 等' : ''}（${ids}）`
 }
@@ -49,8 +44,18 @@ async function wanted(there: boolean, what: string, question: string): Promise<0
   return decision === 'closed' ? undefined : decision === 'yes' ? 1 : 0
 }
 
-/** Takes lessons away as one file: saved, or shared where the Android app does that. */
-export async function downloadLessons(lessons: readonly Pick<Lesson, 'ID' | 'Title' | 'Type'>[]) {
+/** What taking lessons away is called on this device: the Android app hands files on, a phone's browser offers nothing. */
+export const takingAway = common.client === 1 ? '分享' : common.client >= 4 ? '下载' : undefined
+
+type Taken = Pick<Lesson, 'ID' | 'Title' | 'Type' | 'Protect' | 'Cid'>
+
+/** Takes lessons away as one file. */
+export async function downloadLessons(lessons: readonly Taken[]) {
+  const closed = lessons.filter(({ Protect, Cid }) => Protect && Cid !== common.userID && common.role !== 1)
+  if (closed.length) {
+    const titles = closed.map(({ Title }) => Title).join('、')
+    return fail(`你选择的课程中有${closed.length}门是不允许下载课程：${titles}。请重新选择！`)
+  }
   const link = await wanted(
     lessons.some(({ Type }) => Type !== lessonTypes.writing),
     '链接图片',

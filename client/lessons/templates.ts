@@ -3,15 +3,7 @@ import { isDone, toBody } from '../../records/record'
 import type { Template } from '../../records/template'
 import { getTemplateList, updateTemplate } from '../core/api/template'
 import { common } from '../core/common'
-
-type Styles = Omit<Template, 'ID' | 'Cid' | 'Title' | 'Type'>
-export type StyleField = keyof Styles
-
-/** Copies what a template holds of the named fields; the form keeps the rest as it is. */
-export function applyTemplate(form: object, template: Template, fields: readonly StyleField[]) {
-  const held = fields.filter((field) => template[field] !== null)
-  Object.assign(form, Object.fromEntries(held.map((field) => [field, template[field]])))
-}
+import type { StyleField, Styles } from './applyTemplate'
 
 /** The user's own templates of one kind, see `templateKinds`. */
 export function useTemplates(type: number) {

@@ -34,6 +34,7 @@ export const backTool: Command = { label: '返回', icon: IconBack, when: () => 
 
 /** Whether the screen in the active pane has a lesson, and can do this with it. */
 const offers = (what: keyof PaneScreen) => () => Boolean(activePane()?.pvData && activePane()?.[what])
+const playing = () => offers('pvData')() && (common.showLesson || common.showdict)
 
 /** What can be done with the lesson on screen. */
 export const lessonTools: Command[] = [
@@ -54,7 +55,7 @@ export const lessonTools: Command[] = [
 export const furtherTools: Command[] = [
   { label: '保存成绩', icon: IconSave, roles: [1, 2, 3], when: offers('saverecord'), run: () => activePane()?.saverecord?.() },
   { label: '查看成绩', icon: IconResults, roles: [1, 2, 3], when: offers('goResult'), run: () => activePane()?.goResult?.() },
-  { label: '分享链接', icon: IconShare, when: () => common.showLesson || common.showdict, run: sharelesson },
+  { label: '分享链接', icon: IconShare, when: playing, run: sharelesson },
   { label: '横竖屏', icon: IconRotate, when: () => common.client === 1 || common.showLesson || common.showRecord, run: turn },
   {
     get label() {

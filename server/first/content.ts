@@ -16,6 +16,8 @@ export interface Part {
   says?: string
   says0?: string
   parts?: Part[]
+  /** it goes when the first element of the page is read */
+  untilTouched?: boolean
   [field: string]: unknown
 }
 
@@ -30,6 +32,25 @@ const ink = '#2B2A33'
 const jade = '#17806D'
 /** How the word just spoken stands out. */
 const spoken = { Ufcolor: '#D8452E', Ucolor: '#F2B33D', Ufcolor1: '#D8452E', Ucolor1: '#F2B33D' }
+
+/** What all of the lessons have in common: public, for beginners, and in the colours of the house. */
+export const common = {
+  Feeid: 1,
+  Agefrom: 5,
+  Ageto: 8,
+  Fcolor1: ink,
+  Fcolor2: ink,
+  Fcolor3: ink,
+  Fcolor4: ink,
+  Fcolor5: ink,
+  Fcolor6: '#6F6A75',
+  Ficolor1: '#3A9D5D',
+  Ficolor2: '#D8452E',
+  Ficolor3: '#3A9D5D',
+  Ficolor4: '#D8452E',
+  Ficolor5: jade,
+  ...spoken,
+}
 
 /** A page as high as a screen that lies on its side. On reading pages the lines speak for themselves. */
 const page = (Type: number, Title: string, picture: string, parts: Part[], more: Partial<Part> = {}): Part => ({
@@ -46,7 +67,6 @@ const page = (Type: number, Title: string, picture: string, parts: Part[], more:
 /** A line that is read aloud; it turns green and grows a little while it is its turn. */
 const line = (Title: string, Left0: number, Top0: number, size = 4.6): Part => ({
   Title,
-  Static: uses.dynamic,
   Left0,
   Top0,
   Width0: 90 - Left0,
@@ -67,17 +87,16 @@ const card = (Title: string, picture1: string, says: string, column: number, row
     Title,
     picture1,
     says,
-    Static: uses.dynamic,
     Txtpic: 2,
     Hideorig: 0,
     Textalign: 'center',
     Left0: 6 + 22 * column,
     Top0: 6 + 22 * row + (19 - 1.2 * size) / 2,
     Width0: 19,
-    Left1: 53,
-    Top1: 6,
-    Width1: 41,
-    Height1: 41,
+    Left1: 53.5,
+    Top1: 7,
+    Width1: 40,
+    Height1: 40,
     Fsize0: size,
     Fsize1: 9,
     Fcolor0: ink,
@@ -87,10 +106,27 @@ const card = (Title: string, picture1: string, says: string, column: number, row
 }
 
 /** An answer of a grid: `Correct` 1 right or in the order of `Seq`, 0 wrong. */
-const answer = (Title: string, picture: string, Correct: number, Seq = 0): Part => ({ Title, picture, Correct, Seq, Txtpic: 2 })
+const answer = (Title: string, picture: string, Correct: number, Seq = 0): Part => ({
+  Title,
+  picture,
+  Correct,
+  Seq,
+  Txtpic: 2,
+  Lheight: 1.5,
+})
 
 /** How a question above a row of four pictures is set. */
-const fourPictures = { Col3: 4, Fsize3: 5.5, Fsize4: 4, Psizew4: 19, Psizeh4: 34, Fcolor3: ink, Fcolor4: ink }
+const fourPictures = {
+  Col3: 4,
+  Fsize3: 6,
+  Fsize4: 4.5,
+  Psizew4: 19,
+  Psizeh4: 42,
+  Fcolor3: ink,
+  Fcolor4: ink,
+  Lheight: 1.7,
+  ...spoken,
+}
 
 /** Comes to the corner of a page when all of its answers are found. */
 const star: Part = {
@@ -112,11 +148,10 @@ const sentence = (Title: string, Content: string, says: string, says0: string, r
   Content,
   says,
   says0,
-  Static: uses.dynamic,
   Left0: 31,
-  Top0: 8.9 + 15 * row,
-  Width0: 53,
-  Fsize0: 6,
+  Top0: 8.3 + 15 * row,
+  Width0: 51,
+  Fsize0: 7,
   Fcolor0: ink,
   ...spoken,
 })
@@ -126,6 +161,7 @@ const spring: Sample = {
   Type: lessonTypes.combined,
   folder: '课文',
   cover: 'cover-spring',
+  Orient: 1,
   Content: '读一读春天，认几个字，再去找星星。',
   parts: [
     page(pageTypes.reading, '春天来了', 'spring1', [
@@ -143,6 +179,18 @@ const spring: Sample = {
         card('草', 'word-grass', '草，小草的草。', 1, 0),
         card('树', 'word-tree', '树，大树的树。', 0, 1),
         card('燕子', 'word-swallow', '燕子，小燕子。', 1, 1),
+        {
+          Title: '点一个字\n看一看',
+          says: '',
+          Static: uses.static,
+          untilTouched: true,
+          Textalign: 'center',
+          Left0: 53,
+          Top0: 20,
+          Width0: 41,
+          Fsize0: 5,
+          Fcolor0: '#A9BDB5',
+        },
       ],
       { says: '点一点，认一认。' },
     ),
@@ -225,6 +273,7 @@ const sea: Sample = {
   Type: lessonTypes.pages,
   folder: '绘本',
   cover: 'cover-sea',
+  Orient: 1,
   Content: '小鱼去找大海，问了好多朋友。',
   parts: [
     page(pageTypes.reading, '小鱼和大海', 'sea1', [line('小鱼和大海', 8, 6, 8), line('小鱼想去看大海。', 8, 19)]),
@@ -298,6 +347,7 @@ const counting: Sample = {
   Quo: 1,
   Col1: 1,
   Fsize1: 5,
+  Fsize5: 7,
   parts: [
     count('一只手有【?】个手指。', '5', '一只手有几个手指？', '一只手有五个手指。'),
     count('小兔有【?】只耳朵。', '2', '小兔有几只耳朵？', '小兔有两只耳朵。'),
@@ -379,6 +429,7 @@ const pairs: Sample = {
   Fsize1: 7,
   Fsize3: 7,
   Fsize4: 5.5,
+  Fsize5: 16,
   parts: [
     opposites('什么和什么相反？', ['大对小', '多对少', '高对低', '快对慢', '长对短']),
     opposites('在哪里？', ['上对下', '左对右', '前对后', '里对外', '远对近']),

@@ -1,26 +1,28 @@
 import { randomBytes } from 'node:crypto'
 import type { House } from '../app'
 import { hashed } from '../password'
+import { chiefAdminID } from '../quotas'
 import { newAccount } from '../users'
 import { autrees, pictrees } from './folders'
 import { firstLessons } from './lessons'
 import { syss } from './sys'
 
 /**
- * Fills an empty store: the system table, the library's folders, and the administrator. Answers his password, which is
- * stored nowhere else; nothing at any later start. It is all one transaction, so a first start that broke off begins anew.
+ * Fills an empty store: the system table, the media library, a lesson of each type, and the administrator. Answers his
+ * password, which is stored nowhere else; nothing at any later start. It is all one transaction, so a first start that
+ * broke off begins anew.
  */
 export async function firstStart(house: House): Promise<string | undefined> {
   const { store, tables } = house
-  if (tables.users.where({ ID: 1 }).length) return undefined
+  if (tables.users.get(chiefAdminID)) return undefined
   const password = randomBytes(9).toString('base64url')
   store.db.exec('BEGIN IMMEDIATE')
   try {
-    newAccount(house, { username: 'admin', realname: '管理员' }, { ID: 1, Role: 1, Password: await hashed(password) })
+    newAccount(house, { username: 'admin', realname: '管理员' }, { ID: chiefAdminID, Role: 1, Password: await hashed(password) })
     for (const row of syss) tables.syss.insert(row)
     for (const row of pictrees) tables.pictrees.insert(row)
     for (const row of autrees) tables.autrees.insert(row)
-    await firstLessons(house, { ID: 1, Role: 1, device: 0 })
+    await firstLessons(house, { ID: chiefAdminID, Role: 1, device: 0 })
     store.db.exec('COMMIT')
   } catch (error) {
     store.db.exec('ROLLBACK')

@@ -1,16 +1,17 @@
 import { copyFile, mkdir, readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { gridPictures, lessonRoot, pictureFolders } from '../../records/folders'
+import { uses } from '../../records/item0'
 import type { Picture } from '../../records/media'
 import { sysNodes } from '../../records/sys'
 import type { House } from '../app'
 import type { Asker } from '../endpoint'
 import { foldersUnder } from '../folders'
-import { type Fields, newItem, newLesson, pictureFields } from '../lessons/parts'
+import { newItem, newLesson } from '../lessons/parts'
 import { mediaFolder, pathOf, type StoredFile } from '../media/files'
 import { kinds } from '../media/kinds'
-import { takeIn } from '../media/records'
-import { comfort, type Part, praise, samples } from './content'
+import { showFile, takeIn } from '../media/records'
+import { comfort, common, type Part, praise, samples } from './content'
 import { madeMedia, speechFile } from './media'
 
 /** Pictures that come with the system, by the folder where people choose them. */
@@ -68,42 +69,42 @@ function fillLibrary({ tables }: House, author: Asker, drawings: Drawings) {
     add(titles, (Filename) => ({ Tid: pictureFolders.syspictreeID, Sysid, Type: kinds.sound, Filename }))
 }
 
-/** What a sound slot plays, and the text of it. */
-const said = (slot: string, text: string | undefined): Fields =>
-  text ? { [`Autxt${slot}`]: text, [`Aufilename${slot}`]: speechFile(text) } : {}
-
 function fillCatalogue(house: House, author: Asker, drawings: Drawings) {
   const { tables } = house
   const folders = tables.syss.where({ ID: foldersUnder(house, lessonRoot) })
   const effect = (Sysid: number) => tables.pictures.where({ Sysid })[0]!.ID
 
-  /** What a slot shows, in the words of the record that has the slot. */
-  const shown = (slot: string, name: string | undefined): Fields => {
-    const file = name ? drawings.get(name) : undefined
-    return file
-      ? Object.fromEntries(Object.entries(pictureFields(slot)).map(([field, key]) => [key, file[field as keyof StoredFile]]))
-      : {}
+  const show = (slot: number, name: string | undefined) => name && showFile(house, [slot], drawings.get(name)!)
+  function say(slot: number, text: string | undefined) {
+    if (text) tables.audios.update(slot, { Txt: text, Filename: speechFile(text) })
   }
-  function add({ picture, picture1, says, says0, parts = [], ...fields }: Part, Lid: number, Pid: number, place: number) {
-    const media = { ...shown('', picture), ...shown('1', picture1), ...said('', says ?? fields.Title), ...said('0', says0) }
-    const id = newItem(house, author, { Seq: 10 * (place + 1), ...fields, ...media, Lid, Pid })
+
+  function add(part: Part, Lid: number, Pid: number, place: number) {
+    const { picture, picture1, says, says0, parts = [], untilTouched, ...fields } = part
+    // What belongs to the page itself shows as long as nothing on the page had its turn.
+    const Mid = untilTouched ? String(Pid) : ''
+    const id = newItem(house, author, { Seq: 10 * (place + 1), Static: uses.dynamic, Mid, ...fields, Lid, Pid })
+    const { Picid, Picid1, Auid, Auid0 } = tables.items.get(id)!
+    show(Picid, picture)
+    show(Picid1, picture1)
+    say(Auid, says ?? fields.Title)
+    say(Auid0, says0)
     parts.forEach((part, inner) => add(part, Lid, id, inner))
   }
 
   samples.forEach(({ folder, cover, parts = [], ...fields }, place) => {
-    const lesson = newLesson(house, author, {
+    const id = newLesson(house, author, {
       Classify: folders.find(({ Title }) => Title === folder)?.ID ?? lessonRoot,
       Seq: 10 * (place + 1),
-      Feeid: 1,
-      Agefrom: 5,
-      Ageto: 8,
       Auidc: effect(sysNodes.rightSounds),
       Auidf: effect(sysNodes.wrongSounds),
       Auidp: effect(sysNodes.turnSounds),
+      ...common,
       ...fields,
-      ...shown('0', cover),
-      ...shown('1', cover),
     })
-    parts.forEach((part, inner) => add(part, lesson, 0, inner))
+    const { Picid0, Picid1 } = tables.lessons.get(id)!
+    show(Picid0, cover)
+    show(Picid1, cover)
+    parts.forEach((part, inner) => add(part, id, 0, inner))
   })
 }

@@ -1,9 +1,9 @@
 import type { House } from '../app'
-import { administrators, type Call, done, type Endpoints, refuse, idsOf } from '../endpoint'
+import { administrators, type Call, done, type Endpoints, idsOf, refuse } from '../endpoint'
 import { addParts, type Part, partsOf } from './copies'
 import { numberByPlace } from './order'
 import { newItem } from './parts'
-import { changing, formOf, lessonsOf, inBody, inQuery, lessonsBy, listed } from './rights'
+import { changing, formOf, inBody, inQuery, lessonsBy, lessonsOf, listed } from './rights'
 
 /** Which items take an interval, by the name that requests give to the choice. */
 const scopes: Record<string, string> = {

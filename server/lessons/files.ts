@@ -1,6 +1,6 @@
 import { lessonRoot } from '../../records/folders'
 import type { House } from '../app'
-import { authors, type Call, done, type Endpoints, refuse, idsOf } from '../endpoint'
+import { authors, type Call, done, type Endpoints, idsOf, refuse } from '../endpoint'
 import { rootOf } from '../folders'
 import { addLesson, addParts, type Place } from './copies'
 import { lessonFrom, partFrom, readFile } from './fileIn'
@@ -48,12 +48,12 @@ export function fileEndpoints(house: House): Endpoints {
 
   function uploadPages(call: Call) {
     const { ID } = lessons.get(Number(call.query.lessonid)) ?? refuse('目标课件不存在！')
-    return uploadParts(call, { Lid: ID, Pid: 0, Seq: Number(call.query.seq) })
+    return uploadParts(call, { Lid: ID, Pid: 0, Seq: Number(call.query.seq) || 0 })
   }
 
   function uploadElements(call: Call) {
     const { ID, Lid } = items.get(Number(call.query.itemid)) ?? refuse('目标页面不存在！')
-    return uploadParts(call, { Lid, Pid: ID, Seq: Number(call.query.seq) })
+    return uploadParts(call, { Lid, Pid: ID, Seq: Number(call.query.seq) || 0 })
   }
 
   return {

@@ -65,7 +65,7 @@ export function itemEndpoints(house: House): Endpoints {
   function copyInto({ user, body, query }: Call, Lid: number, Pid: number) {
     const ids = idsOf(body)
     if (!mayChange(house, user, [Lid]) || !mayCopy(house, user, lessonsOf(house, ids))) refuse('没有权限复制！')
-    const id = copyParts(house, user, ids, { Lid, Pid, Seq: Number(query.seq) }).get(ids[0]!)
+    const id = copyParts(house, user, ids, { Lid, Pid, Seq: Number(query.seq) || 0 }).get(ids[0]!)
     if (!id) refuse('没有可以复制的项目！')
     return done(String(id), { id })
   }

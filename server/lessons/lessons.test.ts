@@ -6,7 +6,7 @@ import sharp from 'sharp'
 import { afterAll, beforeEach, expect, test } from 'vitest'
 import { lessonRoot } from '../../records/folders'
 import type { Lesson } from '../../records/lesson'
-import { playFile, showFile, storeFile } from '../media/records'
+import { playFile, showFile, type StoredFile, storeFile } from '../media/records'
 import { startTryout } from '../tryout'
 
 const { house, people, ask, close } = await startTryout()
@@ -20,18 +20,18 @@ const paint = (background: string) =>
     .toBuffer()
 /** A recording of one sample. */
 const tone = (sample: string) => Buffer.from(`UklGRiYAAABXQVZFZm10IBAAAAABAAEAQB8AAIA+AAACABAAZGF0YQIAAAA${sample}AA==`, 'base64')
-const [red, blue] = [await storeFile(house, await paint('red')), await storeFile(house, await paint('blue'))]
-const [low, middle, high] = [
-  await storeFile(house, tone('A')),
-  await storeFile(house, tone('B')),
-  await storeFile(house, tone('C')),
-]
+/** Media of the library, which keeps them whatever becomes of the lessons. */
+const [red, blue, low, middle, high] = (await Promise.all(
+  [await paint('red'), await paint('blue'), tone('A'), tone('B'), tone('C')].map((content) => storeFile(house, content)),
+)) as [StoredFile, StoredFile, StoredFile, StoredFile, StoredFile]
+for (const file of [red, blue, low, middle, high]) house.tables.pictures.insert(file)
 
 /** IDs of a page lesson: a video with a sound to it, which appears with a word, and its voice version. */
 let made: { lesson: number; page: number; word: number; video: number; voice: number }
 
+const make = async (endpoint: string, body: object) => (await ask(author, endpoint, { body })).id as number
+
 beforeEach(async () => {
-  const make = async (endpoint: string, body: object) => (await ask(author, endpoint, { body })).id as number
   const lesson = await make('lesson/insertlesson', { title: '春', type: 2, defaudio: '爸爸' })
   const page = await make('lesson/insertitem', { lid: lesson, pid: 0, title: '一', type: 2, seq: 10 })
   const word = await make('lesson/insertitem', { lid: lesson, pid: page, title: '花', static: 0, correct: 1, seq: 10 })
@@ -191,10 +191,20 @@ test('elements are numbered by kind, or by where they stand', async () => {
   expect(seqs()).toEqual([30, 30, 20, 10])
 })
 
+test('a style reaches the elements that are as right or wrong as its own', async () => {
+  const sizes = () => items.where({ Pid: made.page }, 'ID').map(({ Fsize0, Correct }) => [Fsize0, Correct])
+  const style = { pid: made.page, lid: made.lesson, correct: 1, fsize0: 7 }
+  await ask(author, 'lesson/updateitemall', { query: { ids: String(made.page) }, body: style })
+  expect(sizes()).toEqual([
+    [7, 1],
+    [5, 2],
+  ])
+})
+
 test('answers are made from questions, and wrong ones from the answers of others', async () => {
-  const make = async (title: string) =>
-    (await ask(author, 'lesson/insertitem', { body: { lid: made.lesson, title, content: '说明' } })).id as number
-  const questions = [await make('猫'), await make('狗'), await make('鱼')]
+  const questions: number[] = []
+  for (const title of ['猫', '狗', '鱼'])
+    questions.push(await make('lesson/insertitem', { lid: made.lesson, title, content: '说明' }))
   for (const fromwhat of ['item', 'item0', 'item0'])
     await ask(author, 'lesson/createitem0', { body: questions, query: { lid: made.lesson, fromwhat } })
   const answers = items

@@ -1,5 +1,5 @@
 import type { House } from '../app'
-import { type Asker, type Call, done, type Endpoints, members, refuse, idsOf } from '../endpoint'
+import { type Asker, type Call, done, type Endpoints, idsOf, members, refuse } from '../endpoint'
 import { actsFor } from '../people'
 import { locationOf } from '../slots'
 

@@ -1,5 +1,5 @@
 import type { House } from '../app'
-import { type Call, done, type Endpoints, refuse, idsOf } from '../endpoint'
+import { type Call, done, type Endpoints, idsOf, refuse } from '../endpoint'
 import { changing, inBody, inQuery, playing } from './rights'
 import { showItems } from './show'
 
@@ -32,7 +32,8 @@ export function titleEndpoints(house: House): Endpoints {
 
   function forgetVoice({ query }: Call) {
     const { ID, Voiceids } = lessons.get(Number(query.lid)) ?? refuse('课程不存在！')
-    lessons.update(ID, { Voiceids: idsOf(Voiceids).filter((voice) => voice !== Number(query.voiceid)).join() }) // prettier-ignore
+    const others = idsOf(Voiceids).filter((voice) => voice !== Number(query.voiceid))
+    lessons.update(ID, { Voiceids: others.join() })
     return done()
   }
 

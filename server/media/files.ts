@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { mkdir, open, rename, rm, writeFile } from 'node:fs/promises'
-import { extname, join } from 'node:path'
+import { basename, extname, join } from 'node:path'
 import type { House } from '../app'
 import { Refusal, refuse } from '../endpoint'
 import { examine, kinds, smallForm } from './kinds'
@@ -22,7 +22,8 @@ export interface StoredFile {
 export type Source = string | Uint8Array
 
 export const mediaFolder = (folder: string) => join(folder, 'Pictures')
-export const pathOf = (folder: string, filename: string) => join(mediaFolder(folder), filename)
+/** A name that a record keeps never leads out of the folder. */
+export const pathOf = (folder: string, filename: string) => join(mediaFolder(folder), basename(filename))
 
 /** Media are read without credentials, so their names can't be guessed. */
 export const newName = () => randomBytes(12).toString('hex')

@@ -44,9 +44,15 @@ export async function examine(file: string): Promise<Examined | undefined> {
   if (/^(\xef\xbb\xbf)?\s*</.test(head)) return drawing(file)
   const found = recordingOf(head)
   if (found) return recording(file, ...found)
-  if (head.startsWith('BM'))
-    await writeFile(file, await ffmpeg('-f', 'bmp_pipe', '-i', file, '-f', 'image2pipe', '-c:v', 'png', '-'))
-  return picture(file)
+  if (!head.startsWith('BM')) return picture(file)
+  const png = await ffmpeg('-f', 'bmp_pipe', '-i', file, '-f', 'image2pipe', '-c:v', 'png', '-').catch(unreadable)
+  if (png) await writeFile(file, png)
+  return png && picture(file)
+}
+
+/** What a reader can't read is no medium; a reader that isn't there is another matter. */
+function unreadable(error: unknown): undefined {
+  if (error instanceof Missing) throw error
 }
 
 async function beginning(file: string) {
@@ -60,9 +66,7 @@ async function beginning(file: string) {
 }
 
 async function picture(file: string): Promise<Examined | undefined> {
-  const facts = await sharp(file, limits)
-    .metadata()
-    .catch(() => undefined)
+  const facts = await sharp(file, limits).metadata().catch(unreadable)
   const extension = pictureFormats[facts?.format ?? '']
   return facts && extension
     ? { Type: kinds.picture, extension, Width: facts.autoOrient.width, Height: facts.autoOrient.height }
@@ -73,8 +77,8 @@ async function drawing(file: string): Promise<Examined | undefined> {
   const clean = cleanSvg(await readFile(file, 'utf8'))
   if (!clean) return undefined
   await writeFile(file, clean)
-  const { width, height } = await sharp(Buffer.from(clean), limits).metadata()
-  return { Type: kinds.picture, extension: 'svg', Width: width, Height: height }
+  const facts = await sharp(Buffer.from(clean), limits).metadata().catch(unreadable)
+  return facts && { Type: kinds.picture, extension: 'svg', Width: facts.width, Height: facts.height }
 }
 
 async function recording(file: string, _: RegExp, reader: string, moving: string, still: string): Promise<Examined | undefined> {
@@ -146,7 +150,7 @@ export async function smallForm(
   if (found.Type === kinds.picture) {
     const path = join(work, 'small.webp')
     const box = { width: smallSide, height: smallSide, fit: 'inside', withoutEnlargement: found.extension !== 'svg' } as const
-    await sharp(file, limits).autoOrient().resize(box).webp({ quality: 82 }).toFile(path)
+    await sharp(file, limits).timeout({ seconds: 30 }).autoOrient().resize(box).webp({ quality: 82 }).toFile(path)
     return { Type: kinds.picture, path }
   }
   if (found.Type !== kinds.video) return undefined

@@ -47,6 +47,9 @@ function attributesOf(text: string) {
   return kept.join('')
 }
 
+/** Tags and texts of one drawing: reading more would keep others waiting for longer than a fifth of a second. */
+const mostTokens = 100_000
+
 /** Answers the harmless rest of a drawing, or undefined where it isn't one whole SVG. */
 export function cleanSvg(source: string): string | undefined {
   const text = source.replace(/^\uFEFF/, '')
@@ -55,10 +58,11 @@ export function cleanSvg(source: string): string | undefined {
   /** how deep we are in something that is left out */
   let skipped = 0
   let style = ''
+  let read = 0
   token.lastIndex = 0
   while (token.lastIndex < text.length) {
     const found = token.exec(text)
-    if (!found) return undefined
+    if (!found || ++read > mostTokens) return undefined
     const [, cdata, closing, opening, attributes = '', alone, plain] = found
     if (opening) {
       if (!open.length && (written || opening !== 'svg')) return undefined

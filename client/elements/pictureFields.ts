@@ -1,0 +1,34 @@
+import { uses } from '../../records/item0'
+import type { Fields } from '../kit/fields'
+import type { ElementForm } from './form'
+import { type Place, stands } from './place'
+import { anyColour, border, both, choice, slider, type When } from './rows'
+
+const isStrip: When = ({ Zoom }) => Zoom === 2
+
+/** How the picture or video fills its place. */
+export function pictures(place: Place): Fields<ElementForm> {
+  const here: When = (element) => stands(place, element)
+  const fitted = both(here, ({ Zoom }) => Zoom === 1)
+  return [
+    choice('填充方式', 'Zoom', { 拉伸充满: 0, 保持比例: 1, 单行重复: 2 }, here),
+    slider('向左位移', 'Bgoffsetx', 0, 10, 0.01, isStrip),
+    slider('向下位移', 'Bgoffsety', 0, 10, 0.01, isStrip),
+    slider('高宽比例', 'Bgratio', 0.3, 3, 0.01, isStrip),
+    choice('水平对齐方式', 'Bgx', { 左: 'left', 中: 'center', 右: 'right' }, fitted),
+    choice('垂直对齐方式', 'Bgy', { 上: 'top', 中: 'center', 下: 'bottom' }, fitted),
+    anyColour('背景颜色', 'Picbgcolor'),
+    slider(
+      '虚化距离',
+      'Picblur',
+      -50,
+      100,
+      1,
+      both(here, ({ Zoom }) => Zoom !== 2),
+    ),
+    ...border('Picb'),
+  ]
+}
+
+/** A writing area has a frame around the picture beneath it. */
+export const writingFrame = border('Picb', ({ Static }) => Static === uses.hand)

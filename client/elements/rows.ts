@@ -1,0 +1,55 @@
+import { sysNodes } from '../../records/sys'
+import type { Field } from '../kit/fields'
+import type { ElementForm } from './form'
+
+/** The rows that the tabs of an element are made of, each as one short line. */
+export type Row = Field<ElementForm>
+export type When = (element: ElementForm) => boolean
+type Name = Row['field']
+
+export const both =
+  (...conditions: (When | boolean)[]): When =>
+  (element) =>
+    conditions.every((condition) => (typeof condition === 'boolean' ? condition : condition(element)))
+
+export const isUse =
+  (...uses: number[]): When =>
+  ({ Static }) =>
+    uses.includes(Static)
+
+export const slider = (label: string, field: Name, min: number, max: number, step: number, when?: When): Row => ({
+  label,
+  field,
+  as: 'slider',
+  min,
+  max,
+  step,
+  when,
+})
+export const colour = (label: string, field: Name, when?: When): Row => ({ label, field, as: 'colour', when })
+/** A colour that may be missing. */
+export const anyColour = (label: string, field: Name, when?: When): Row => ({ ...colour(label, field, when), clearable: true })
+export const choice = (label: string, field: Name, titles: Record<string, string | number>, when?: When): Row => ({
+  label,
+  field,
+  as: 'radio',
+  when,
+  options: Object.entries(titles).map(([Title, value]) => ({ Title, value })),
+})
+export const lineStyle = (label: string, field: Name, when?: When): Row => ({
+  label,
+  field,
+  as: 'select',
+  sys: sysNodes.lineStyles,
+  when,
+  placeholder: label.includes('下划线') ? '选择下划线类型' : '选择边框类型',
+})
+
+export const border = (kind: 'Txtb' | 'Picb', when?: When): Row[] => {
+  const drawn = both(when ?? true, (element) => Number(element[`${kind}width`]) > 0)
+  return [
+    slider('边框宽度', `${kind}width`, 0, 30, 1, when),
+    lineStyle('边框类型', `${kind}style`, drawn),
+    anyColour('边框颜色', `${kind}color`, drawn),
+  ]
+}

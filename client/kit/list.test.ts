@@ -1,0 +1,79 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+
+const answers: string[] = []
+const messages = { askAbout: vi.fn(async () => answers.shift()), tell: vi.fn(), succeed: vi.fn(), fail: vi.fn(), warn: vi.fn() }
+vi.mock('./messages', () => messages)
+vi.mock('../core/api/http', () => ({ Refused: class extends Error {} }))
+const { useList } = await import('./list')
+
+let stored: { ID: number; Title: string }[]
+const remove = vi.fn(async (id: number) => {
+  stored = stored.filter(({ ID }) => ID !== id)
+  return { code: 0 }
+})
+const open = () =>
+  useList({ filter: { Title: '' }, load: async () => stored, remove, removeAll: async () => ({ code: 0 }), pagesize: 2 })
+const ids = (rows: { ID: number }[]) => rows.map(({ ID }) => ID)
+
+beforeEach(() => {
+  stored = [1, 2, 3, 4, 5].map((ID) => ({ ID, Title: `第${6 - ID}课` }))
+  vi.clearAllMocks()
+})
+
+test('ticks stay by ID over pages and reloads, in the order ticked, until a search', async () => {
+  const list = open()
+  await list.load()
+  list.currentPage = 2
+  list.tick([list.rows[1]!])
+  list.currentPage = 1
+  list.tick(list.rows)
+  stored = stored.filter(({ ID }) => ID !== 2).map((row) => ({ ...row, Title: '新' }))
+  await list.load()
+  expect(list.ticked).toEqual([stored[2], stored[0]])
+
+  await list.handleSearch()
+  expect(list.ticked).toEqual([])
+  await list.handleMulDelete()
+  expect(messages.warn).toHaveBeenCalledWith('请选择一条记录！')
+})
+
+test('a delete walk skips what is declined and stands still where it is closed', async () => {
+  const list = open()
+  await list.load()
+  list.tick(stored.slice(0, 4))
+  answers.push('yes', 'no', 'closed')
+  await list.handleMulDelete()
+  expect(messages.askAbout.mock.calls).toEqual([1, 2, 3].map((id) => ['删除', id]))
+  expect(remove.mock.calls).toEqual([[1]])
+  expect([ids(list.pvData), ids(list.ticked)]).toEqual([
+    [2, 3, 4, 5],
+    [3, 4],
+  ])
+
+  answers.push('no', 'yes')
+  await list.handleMulDelete()
+  expect([ids(list.pvData), ids(list.ticked)]).toEqual([[2, 3, 5], []])
+})
+
+test('of overlapping loads only the latest counts', async () => {
+  const replies: ((rows: { ID: number }[]) => void)[] = []
+  const list = useList({ filter: {}, load: () => new Promise<{ ID: number }[]>((reply) => replies.push(reply)) })
+  const loads = [list.load(), list.load()]
+  replies[1]!([{ ID: 2 }])
+  replies[0]!([{ ID: 1 }])
+  await Promise.all(loads)
+  expect(ids(list.pvData)).toEqual([2])
+})
+
+test('the page asked for is kept until the list is there, and never lies beyond it', async () => {
+  const list = useList({ filter: {}, load: async () => stored, currentPage: 3, pagesize: 2 })
+  expect(list.currentPage).toBe(1)
+  await list.load()
+  expect(ids(list.rows)).toEqual([5])
+  stored = stored.slice(0, 4)
+  await list.load()
+  expect([list.currentPage, ids(list.rows)]).toEqual([2, [3, 4]])
+
+  list.order = { field: 'Title', descending: false }
+  expect(ids(list.rows)).toEqual([2, 1])
+})

@@ -1,0 +1,14 @@
+import { expect, test } from 'vitest'
+import { type Template, template, templateFields } from '../../records/template'
+import { applyTemplate } from './applyTemplate'
+import { newForm } from './form'
+
+test('a template changes only what it holds', () => {
+  // as it comes from the server, where what isn't held is null
+  const texts: Template = JSON.parse(JSON.stringify({ ...template, Fsize1: 33, Fcolor0: '' }))
+  const form = newForm()
+  applyTemplate(form, texts, templateFields.lessonPictures)
+  expect(form).toEqual(newForm())
+  applyTemplate(form, texts, templateFields.lessonTexts)
+  expect(form).toEqual({ ...newForm(), Fsize1: 33, Fcolor0: '' })
+})
