@@ -77,10 +77,9 @@ export function useDesign(lid: number, itemid: number) {
     if (reply) fail('更新失败！')
     return false
   }
-  function keep(element: Item0) {
-    moved.set(element.ID, element)
-    return save()
-  }
+  const keep = (element: Item0) => moved.set(element.ID, element)
+
+  const isSaved = () => moved.size === 0
 
   return proxyRefs({
     pvData,
@@ -97,6 +96,7 @@ export function useDesign(lid: number, itemid: number) {
     load,
     save,
     keep,
+    isSaved,
   })
 }
 export type Design = ReturnType<typeof useDesign>
