@@ -27,15 +27,14 @@ export function useDesign(lid: number, itemid: number) {
   const elements = computed(() => (Item.value ? elementsOf(Item.value) : []))
   const runItem0 = computed(() => elements.value.find(({ ID }) => ID === chosen.ID))
 
-  const choose = (id: number) => Object.assign(chosen, { ID: id, face: 0, held: false })
-  const take = (id: number, face: Face) => Object.assign(chosen, { ID: id, face, held: true })
-  const chooseFirst = () => choose(elements.value[0]?.ID ?? 0)
+  const take = (id: number, face: Face = 0) => Object.assign(chosen, { ID: id, face, held: true })
+  const chooseFirst = () => Object.assign(chosen, { ID: elements.value[0]?.ID ?? 0, face: 0, held: false })
 
   /** Takes up the next element in the order of reading, or the one before; the last is followed by the first. */
   function step(by: 1 | -1) {
     const order = elements.value.toSorted((a, b) => a.Seq - b.Seq || a.ID - b.ID)
     const at = order.findIndex(({ ID }) => ID === chosen.ID)
-    choose(order.at((at + by) % order.length)?.ID ?? 0)
+    take(order.at((at + by) % order.length)?.ID ?? 0)
   }
 
   function showPage(page: number) {
@@ -78,10 +77,9 @@ export function useDesign(lid: number, itemid: number) {
     if (reply) fail('更新失败！')
     return false
   }
-  function keep(element: Item0) {
-    moved.set(element.ID, element)
-    return save()
-  }
+  const keep = (element: Item0) => moved.set(element.ID, element)
+
+  const isSaved = () => moved.size === 0
 
   return proxyRefs({
     pvData,
@@ -92,13 +90,13 @@ export function useDesign(lid: number, itemid: number) {
     runItem0,
     chosen,
     hiddenitem0s,
-    choose,
     take,
     step,
     showPage,
     load,
     save,
     keep,
+    isSaved,
   })
 }
 export type Design = ReturnType<typeof useDesign>
