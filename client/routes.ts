@@ -18,5 +18,6 @@ export const routes: RouteRecordRaw[] = [
   { path: '/lessonmgmt', component: () => import('./lessons/LessonMgmt.vue'), meta: { keepsPlace: true } },
   { path: '/itemmgmt', component: () => import('./items/ItemMgmt.vue'), meta: { keepsPlace: true } },
   { path: '/picmgmt', component: () => import('./pictures/PicMgmt.vue') },
+  { path: '/itemdesign', component: () => import('./designer/ItemDesign.vue') },
   { path: '/itemmgmt0', component: () => import('./elements/ItemMgmt0.vue') },
 ]
