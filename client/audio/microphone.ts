@@ -39,7 +39,12 @@ export async function openMicrophone() {
   recorder.addEventListener('dataavailable', ({ data }) => parts.push(data))
 
   return {
-    start: () => recorder.start(),
+    /** Resolves once it listens: nobody should speak before. */
+    start() {
+      const started = new Promise((resolve) => recorder.addEventListener('start', resolve, { once: true }))
+      recorder.start()
+      return started
+    },
     pause: () => recorder.pause(),
     resume: () => recorder.resume(),
     async stop(): Promise<Sound> {

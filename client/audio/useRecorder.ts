@@ -35,11 +35,12 @@ export function useRecorder() {
       state.value = 'counting'
       for (countdown.value = 3; countdown.value; countdown.value--) await wait(1, signal)
       try {
-        microphone.start()
+        await microphone.start()
       } catch (error) {
         cancel()
         return fail(`录音启动失败：${(error as Error).message}`)
       }
+      signal.throwIfAborted()
       state.value = 'recording'
       await measure(microphone, signal)
     })

@@ -104,6 +104,7 @@ export function useElement(reload: () => unknown) {
     for (const element of asked.value!.elements) Object.assign(element, unsaved.get(element.ID))
     const stored = drawn()
     if (stored) Object.assign(form, pick(stored, files))
+    return stored
   }
 
   const copies = () => {
