@@ -177,3 +177,49 @@ test('a video gets subtitles and cues, and what was typed meanwhile stays', asyn
   expect(saved!.Vtfilename).toMatch(/\.vtt$/)
   expect(JSON.parse(saved!.Audioids)).toEqual([{ ID: made.ids[1], Title: '叽叽叽叽', T1: '10', T2: '12' }])
 })
+
+test('a copy is edited next, and the page is numbered from top to bottom', async ({ page, make, elementsOf }) => {
+  const made = await make(lessonTypes.combined, pageTypes.free, [
+    { Title: '下', Top0: 60 },
+    { Title: '中', Top0: 40 },
+  ])
+  await editRow(page, '下')
+  await tab(page, '位置调整')
+  await click(page, '复制当前记录')
+  await expect(page.getByText('拷贝成功！')).toBeVisible()
+  await tab(page, '题目')
+  await field(page, '题目').fill('上')
+  await tab(page, '位置')
+  await number(page, '显示上').fill('5')
+  await tab(page, '顺序调整')
+  await click(page, '确定')
+  await expect(page.getByRole('dialog')).toBeHidden()
+  expect((await elementsOf(made)).map(({ Title, Seq, Top0 }) => [Title, Seq, Top0])).toEqual([
+    ['上', 10, 5],
+    ['中', 20, 40],
+    ['下', 30, 60],
+  ])
+})
+
+test('styles go to all answers of their kind, and into a template', async ({ page, make, elementsOf, post, people }) => {
+  const made = await make(lessonTypes.combined, pageTypes.free, [
+    { Title: '猫', Correct: 2 },
+    { Title: '狗', Correct: 2 },
+    { Title: '鱼', Correct: 1 },
+  ])
+  await editRow(page, '猫')
+  await tab(page, '文字')
+  await number(page, '字号').fill('9')
+  await click(page, '保存为模板')
+  await field(page, '模板标题').fill('大字')
+  await page.getByRole('button', { name: '确定' }).last().click()
+  await expect(page.getByRole('dialog', { name: '保存模板' })).toBeHidden()
+  await click(page, '批量更新')
+  await page.getByRole('button', { name: '确定' }).last().click()
+  await page.getByRole('dialog', { name: '提示' }).getByRole('button', { name: '确定' }).click()
+  await expect(page.getByRole('dialog', { name: '选择要更新的数据' })).toBeHidden()
+  await expect(number(page, '字号')).toHaveValue('9')
+  expect((await elementsOf(made)).map(({ Fsize0 }) => Fsize0)).toEqual([9, 9, 5])
+  const [template] = await post('author', 'template/gettemplates', { body: { cid: people.author.ID, type: 2 } })
+  expect(template).toMatchObject({ Title: '大字', Fsize0: 9, Left0: 40 })
+})
