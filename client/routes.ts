@@ -19,5 +19,6 @@ export const routes: RouteRecordRaw[] = [
   { path: '/itemmgmt', component: () => import('./items/ItemMgmt.vue'), meta: { keepsPlace: true } },
   { path: '/aumgmt', component: () => import('./audio/AuMgmt.vue') },
   { path: '/picmgmt', component: () => import('./pictures/PicMgmt.vue') },
+  { path: '/itemdesign', component: () => import('./designer/ItemDesign.vue') },
   { path: '/itemmgmt0', component: () => import('./elements/ItemMgmt0.vue') },
 ]
