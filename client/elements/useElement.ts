@@ -130,7 +130,6 @@ export function useElement(reload: () => unknown) {
       fail('请填写内容！')
       return false
     }
-    form.Autxt ||= form.ID0 ? form.Title : ''
     const isNew = !form.ID0
     const reply = isNew ? await source.insertItem(insertBody(form), false, copies()) : await write()
     if (!tell(reply, isNew ? '新建' : '更新')) return false
