@@ -18,12 +18,6 @@ export const hasQuestionPicture = (lesson: LessonForm, item: ItemForm) => kinds(
 /** The range of a page's height, in percent of its width, or of the window's height where it is fixed. */
 const heights = (fixed: number): [number, number] => (fixed ? [100, 500] : [50, 500])
 
-/** A height that was set for the other way of showing the page may lie outside the range. */
-export function heightInRange({ Bgfixed, Bgheight }: ItemForm) {
-  const [least, most] = heights(Bgfixed)
-  return Math.max(least, Math.min(Bgheight, most))
-}
-
 export const pictureFrame = (when?: When): Fields<ItemForm> => [colour('背景颜色', 'Picbgcolor', when), ...border('Picb', when)]
 
 export function display(lesson: LessonForm, step: number): Fields<ItemForm> {

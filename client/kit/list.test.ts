@@ -57,7 +57,7 @@ test('a delete walk skips what is declined and stands still where it is closed',
 
 test('an edit walk left half-way shows what was saved', async () => {
   const decisions = ['yes', 'closed'] as const
-  const edit = vi.fn(async (row: { ID: number }) => {
+  const edit = vi.fn(async (row: (typeof stored)[0]) => {
     stored = stored.map((old) => (old.ID === row.ID ? { ...old, Title: '新' } : old))
     return decisions[row.ID - 1]!
   })
