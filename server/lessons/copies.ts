@@ -4,9 +4,8 @@ import type { Audio, Lessonaudio } from '../../records/media'
 import type { Readresult, Result, Stepresult } from '../../records/result'
 import type { House } from '../app'
 import type { Asker } from '../endpoint'
-import type { Fields } from './insert'
 import { lastSeq } from './order'
-import { newItem, newLesson, relink } from './parts'
+import { type Fields, newItem, newLesson, relink } from './parts'
 import { showItems, showLessons } from './show'
 
 /*

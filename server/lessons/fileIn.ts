@@ -5,9 +5,9 @@ import { refuse } from '../endpoint'
 import { kinds } from '../media/kinds'
 import { type StoredFile, sweep, takeIn } from '../media/records'
 import { storeSubtitles } from '../media/subtitles'
+import { pictureFields } from '../slots'
 import type { Part, WholeLesson } from './copies'
-import type { Fields } from './insert'
-import { pictureFields } from './parts'
+import type { Fields } from './parts'
 import { unpack } from './unpack'
 
 /** The media of a file once they are stored, by the texts that stand for them in its records. */

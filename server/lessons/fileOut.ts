@@ -6,7 +6,7 @@ import type { House } from '../app'
 import type { Asker } from '../endpoint'
 import { pathOf } from '../media/files'
 import { itemFiles, lessonFiles, lessonOf, type Part, partsOf } from './copies'
-import type { Fields } from './insert'
+import type { Fields } from './parts'
 
 const types: Record<string, string> = {
   '.jpg': 'image/jpeg',
