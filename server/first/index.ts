@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
+import { chiefAdminID } from '../../records/user'
 import type { House } from '../app'
 import { hashed } from '../password'
-import { chiefAdminID } from '../quotas'
 import { newAccount } from '../users'
 import { autrees, pictrees } from './folders'
 import { firstLessons } from './lessons'
