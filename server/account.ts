@@ -22,8 +22,11 @@ export function accountEndpoints(house: House): Endpoints {
     // Counted before the slow check, so that many tries at once are no way around it.
     byName.fail(pair)
     byAddress.fail(ip)
-    const account = tables.users.where({ Username: name, Valid: 1 })[0]
-    if (!(await isPassword(key.read(body.password), account?.Password)) || !account) return refused('用户名或密码错误！')
+    const stored = tables.users.where({ Username: name, Valid: 1 })[0]?.Password ?? ''
+    const right = await isPassword(key.read(body.password), stored)
+    // Read anew: it may have been closed, or got another password, while this one was checked.
+    const [account] = right ? tables.users.where({ Username: name, Valid: 1, Password: stored }) : []
+    if (!account) return refused('用户名或密码错误！')
     byName.forget(pair)
     byAddress.forgive(ip)
     const now = new Date().toISOString()

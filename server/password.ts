@@ -22,7 +22,7 @@ export async function hashed(password: string): Promise<string> {
 }
 
 /** An account without a password, or no account at all, takes as long to refuse as any other. */
-export async function isPassword(password: string, stored = ''): Promise<boolean> {
+export async function isPassword(password: string, stored: string): Promise<boolean> {
   const [salt = '', hash = ''] = stored.split(':')
   const given = await hashOf(password, Buffer.from(salt, 'hex'))
   const kept = Buffer.from(hash, 'hex')

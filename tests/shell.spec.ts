@@ -56,3 +56,22 @@ test('an account is changed by its owner', async ({ page, signIn, post }) => {
   const [account] = await post('author', 'user/getusers')
   expect(account.Realname).toBe('王校长')
 })
+
+test('a guest plays a lesson, shares its link, and comes back to where he was', async ({ page, context, server, post }) => {
+  await context.grantPermissions(['clipboard-read', 'clipboard-write'])
+  const lesson = { title: '春天来了', type: 7, feeid: 1, classify: 10 }
+  const { id } = await post('administrator', 'lesson/insertlesson', { body: lesson })
+  await post('administrator', 'lesson/insertitem', { body: { lid: id, pid: 0, title: '一', type: 2 } })
+  await page.goto('/#/home?searchtitle=春天')
+  await page.getByRole('link', { name: '春天来了' }).click()
+  await expect(page).toHaveURL(/showlessonread/)
+
+  await page.getByRole('button', { name: '分享链接' }).click()
+  await page.getByRole('button', { name: '确定' }).click()
+  await expect(page.getByText('已经将课程链接复制到裁剪板！')).toBeVisible()
+  const link = await page.evaluate(() => navigator.clipboard.readText())
+  expect(link).toBe(`${server}/#/showlessonread?lid=${id}&from=homelesson`)
+
+  await page.getByRole('button', { name: '返回' }).click()
+  await expect(page.getByPlaceholder('找一课')).toHaveValue('春天')
+})

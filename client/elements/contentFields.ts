@@ -41,7 +41,12 @@ export function basics(place: Place): Fields<ElementForm> {
       both(placed, isUse(dynamic), ({ Content }) => !Content),
     ),
     ...rewards,
-    { label: '链接/页码', field: 'Link', when: both(onPage, isUse(uses.static, star, medal)) },
+    {
+      label: '链接/页码',
+      field: 'Link',
+      hint: '页码，或以 http 开头的网址',
+      when: both(onPage, isUse(uses.static, star, medal)),
+    },
     { label: '主题目', field: 'Mid', when: both(onPage, isStatic) },
     { label: '从题目', field: 'Did', when: both(onPage, isUse(dynamic), ({ ID0 }) => ID0 > 0) },
   ]

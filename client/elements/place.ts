@@ -13,6 +13,8 @@ export interface Place {
   reading: boolean
   /** a free page: what is chosen there can be copied onto one another */
   free: boolean
+  /** a page whose answers belong together */
+  relation: boolean
   /** answers are right or wrong */
   judged: boolean
   /** 0 text, 1 picture, 2 both: what the answers of a question show */
@@ -30,6 +32,7 @@ export function placeOf({ Type, Txtpic0 }: Pick<Lesson, 'Type' | 'Txtpic0'>, pag
     placed,
     reading: onPage && page.Type === pageTypes.reading,
     free: onPage && page.Type === pageTypes.free,
+    relation: onPage && page.Type === pageTypes.relation,
     judged: onPage
       ? page.Type === pageTypes.choice || page.Type === pageTypes.ordering
       : Type === lessonTypes.steps || Type === lessonTypes.sorting,

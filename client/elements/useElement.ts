@@ -1,4 +1,4 @@
-import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { computed, proxyRefs, reactive, ref, shallowRef, watch } from 'vue'
 import type { Item } from '../../records/item'
 import { type Item0, item0Shown, uses } from '../../records/item0'
 import type { Lesson } from '../../records/lesson'
@@ -136,6 +136,13 @@ export function useElement(reload: () => unknown) {
     return true
   }
 
-  return { source, question, asked, form, place, taken, edit, open, save, refresh, isTouched: () => content() !== untouched }
+  /** Goes on to another element of the page. Nothing typed is lost on the way. */
+  async function goTo(id: number) {
+    if (content() !== untouched && !(await save())) return
+    const element = asked.value!.elements.find(({ ID }) => ID === id)
+    if (element) edit(element)
+  }
+
+  return proxyRefs({ source, question, asked, form, place, taken, open, save, refresh, goTo })
 }
 export type Editing = ReturnType<typeof useElement>
