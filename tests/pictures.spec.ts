@@ -117,3 +117,12 @@ test('what arrives late about one picture is not told of another', async ({ page
   await (await late).finished()
   await expect(page.getByText('引用数：0')).toBeVisible()
 })
+
+test('a guest learns how to come to a lesson that is not public', async ({ page, post }) => {
+  await post('administrator', 'lesson/insertlesson', { body: { title: '春天来了', type: 7, feeid: 0, classify: 10 } })
+  await page.goto('/#/home')
+  await page.getByRole('button', { name: '春天来了' }).click()
+  await expect(page.getByText('您选择的是非公开课程，请先注册会员！')).toBeVisible()
+  await page.getByRole('dialog').getByRole('button', { name: '登录' }).click()
+  await expect(page).toHaveURL(/#\/login$/)
+})
