@@ -46,7 +46,7 @@ export function toForm(element: Item0, elements: readonly Item0[] = []): Element
 
 export const newForm = (): ElementForm => ({ ...toForm(blank), ID: null })
 
-const boxes = ['Left0', 'Top0', 'Width0', 'Height0', 'Left1', 'Top1', 'Width1', 'Height1'] as const
+export const boxes = ['Left0', 'Top0', 'Width0', 'Height0', 'Left1', 'Top1', 'Width1', 'Height1'] as const
 const media = [...fieldsOf(item0Shown), 'Picid', 'Picid1', 'Auid', 'Auid0', 'Vtid'] as const
 /** What every new element begins with, besides having no media yet. In all else it is like the one that the form held. */
 const anew = [...media, 'Title', 'Content', 'Link', 'Piclink', 'Txtlink', 'Indent', 'Cdate'] as const

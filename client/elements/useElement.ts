@@ -8,7 +8,7 @@ import { useLessonSource } from '../core/lessonSource'
 import { fail, tell } from '../kit/messages'
 import { useQuestion } from '../kit/question'
 import { type Placing, placing, positionBody } from './boxes'
-import { beginAnew, insertBody, newForm, pick, toForm, updateBody } from './form'
+import { beginAnew, boxes, insertBody, newForm, pick, toForm, updateBody } from './form'
 import { placeOf } from './place'
 
 /** Titles of the lesson that a new one can take over, with what they say and show. */
@@ -29,6 +29,8 @@ export interface Opening {
   element?: Item0
   /** A new one comes after this and is like it; without it, it is the first and like the one edited last. */
   after?: Item0
+  /** A copy to be pasted: the new one takes its texts and places over. */
+  pasted?: Item0
   /** others wait to be edited: 暂存 goes on to them */
   more?: boolean
   /** voice version that is spoken in, 0 the default voice */
@@ -80,11 +82,13 @@ export function useElement(reload: () => unknown) {
   async function open(opening: Opening) {
     asked.value = opening
     remember()
-    const { element, after, lesson, page } = opening
+    const { element, after, pasted, lesson, page } = opening
     if (element) edit(element)
     else {
-      if (after) Object.assign(form, toForm(after))
+      const like = pasted ?? after
+      if (like) Object.assign(form, toForm(like))
       beginAnew(form, place.value, page.Bgheight, { Lid: lesson.ID, Pid: page.ID, Seq: after ? after.Seq + 5 : 0 })
+      if (pasted) Object.assign(form, pick(pasted, ['Title', 'Content', ...boxes]))
       begin()
     }
     const answer = await question.ask()
@@ -100,6 +104,7 @@ export function useElement(reload: () => unknown) {
     for (const element of asked.value!.elements) Object.assign(element, unsaved.get(element.ID))
     const stored = drawn()
     if (stored) Object.assign(form, pick(stored, files))
+    return stored
   }
 
   const copies = () => {

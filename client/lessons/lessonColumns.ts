@@ -17,9 +17,9 @@ export const conditions = {
 
 /** Whoever sees only his own lessons needs no author. */
 export const lessonConditions = (ownOnly: boolean): Field<typeof conditions>[] => [
+  { label: '标题', field: 'Title' },
   { label: 'ID', field: 'ID', as: 'digits' },
   { label: '作者ID', field: 'Cid', as: 'digits', when: () => !ownOnly },
-  { label: '标题', field: 'Title' },
   { label: '费用', field: 'Feeid', as: 'select', sys: sysNodes.feeKinds, clearable: true, when: () => common.role === 1 },
   { label: '说明', field: 'Content' },
   { label: '日期', field: 'Adate', as: 'range' },

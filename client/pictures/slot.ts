@@ -7,9 +7,6 @@ export type Shown = Pick<Picture, 'ID' | 'Tid' | 'Title' | 'Type' | 'Filename' |
   Seq?: number
 }
 
-/** For a choice that goes to many records: none of their pictures stands for all. */
-export const noPicture: Shown = { ID: 0, Tid: 0, Title: '', Type: 0, Filename: '', Type_0: 0, Filename_0: '', Linkid: 0 }
-
 /** What a record shows in the slot `Picid` + suffix. */
 export function shownIn(record: object, suffix = ''): Shown {
   const of = record as Record<string, never>

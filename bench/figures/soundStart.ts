@@ -1,0 +1,35 @@
+import { element, page as sheet, sound } from '../../tests/reader/lessons'
+import type { Figure, Scene } from '../main'
+import { openLesson } from '../reading'
+
+/** Elements that follow each other without a pause: the time between the end of one sound and the beginning of the next. */
+export default async function soundStart(scene: Scene): Promise<Figure[]> {
+  const elements = Array.from({ length: 10 }, () => element({ Title: '春天来了', Staytime: 0, Aufilecontent: sound(0.3) }))
+  const page = await openLesson(scene, { itemvs: [sheet({ elements })] })
+  const gaps = page.evaluate(
+    (count) =>
+      new Promise<number[]>((resolve) => {
+        const found: number[] = []
+        let ended = 0
+        // Whoever plays is the one player: it is heard when it plays, and when it ends.
+        const play = HTMLMediaElement.prototype.play
+        HTMLMediaElement.prototype.play = function () {
+          this.addEventListener('playing', () => ended && found.push(performance.now() - ended), { once: true })
+          this.addEventListener(
+            'ended',
+            () => {
+              ended = performance.now()
+              if (found.length === count - 1) resolve(found)
+            },
+            { once: true },
+          )
+          return play.call(this)
+        }
+      }),
+    elements.length,
+  )
+  await page.getByRole('button', { name: '播放' }).click()
+  const times = (await gaps).toSorted((a, b) => a - b)
+  await page.close()
+  return [{ what: 'a sound begins after its time', value: times[Math.floor(times.length / 2)]!, unit: 'ms', most: 100 }]
+}

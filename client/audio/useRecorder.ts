@@ -1,0 +1,80 @@
+import { proxyRefs, ref } from 'vue'
+import { fail } from '../kit/messages'
+import { useTask, wait } from '../play/task'
+import { type Microphone, openMicrophone } from './microphone'
+import type { Sound } from './wav'
+
+const frame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve))
+
+/** Records after a countdown. Whatever ends a recording, the microphone is closed with it. */
+export function useRecorder() {
+  const task = useTask()
+  const state = ref<'idle' | 'asking' | 'counting' | 'recording' | 'paused'>('idle')
+  /** seconds left before it records */
+  const countdown = ref(0)
+  /** seconds recorded */
+  const seconds = ref(0)
+  /** how loud it is, 0 to 1 */
+  const level = ref(0)
+  let microphone: Microphone | undefined
+
+  const start = () =>
+    task.begin(async (signal) => {
+      state.value = 'asking'
+      seconds.value = 0
+      try {
+        const opened = await openMicrophone()
+        signal.addEventListener('abort', opened.close)
+        if (signal.aborted) return opened.close()
+        microphone = opened
+      } catch (error) {
+        if (signal.aborted) return
+        state.value = 'idle'
+        return fail((error as Error).message)
+      }
+      state.value = 'counting'
+      for (countdown.value = 3; countdown.value; countdown.value--) await wait(1, signal)
+      try {
+        await microphone.start()
+      } catch (error) {
+        cancel()
+        return fail(`录音启动失败：${(error as Error).message}`)
+      }
+      signal.throwIfAborted()
+      state.value = 'recording'
+      await measure(microphone, signal)
+    })
+
+  async function measure({ level: loudness }: Microphone, signal: AbortSignal) {
+    let last = performance.now()
+    while (!signal.aborted) {
+      const now = await frame()
+      if (state.value === 'recording') seconds.value += Math.max(0, now - last) / 1000
+      level.value = state.value === 'recording' ? loudness() : 0
+      last = now
+    }
+  }
+
+  function pause() {
+    microphone!.pause()
+    state.value = 'paused'
+  }
+  function resume() {
+    microphone!.resume()
+    state.value = 'recording'
+  }
+  function cancel() {
+    state.value = 'idle'
+    level.value = 0
+    task.stop()
+  }
+  /** Ends the recording; answers what was heard. */
+  async function stop(): Promise<Sound> {
+    try {
+      return await microphone!.stop()
+    } finally {
+      cancel()
+    }
+  }
+  return proxyRefs({ state, countdown, seconds, level, start, pause, resume, stop, cancel })
+}

@@ -1,0 +1,64 @@
+/** Decoded sound: samples from -1 to 1, one list for each channel. */
+export interface Sound {
+  /** samples a second */
+  rate: number
+  channels: readonly Float32Array[]
+}
+
+const headerSize = 44
+const sampleSize = 2
+
+/** A negative sample reaches one step further than a positive one. */
+function toInteger(sample: number) {
+  const clamped = Math.max(-1, Math.min(sample, 1))
+  return Math.trunc(clamped * (clamped < 0 ? 32768 : 32767))
+}
+
+/** A WAV file: integer PCM, 16 bits a sample, little-endian, the channels of each moment side by side. */
+export function writeWav({ rate, channels }: Sound): ArrayBuffer {
+  const length = channels[0]?.length ?? 0
+  const frameSize = sampleSize * channels.length
+  const size = length * frameSize
+  const file = new DataView(new ArrayBuffer(headerSize + size))
+  const text = (at: number, letters: string) => [...letters].forEach((letter, i) => file.setUint8(at + i, letter.charCodeAt(0)))
+
+  text(0, 'RIFF')
+  file.setUint32(4, headerSize - 8 + size, true)
+  text(8, 'WAVEfmt ')
+  file.setUint32(16, 16, true) // bytes that describe the format
+  file.setUint16(20, 1, true) // integer PCM
+  file.setUint16(22, channels.length, true)
+  file.setUint32(24, rate, true)
+  file.setUint32(28, rate * frameSize, true)
+  file.setUint16(32, frameSize, true)
+  file.setUint16(34, 8 * sampleSize, true)
+  text(36, 'data')
+  file.setUint32(40, size, true)
+
+  let at = headerSize
+  for (let i = 0; i < length; i++) {
+    for (const channel of channels) {
+      file.setInt16(at, toInteger(channel[i]!), true)
+      at += sampleSize
+    }
+  }
+  return file.buffer
+}
+
+export const secondsOf = ({ rate, channels }: Sound) => (channels[0]?.length ?? 0) / rate
+
+/** The part between two moments, in seconds. */
+export function crop({ rate, channels }: Sound, from: number, to: number): Sound {
+  const [first, end] = [from, to].map((seconds) => Math.round(seconds * rate))
+  return { rate, channels: channels.map((channel) => channel.slice(first, end)) }
+}
+
+/** How loud each of `count` equal parts is, 1 being the loudest of them. */
+export function loudness({ channels: [samples = new Float32Array()] }: Sound, count: number): number[] {
+  const peaks = Array.from({ length: count }, (_, part) => {
+    const [first, end] = [part, part + 1].map((edge) => Math.floor((edge * samples.length) / count))
+    return samples.subarray(first, end).reduce((peak, sample) => Math.max(peak, Math.abs(sample)), 0)
+  })
+  const loudest = Math.max(...peaks) || 1
+  return peaks.map((peak) => peak / loudest)
+}

@@ -1,0 +1,225 @@
+import { readFileSync } from 'node:fs'
+import type { Page } from '@playwright/test'
+import { pageTypes } from '../records/item'
+import { type Item0, uses } from '../records/item0'
+import { lessonTypes } from '../records/lesson'
+import { click, tick, watch } from './hands'
+import { expect, test as base } from './start'
+
+interface Made {
+  lid: number
+  pid: number
+  ids: number[]
+}
+
+/** `make` is a question or page of the author's with some elements, and opens their list. */
+const test = base.extend<{
+  make(type: number, page: number, elements: Partial<Item0>[]): Promise<Made>
+  elementsOf(made: Made): Promise<Item0[]>
+}>({
+  make: ({ post, signIn }, use) =>
+    use(async (type, pageType, elements) => {
+      const { id: lid } = await post('author', 'lesson/insertlesson', { body: { title: '动物', type } })
+      const { id: pid } = await post('author', 'lesson/insertitem', { body: { title: '猫和狗', lid, pid: 0, type: pageType } })
+      const ids: number[] = []
+      for (const [i, element] of elements.entries()) {
+        const fields = Object.entries({ Seq: 10 * (i + 1), ...element }).map(([field, value]) => [field.toLowerCase(), value])
+        ids.push((await post('author', 'lesson/insertitem', { body: { lid, pid, ...Object.fromEntries(fields) } })).id)
+      }
+      await signIn('author', `/#/itemmgmt0?lid=${lid}&pid=${pid}&lessontype=${type}&type=${pageType}&ltitle=动物&ptitle=猫和狗`)
+      return { lid, pid, ids }
+    }),
+  elementsOf: ({ post }, use) => use(({ lid, pid }) => post('author', 'lesson/getitems', { body: { lid, pid } })),
+})
+
+const row = (page: Page, title: string) =>
+  page.getByRole('row').filter({ has: page.getByRole('cell', { name: title, exact: true }) })
+const editRow = (page: Page, title: string) => row(page, title).getByRole('button', { name: '编辑', exact: true }).click()
+const field = (page: Page, label: string) => page.getByRole('dialog').getByRole('textbox', { name: label, exact: true })
+const number = (page: Page, label: string) => page.getByRole('dialog').getByRole('spinbutton', { name: label, exact: true })
+const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true }).click()
+
+test('a first answer is a right answer', async ({ page, make, elementsOf }) => {
+  const made = await make(lessonTypes.steps, 3, [])
+  await click(page, '新建')
+  await click(page, '确定')
+  await expect(page.getByText('请填写内容！')).toBeVisible()
+  await field(page, '答案').fill('猫')
+  await click(page, '确定')
+  await expect(page.getByText('新建成功！')).toBeVisible()
+  await expect(row(page, '猫')).toContainText('正确')
+  await page.reload()
+  await expect(row(page, '猫')).toContainText('正确')
+  expect(await elementsOf(made)).toEqual([expect.objectContaining({ Static: uses.dynamic, Correct: 1 })])
+})
+
+test('links survive a save while a search hides one of them', async ({ page, make, elementsOf }) => {
+  const made = await make(lessonTypes.combined, pageTypes.reading, [
+    { Title: '猫', Static: uses.dynamic },
+    { Title: '猫尾巴' },
+    { Title: '小鱼' },
+  ])
+  const masters = async () => (await elementsOf(made)).map(({ Mid }) => Mid)
+  const [cat] = made.ids.map(String)
+  await editRow(page, '猫')
+  await page.getByText('选择从题目').click()
+  for (const title of ['猫尾巴', '小鱼']) await page.getByRole('option', { name: title }).click()
+  await field(page, '题目').click()
+  await click(page, '确定')
+  await expect(page.getByRole('dialog')).toBeHidden()
+  expect(await masters()).toEqual(['', cat, cat])
+
+  await page.getByPlaceholder('标题').fill('猫')
+  await click(page, '搜索')
+  await expect(row(page, '小鱼')).toBeHidden()
+  await editRow(page, '猫')
+  await field(page, '题目').fill('小猫')
+  await click(page, '确定')
+  await expect(page.getByRole('dialog')).toBeHidden()
+  expect(await masters()).toEqual(['', cat, cat])
+})
+
+test('elements are brought in line together, and stay so', async ({ page, make, elementsOf }) => {
+  const box = { Static: uses.dynamic, Top0: 10, Height0: 8 }
+  const made = await make(lessonTypes.combined, pageTypes.free, [
+    { ...box, Title: '甲', Left0: 10, Width0: 20 },
+    { ...box, Title: '乙', Left0: 60, Width0: 5 },
+    { ...box, Title: '丙', Left0: 70, Width0: 12 },
+  ])
+  const lefts = async () => (await elementsOf(made)).map(({ Left0 }) => Left0)
+  await editRow(page, '丙')
+  await tab(page, '位置调整')
+  await page.getByText('多选').click()
+  await click(page, '右齐')
+  await expect(page.getByText('至少选中两条记录！')).toBeVisible()
+  await page.getByText('全选').last().click()
+  await click(page, '右齐')
+  await click(page, '暂存')
+  await expect(page.getByText('更新成功！')).toBeVisible()
+  expect(await lefts()).toEqual([10, 25, 18])
+
+  await number(page, '横间距').fill('12')
+  await number(page, '横间距').press('Tab')
+  await click(page, '确定')
+  await expect(page.getByRole('dialog')).toBeHidden()
+  expect(await lefts()).toEqual([10, 22, 34])
+
+  await page.reload()
+  await editRow(page, '乙')
+  await tab(page, '位置调整')
+  await expect(number(page, '显示左')).toHaveValue('22')
+})
+
+test('ticked elements are edited one after another, each as it is by then', async ({ page, make, elementsOf, post }) => {
+  const made = await make(lessonTypes.combined, pageTypes.free, [{ Title: '甲' }, { Title: '乙' }, { Title: '丙' }])
+  for (const id of made.ids) await tick(page, id)
+  await page.locator('footer').getByRole('button', { name: '编辑', exact: true }).click()
+  await field(page, '题目').fill('甲甲')
+  await post('author', 'lesson/updateitem', { body: { staytime: 9 }, query: { id0: made.ids[1]! } })
+  const saved = watch(page, 'lesson/updateitem')
+  await click(page, '暂存')
+  await expect(field(page, '题目')).toHaveValue('乙')
+  await field(page, '题目').fill('乙乙')
+  await click(page, '确定')
+  await expect(field(page, '题目')).toHaveValue('丙')
+
+  await post('author', 'lesson/deleteitems', { body: [made.ids[2]] })
+  await field(page, '题目').fill('丙丙')
+  await click(page, '确定')
+  await expect(page.getByText('更新失败！')).toBeVisible()
+  await expect(field(page, '题目')).toHaveValue('丙丙')
+  await click(page, '取消')
+  await expect(page.getByRole('dialog')).toBeHidden()
+  expect(saved).toHaveLength(3)
+  expect((await elementsOf(made)).map(({ Title, Staytime }) => [Title, Staytime])).toEqual([
+    ['甲甲', 1],
+    ['乙乙', 9],
+  ])
+})
+
+test('a video gets subtitles and cues, and what was typed meanwhile stays', async ({ page, make, elementsOf, post }) => {
+  const made = await make(lessonTypes.combined, pageTypes.free, [{ Title: '小鸡叫', Txtpic: 1 }, { Title: '叽叽叽叽叽' }])
+  const [film] = await elementsOf(made)
+  const file = new File([readFileSync('tests/core/red.webm')], 'red.webm')
+  await post('author', 'pic/uploadpicture', { form: { ids: film!.Picid, file } })
+  await editRow(page, '小鸡叫')
+  await field(page, '题目').fill('小鸡')
+  await tab(page, '图片')
+  const upload = async (name: string) => {
+    const chooser = page.waitForEvent('filechooser')
+    await click(page, '上传字幕')
+    await (
+      await chooser
+    ).setFiles({ name, mimeType: 'text/plain', buffer: Buffer.from('1\n00:00:01,000 --> 00:00:02,000\n叽\n') })
+  }
+  await upload('小鸡.sr')
+  await expect(page.getByText('上传文件格式错误！')).toBeVisible()
+  await upload('小鸡.srt')
+  await expect(page.getByText('上传成功！')).toBeVisible()
+  await expect(page.getByRole('button', { name: '删除字幕' })).toBeVisible()
+
+  await tab(page, '音频')
+  await page.locator('.audio-tab').getByRole('button', { name: '新建' }).click()
+  await expect(field(page, '标题')).toBeFocused()
+  await page.getByLabel('音频来源').selectOption(String(made.ids[1]))
+  await field(page, '开始时间').fill('10')
+  await field(page, '结束时间').fill('9')
+  await page.getByRole('button', { name: '确定' }).last().click()
+  await expect(page.getByText('结束时间必须大于开始时间！')).toBeVisible()
+  await field(page, '结束时间').fill('12')
+  await page.getByRole('button', { name: '确定' }).last().click()
+  await expect(page.getByText('10–12 秒')).toBeVisible()
+  await expect(page.getByRole('dialog', { name: '新建音频' })).toBeHidden()
+  await click(page, '确定')
+  await expect(page.getByRole('dialog')).toBeHidden()
+  const [saved] = await elementsOf(made)
+  expect(saved!.Title).toBe('小鸡')
+  expect(saved!.Vtfilename).toMatch(/\.vtt$/)
+  expect(JSON.parse(saved!.Audioids)).toEqual([{ ID: made.ids[1], Title: '叽叽叽叽', T1: '10', T2: '12' }])
+})
+
+test('a copy is edited next, and the page is numbered from top to bottom', async ({ page, make, elementsOf }) => {
+  const made = await make(lessonTypes.combined, pageTypes.free, [
+    { Title: '下', Top0: 60 },
+    { Title: '中', Top0: 40 },
+  ])
+  await editRow(page, '下')
+  await tab(page, '位置调整')
+  await click(page, '复制当前记录')
+  await expect(page.getByText('拷贝成功！')).toBeVisible()
+  await tab(page, '题目')
+  await field(page, '题目').fill('上')
+  await tab(page, '位置')
+  await number(page, '显示上').fill('5')
+  await tab(page, '顺序调整')
+  await click(page, '确定')
+  await expect(page.getByRole('dialog')).toBeHidden()
+  expect((await elementsOf(made)).map(({ Title, Seq, Top0 }) => [Title, Seq, Top0])).toEqual([
+    ['上', 10, 5],
+    ['中', 20, 40],
+    ['下', 30, 60],
+  ])
+})
+
+test('styles go to all answers of their kind, and into a template', async ({ page, make, elementsOf, post, people }) => {
+  const made = await make(lessonTypes.combined, pageTypes.free, [
+    { Title: '猫', Correct: 2 },
+    { Title: '狗', Correct: 2 },
+    { Title: '鱼', Correct: 1 },
+  ])
+  await editRow(page, '猫')
+  await tab(page, '文字')
+  await number(page, '字号').fill('9')
+  await click(page, '保存为模板')
+  await field(page, '模板标题').fill('大字')
+  await page.getByRole('button', { name: '确定' }).last().click()
+  await expect(page.getByRole('dialog', { name: '保存模板' })).toBeHidden()
+  await click(page, '批量更新')
+  await page.getByRole('button', { name: '确定' }).last().click()
+  await page.getByRole('dialog', { name: '提示' }).getByRole('button', { name: '确定' }).click()
+  await expect(page.getByRole('dialog', { name: '选择要更新的数据' })).toBeHidden()
+  await expect(number(page, '字号')).toHaveValue('9')
+  expect((await elementsOf(made)).map(({ Fsize0 }) => Fsize0)).toEqual([9, 9, 5])
+  const [template] = await post('author', 'template/gettemplates', { body: { cid: people.author.ID, type: 2 } })
+  expect(template).toMatchObject({ Title: '大字', Fsize0: 9, Left0: 40 })
+})
