@@ -139,6 +139,14 @@ test('a number is answered on the wide pad while reading waits, wrong first and 
   expect((await heard()).at(-1)![1]).toBe('飞走了')
 })
 
+test('a word that is tapped twice in haste is read once, to its end', async ({ page, open }) => {
+  const { run, heard } = await open({ itemvs: [sheet({ Title: '第一页', ...speaking, elements: [read('小鸟')] })] })
+  await page.getByText('小鸟').dblclick()
+  await run(0.9)
+  await expect(page.locator('.spoken')).toHaveText('鸟')
+  expect(await heard()).toEqual([[0, '小鸟']])
+})
+
 test('a film goes on with its next lesson, where nothing is earned yet', async ({ page, post, signIn }) => {
   const medal = element({ Title: '奖章', Static: uses.medal, Medal: 1 })
   const first = await make(post, { itemvs: [sheet({ Type: pageTypes.choice, elements: [read('花', { Correct: 1 }), star()] })] })

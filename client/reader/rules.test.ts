@@ -109,7 +109,7 @@ test.each([
   [[300, 200], [150, 200], undefined],
   [[300, 200], [100, 410], undefined],
   [[300, 40], [100, 60], undefined],
-] as const)('a finger from %j to %j', (from, to, turn) => expect(turnBy(point(...from), point(...to))).toBe(turn))
+] as const)('a finger from %j to %j', ([x, y], [x1, y1], turn) => expect(turnBy(point(x, y), point(x1, y1))).toBe(turn))
 
 test('two fingers make the window full, or leave it so', () => {
   const apart = (distance: number) => [point(400, 300), point(400 + distance, 300)]
