@@ -72,7 +72,13 @@ test('another voice is heard at once, and by whoever plays the page', async ({ p
   expect(await heard(page, 1)).toBe(second)
 })
 
-test('a second is cut out of a recording and kept as WAV', async ({ page, server, signIn, made, itemOf }) => {
+test('a second is cut out of a recording and kept as WAV; without it the slot can speak again', async ({
+  page,
+  server,
+  signIn,
+  made,
+  itemOf,
+}) => {
   await signIn('author', `/#/itemmgmt?lid=${made.lid}`)
   await openSound(page, '小草')
   await click(page, '录制')
@@ -89,6 +95,12 @@ test('a second is cut out of a recording and kept as WAV', async ({ page, server
   expect(Aufilename).toMatch(/\.wav$/)
   expect([file.length, file.toString('latin1', 0, 4), file.readUInt32LE(24)]).toEqual([44 + 2 * 16000, 'RIFF', 16000])
   expect(await page.evaluate(() => new URL(window.played.at(-1)!).pathname)).toBe(Aufilename)
+
+  await page.getByRole('dialog', { name: '语音合成' }).getByRole('button', { name: '删除' }).click()
+  await page.getByRole('dialog', { name: '警告' }).getByRole('button', { name: '确定' }).click()
+  await page.getByRole('button', { name: '标题语音（还没有）' }).click()
+  await click(page, '合成')
+  await expect(page.getByRole('dialog', { name: '语音合成' }).getByRole('button', { name: '停止' })).toBeVisible()
 })
 
 test('of many titles those that fail are named with the reason, and the others speak', async ({
@@ -113,9 +125,7 @@ test('sounds of the library are uploaded, heard, named and removed', async ({ pa
   expect(made.lid).toBeGreaterThan(0)
   await signIn('administrator', '/#/homeadmin')
   await page.getByText('语音管理').click()
-  await click(page, '新建')
-  await expect(page.getByText('请选择目录！')).toBeVisible()
-  await page.locator('.folder-tree .name').first().click()
+  await expect(page.getByRole('heading', { name: '语音管理：公共音乐' })).toBeVisible()
   const chooser = page.waitForEvent('filechooser')
   await click(page, '上传')
   const buffer = Buffer.from(sound(0.5).split(',')[1]!, 'base64')

@@ -139,6 +139,23 @@ test('a number is answered on the wide pad while reading waits, wrong first and 
   expect((await heard()).at(-1)![1]).toBe('飞走了')
 })
 
+test('a film goes on with its next lesson, where nothing is earned yet', async ({ page, post, signIn }) => {
+  const medal = element({ Title: '奖章', Static: uses.medal, Medal: 1 })
+  const first = await make(post, { itemvs: [sheet({ Type: pageTypes.choice, elements: [read('花', { Correct: 1 }), star()] })] })
+  const second = await make(post, { itemvs: [sheet({ elements: [read('小鸟'), medal] })] })
+  await signIn('author')
+  await page.evaluate((list) => localStorage.setItem('filmlist', list), `${first},${second}`)
+  await page.goto(`/#/showlessonread?lid=${first}&from=userfilmlesson&filmid=1`)
+  await page.reload()
+  await page.getByText('花').click()
+  await expect(page.getByText('⭐')).toBeVisible()
+  await button(page, '播放').click()
+  await page.keyboard.press('PageDown')
+  await expect(page.getByText('小鸟')).toBeVisible()
+  await expect(page.getByText('奖章')).toBeHidden()
+  expect(await page.evaluate(() => localStorage.getItem('filmlist'))).toBe(`${second},${first}`)
+})
+
 test('saving under another name leaves the record alone that the lesson was opened with', async ({
   page,
   post,

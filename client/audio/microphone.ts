@@ -53,10 +53,10 @@ export async function openMicrophone() {
       await stopped
       return decode(await new Blob(parts).arrayBuffer(), speechRate)
     },
-    /** how loud it is just now, 0 to 1 */
+    /** how loud it sounds just now, 0 to 1 */
     level() {
       meter.getFloatTimeDomainData(samples)
-      return Math.min(1, Math.max(...samples.map(Math.abs)))
+      return Math.sqrt(Math.min(1, Math.max(...samples.map(Math.abs))))
     },
     close() {
       for (const track of stream.getTracks()) track.stop()
