@@ -23,5 +23,5 @@ addEventListener('unhandledrejection', (event) => told(event.reason) && event.pr
 
 app.mount('#app')
 
-// The face of whatever children read: a piece of it is fetched when its first character shows.
-void import('lxgw-wenkai-screen-web/lxgwwenkaigbscreen/result.min.css')
+// The face of whatever children read comes after the first screen; a piece of it is fetched when its first character shows.
+void router.isReady().then(() => import('lxgw-wenkai-screen-web/lxgwwenkaigbscreen/result.min.css'))

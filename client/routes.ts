@@ -17,6 +17,7 @@ export const routes: RouteRecordRaw[] = [
   { path: '/showlessonread', component: () => import('./reader/ShowLessonread.vue') },
   { path: '/lessonmgmt', component: () => import('./lessons/LessonMgmt.vue'), meta: { keepsPlace: true } },
   { path: '/itemmgmt', component: () => import('./items/ItemMgmt.vue'), meta: { keepsPlace: true } },
+  { path: '/aumgmt', component: () => import('./audio/AuMgmt.vue') },
   { path: '/picmgmt', component: () => import('./pictures/PicMgmt.vue') },
   { path: '/itemdesign', component: () => import('./designer/ItemDesign.vue') },
   { path: '/itemmgmt0', component: () => import('./elements/ItemMgmt0.vue') },

@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
 import { pageTypes } from '../records/item'
 import { type Item0, uses } from '../records/item0'
@@ -134,4 +135,91 @@ test('ticked elements are edited one after another, each as it is by then', asyn
     ['甲甲', 1],
     ['乙乙', 9],
   ])
+})
+
+test('a video gets subtitles and cues, and what was typed meanwhile stays', async ({ page, make, elementsOf, post }) => {
+  const made = await make(lessonTypes.combined, pageTypes.free, [{ Title: '小鸡叫', Txtpic: 1 }, { Title: '叽叽叽叽叽' }])
+  const [film] = await elementsOf(made)
+  const file = new File([readFileSync('tests/core/red.webm')], 'red.webm')
+  await post('author', 'pic/uploadpicture', { form: { ids: film!.Picid, file } })
+  await editRow(page, '小鸡叫')
+  await field(page, '题目').fill('小鸡')
+  await tab(page, '图片')
+  const upload = async (name: string) => {
+    const chooser = page.waitForEvent('filechooser')
+    await click(page, '上传字幕')
+    await (
+      await chooser
+    ).setFiles({ name, mimeType: 'text/plain', buffer: Buffer.from('1\n00:00:01,000 --> 00:00:02,000\n叽\n') })
+  }
+  await upload('小鸡.sr')
+  await expect(page.getByText('上传文件格式错误！')).toBeVisible()
+  await upload('小鸡.srt')
+  await expect(page.getByText('上传成功！')).toBeVisible()
+  await expect(page.getByRole('button', { name: '删除字幕' })).toBeVisible()
+
+  await tab(page, '音频')
+  await page.locator('.audio-tab').getByRole('button', { name: '新建' }).click()
+  await expect(field(page, '标题')).toBeFocused()
+  await page.getByLabel('音频来源').selectOption(String(made.ids[1]))
+  await field(page, '开始时间').fill('10')
+  await field(page, '结束时间').fill('9')
+  await page.getByRole('button', { name: '确定' }).last().click()
+  await expect(page.getByText('结束时间必须大于开始时间！')).toBeVisible()
+  await field(page, '结束时间').fill('12')
+  await page.getByRole('button', { name: '确定' }).last().click()
+  await expect(page.getByText('10–12 秒')).toBeVisible()
+  await expect(page.getByRole('dialog', { name: '新建音频' })).toBeHidden()
+  await click(page, '确定')
+  await expect(page.getByRole('dialog')).toBeHidden()
+  const [saved] = await elementsOf(made)
+  expect(saved!.Title).toBe('小鸡')
+  expect(saved!.Vtfilename).toMatch(/\.vtt$/)
+  expect(JSON.parse(saved!.Audioids)).toEqual([{ ID: made.ids[1], Title: '叽叽叽叽', T1: '10', T2: '12' }])
+})
+
+test('a copy is edited next, and the page is numbered from top to bottom', async ({ page, make, elementsOf }) => {
+  const made = await make(lessonTypes.combined, pageTypes.free, [
+    { Title: '下', Top0: 60 },
+    { Title: '中', Top0: 40 },
+  ])
+  await editRow(page, '下')
+  await tab(page, '位置调整')
+  await click(page, '复制当前记录')
+  await expect(page.getByText('拷贝成功！')).toBeVisible()
+  await tab(page, '题目')
+  await field(page, '题目').fill('上')
+  await tab(page, '位置')
+  await number(page, '显示上').fill('5')
+  await tab(page, '顺序调整')
+  await click(page, '确定')
+  await expect(page.getByRole('dialog')).toBeHidden()
+  expect((await elementsOf(made)).map(({ Title, Seq, Top0 }) => [Title, Seq, Top0])).toEqual([
+    ['上', 10, 5],
+    ['中', 20, 40],
+    ['下', 30, 60],
+  ])
+})
+
+test('styles go to all answers of their kind, and into a template', async ({ page, make, elementsOf, post, people }) => {
+  const made = await make(lessonTypes.combined, pageTypes.free, [
+    { Title: '猫', Correct: 2 },
+    { Title: '狗', Correct: 2 },
+    { Title: '鱼', Correct: 1 },
+  ])
+  await editRow(page, '猫')
+  await tab(page, '文字')
+  await number(page, '字号').fill('9')
+  await click(page, '保存为模板')
+  await field(page, '模板标题').fill('大字')
+  await page.getByRole('button', { name: '确定' }).last().click()
+  await expect(page.getByRole('dialog', { name: '保存模板' })).toBeHidden()
+  await click(page, '批量更新')
+  await page.getByRole('button', { name: '确定' }).last().click()
+  await page.getByRole('dialog', { name: '提示' }).getByRole('button', { name: '确定' }).click()
+  await expect(page.getByRole('dialog', { name: '选择要更新的数据' })).toBeHidden()
+  await expect(number(page, '字号')).toHaveValue('9')
+  expect((await elementsOf(made)).map(({ Fsize0 }) => Fsize0)).toEqual([9, 9, 5])
+  const [template] = await post('author', 'template/gettemplates', { body: { cid: people.author.ID, type: 2 } })
+  expect(template).toMatchObject({ Title: '大字', Fsize0: 9, Left0: 40 })
 })

@@ -173,3 +173,25 @@ test('from a lesson to its pages and back to where it stands', async ({ page, si
   await expect(page.getByRole('heading')).toHaveText('课程管理：目录2')
   await expect(page).toHaveURL(/lpagesize=10/)
 })
+
+test('a list is left although its page still changes, and another lesson has a list of its own', async ({
+  page,
+  signIn,
+  make,
+}) => {
+  const [first, second] = [await make(2, 11), await make(3, 1)]
+  await signIn('author', `/#/itemmgmt?lid=${first.lid}&ipagesize=10`)
+  await expect(page.getByRole('heading', { name: '课程：课程2' })).toBeVisible()
+  await page.evaluate((lid) => (location.hash = `/itemmgmt?lid=${lid}`), second.lid)
+  await expect(page.getByRole('heading', { name: '课程：课程3' })).toBeVisible()
+  await page.goBack()
+
+  let arrive = () => {}
+  const arrived = new Promise<void>((resolve) => (arrive = resolve))
+  await page.route('**/assets/LessonMgmt-*.js', (route) => arrived.then(() => route.continue()))
+  await page.locator('footer').getByRole('button', { name: '返回' }).click()
+  await page.locator('.el-pager').getByText('2').click()
+  await expect(page.getByRole('cell', { name: '春11' })).toBeVisible()
+  arrive()
+  await expect(page.getByRole('heading', { name: '课程管理' })).toBeVisible()
+})

@@ -39,7 +39,12 @@ export async function openMicrophone() {
   recorder.addEventListener('dataavailable', ({ data }) => parts.push(data))
 
   return {
-    start: () => recorder.start(),
+    /** Resolves once it listens: nobody should speak before. */
+    start() {
+      const started = new Promise((resolve) => recorder.addEventListener('start', resolve, { once: true }))
+      recorder.start()
+      return started
+    },
     pause: () => recorder.pause(),
     resume: () => recorder.resume(),
     async stop(): Promise<Sound> {
@@ -48,10 +53,10 @@ export async function openMicrophone() {
       await stopped
       return decode(await new Blob(parts).arrayBuffer(), speechRate)
     },
-    /** how loud it is just now, 0 to 1 */
+    /** how loud it sounds just now, 0 to 1 */
     level() {
       meter.getFloatTimeDomainData(samples)
-      return Math.min(1, Math.max(...samples.map(Math.abs)))
+      return Math.sqrt(Math.min(1, Math.max(...samples.map(Math.abs))))
     },
     close() {
       for (const track of stream.getTracks()) track.stop()

@@ -9,7 +9,7 @@ const frame = () => new Promise<number>((resolve) => requestAnimationFrame(resol
 /** Records after a countdown. Whatever ends a recording, the microphone is closed with it. */
 export function useRecorder() {
   const task = useTask()
-  const state = ref<'idle' | 'asking' | 'counting' | 'recording' | 'paused'>('idle')
+  const state = ref<'idle' | 'asking' | 'counting' | 'recording' | 'paused' | 'ending'>('idle')
   /** seconds left before it records */
   const countdown = ref(0)
   /** seconds recorded */
@@ -35,11 +35,12 @@ export function useRecorder() {
       state.value = 'counting'
       for (countdown.value = 3; countdown.value; countdown.value--) await wait(1, signal)
       try {
-        microphone.start()
+        await microphone.start()
       } catch (error) {
         cancel()
         return fail(`录音启动失败：${(error as Error).message}`)
       }
+      signal.throwIfAborted()
       state.value = 'recording'
       await measure(microphone, signal)
     })
@@ -69,6 +70,7 @@ export function useRecorder() {
   }
   /** Ends the recording; answers what was heard. */
   async function stop(): Promise<Sound> {
+    state.value = 'ending'
     try {
       return await microphone!.stop()
     } finally {

@@ -15,6 +15,7 @@ export function useVoice() {
   /** IDs of the voices that the lesson is spoken with */
   const voiceids = ref<number[]>([])
   let lid = 0
+  let stored = ''
 
   const voice = computed(() => voices.value.find(({ Vstring }) => Vstring === form.voicetype))
   const fields = computed(() => voiceFields(voice.value))
@@ -31,16 +32,23 @@ export function useVoice() {
     voices.value = found
     Object.assign(form, toForm(settings))
     voiceids.value = used.split(',').map(Number)
+    stored = JSON.stringify(body())
   }
 
   /** Settings as they are sent along with a text. */
   const body = () => settingsBody(form, voice.value)
 
+  const isChanged = () => JSON.stringify(body()) !== stored
+
   async function save(): Promise<boolean> {
     const reply = await updateAudioset({ ...body(), lid, voiceid: voice.value?.ID }, form.ID)
-    if (!isDone(reply)) fail('更新失败！')
-    else if (voice.value && lid && !isUsed(voice.value.ID)) voiceids.value.push(voice.value.ID)
-    return isDone(reply)
+    if (!isDone(reply)) {
+      fail('更新失败！')
+      return false
+    }
+    stored = JSON.stringify(body())
+    if (voice.value && lid && !isUsed(voice.value.ID)) voiceids.value.push(voice.value.ID)
+    return true
   }
 
   /** The lesson no longer counts as spoken with the chosen voice. */
@@ -52,6 +60,6 @@ export function useVoice() {
 
   const choose = () => voice.value && takeVoice(form, voice.value)
 
-  return proxyRefs({ form, voices, voice, fields, isUsed, load, body, save, forget, choose })
+  return proxyRefs({ form, voices, voice, fields, isUsed, load, body, isChanged, save, forget, choose })
 }
 export type VoiceSettings = ReturnType<typeof useVoice>

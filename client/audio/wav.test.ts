@@ -27,7 +27,7 @@ test('samples are clamped, truncated, and lie side by side', () => {
 test('a part is cut out to the sample, in every channel', () => {
   const channel = Float32Array.from({ length: 30 }, (_, i) => i / 30)
   const part = crop({ rate: 10, channels: [channel, channel] }, 1.04, 2.06)
-  expect(part.channels.map((cut) => [...cut])).toEqual([0, 1].map(() => [...channel.slice(10, 21)]))
+  expect(part.channels).toEqual([channel.slice(10, 21), channel.slice(10, 21)])
   expect(secondsOf(part)).toBe(1.1)
 })
 

@@ -1,5 +1,6 @@
 import { computed, reactive, type Ref } from 'vue'
-import { useRoute, useRouter } from 'vue-router'
+import { useRoute } from 'vue-router'
+import { useKeptPlace } from '../core/keptPlace'
 import { everywhere, type ShownLesson } from './shelf'
 
 /** How the address calls the folder chosen in each tree: the platform's, one's own, a student's, the favourites. */
@@ -7,16 +8,16 @@ export type TreeKey = 'treeid' | 'treeid0' | 'treeid1' | 'treeid2'
 
 /**
  * Where somebody is in a catalogue: the open tab, the folder of each tree, the search and the page. It stands in the
- * address, so a reload, the browser's back and the way back from a player find it again.
+ * address.
  */
 export function usePlace() {
   const route = useRoute()
-  const router = useRouter()
+  const keepPlace = useKeptPlace()
 
   /** An empty value leaves the address. */
   function go(changes: Record<string, string | number>) {
     const query = Object.entries({ ...route.query, ...changes }).filter(([, value]) => value !== '')
-    void router.replace({ query: Object.fromEntries(query) })
+    void keepPlace(Object.fromEntries(query))
   }
 
   const text = (key: 'activename' | 'searchtitle') =>

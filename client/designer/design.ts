@@ -1,13 +1,26 @@
 import { computed, proxyRefs, reactive, ref } from 'vue'
 import type { Item0 } from '../../records/item0'
 import type { Lesson } from '../../records/lesson'
-import { isDone } from '../../records/record'
+import { isDone, type ServerReply } from '../../records/record'
+import { waiting } from '../core/api/http'
 import { useLessonSource } from '../core/lessonSource'
 import { placing, positionBody } from '../elements/boxes'
 import { pick } from '../elements/form'
 import { fail } from '../kit/messages'
 import type { Face } from '../play/styles'
 import { elementsOf } from './layers'
+
+/** Waits for a write without the window's sign of waiting: the hand moves on meanwhile. Nothing where no answer came. */
+async function quietly(reply: Promise<ServerReply>) {
+  waiting.requests--
+  try {
+    return await reply
+  } catch {
+    return undefined // told by then
+  } finally {
+    waiting.requests++
+  }
+}
 
 /** The lesson that is designed, with one of its pages on screen. All that is drawn follows from these records. */
 export function useDesign(lid: number, itemid: number) {
@@ -27,15 +40,14 @@ export function useDesign(lid: number, itemid: number) {
   const elements = computed(() => (Item.value ? elementsOf(Item.value) : []))
   const runItem0 = computed(() => elements.value.find(({ ID }) => ID === chosen.ID))
 
-  const choose = (id: number) => Object.assign(chosen, { ID: id, face: 0, held: false })
-  const take = (id: number, face: Face) => Object.assign(chosen, { ID: id, face, held: true })
-  const chooseFirst = () => choose(elements.value[0]?.ID ?? 0)
+  const take = (id: number, face: Face = 0) => Object.assign(chosen, { ID: id, face, held: true })
+  const chooseFirst = () => Object.assign(chosen, { ID: elements.value[0]?.ID ?? 0, face: 0, held: false })
 
   /** Takes up the next element in the order of reading, or the one before; the last is followed by the first. */
   function step(by: 1 | -1) {
     const order = elements.value.toSorted((a, b) => a.Seq - b.Seq || a.ID - b.ID)
     const at = order.findIndex(({ ID }) => ID === chosen.ID)
-    choose(order.at((at + by) % order.length)?.ID ?? 0)
+    take(order.at((at + by) % order.length)?.ID ?? 0)
   }
 
   function showPage(page: number) {
@@ -71,16 +83,22 @@ export function useDesign(lid: number, itemid: number) {
     const elements = [...moved.values()]
     if (!elements.length) return true
     moved.clear()
-    // Without an answer it stays to be saved with the next.
-    const reply = await source.updateItem0positions(elements.map(positionBody)).catch(() => null)
+    writing = true
+    const reply = await quietly(source.updateItem0positions(elements.map(positionBody)))
+    writing = false
     if (reply && isDone(reply)) return true
+    // It stays to be saved with the next.
     for (const element of elements) if (!moved.has(element.ID)) moved.set(element.ID, element)
     if (reply) fail('更新失败！')
     return false
   }
+  let writing = false
+  const isSaved = () => !writing && !moved.size
+
+  /** An element was moved. What is let go while another is being saved goes together with the next. */
   function keep(element: Item0) {
     moved.set(element.ID, element)
-    return save()
+    void save()
   }
 
   return proxyRefs({
@@ -92,13 +110,13 @@ export function useDesign(lid: number, itemid: number) {
     runItem0,
     chosen,
     hiddenitem0s,
-    choose,
     take,
     step,
     showPage,
     load,
     save,
     keep,
+    isSaved,
   })
 }
 export type Design = ReturnType<typeof useDesign>

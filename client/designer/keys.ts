@@ -1,4 +1,5 @@
 import { onScopeDispose } from 'vue'
+import type { Item0 } from '../../records/item0'
 import { haveOpendialog } from '../core/rootWindow'
 import { warn } from '../kit/messages'
 import type { Design } from './design'
@@ -6,7 +7,7 @@ import type { Design } from './design'
 interface Hands {
   /** pixels, or steps of the grid */
   nudge(x: number, y: number): void
-  copy(): void
+  copy(element: Item0): void
   paste(): void
 }
 
@@ -28,20 +29,15 @@ export function useKeys(design: Design, { nudge, copy, paste }: Hands) {
 
   function press(event: KeyboardEvent) {
     if (!design.Item || haveOpendialog() || isTaken(event)) return
+    const { code } = event
     const command = event.ctrlKey || event.metaKey
-    const arrow = arrows[event.code]
-    const act =
-      command && event.code === 'KeyV'
-        ? paste
-        : command && event.code === 'KeyC'
-          ? copy
-          : arrow && !command
-            ? () => nudge(...arrow)
-            : undefined
-    if (!act) return
+    const arrow = command ? undefined : arrows[code]
+    if (!arrow && !(command && (code === 'KeyC' || code === 'KeyV'))) return
     event.preventDefault()
-    if (!design.runItem0 && act !== paste) return warn('请先选择一个组件')
-    act()
+    if (code === 'KeyV') return paste()
+    if (!design.runItem0) return warn('请先选择一个组件')
+    if (arrow) nudge(...arrow)
+    else copy(design.runItem0)
   }
   document.addEventListener('keydown', press, { signal: listening.signal })
   onScopeDispose(() => listening.abort())

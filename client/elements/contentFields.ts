@@ -1,6 +1,5 @@
 import { uses } from '../../records/item0'
 import { sysNodes } from '../../records/sys'
-import { common } from '../core/common'
 import type { Fields } from '../kit/fields'
 import type { ElementForm } from './form'
 import { type Place, stands } from './place'
@@ -64,8 +63,8 @@ const copying = {
   '选择：触发复制到响应（删除触发）': 8,
 }
 
-/** What has a sound value until somebody wants another. */
-export function details(place: Place): Fields<ElementForm> {
+/** What has a sound value until somebody wants another. Only administrators give IDs. */
+export function details(place: Place, isAdministrator: boolean): Fields<ElementForm> {
   const { onPage, reading, free } = place
   const placedHere: When = (element) => stands(place, element) && element.Static !== hand
   const answered = both(free, isUse(dynamic), ({ Content }) => !!Content)
@@ -103,8 +102,8 @@ export function details(place: Place): Fields<ElementForm> {
       label: 'ID',
       field: 'ID',
       as: 'digits',
-      fixed: () => common.role !== 1,
-      when: ({ ID0 }) => common.role === 1 || ID0 > 0,
+      fixed: () => !isAdministrator,
+      when: ({ ID0 }) => isAdministrator || ID0 > 0,
     },
   ]
 }

@@ -13,6 +13,8 @@ test('an edited element is saved with all that it had', () => {
   expect(updateBody(form)).toMatchObject({ id: 9, title: '春', autxt: '春', piclink: 5, txtlink: 2, mid: '15,4', link: '3' })
   expect(updateBody(form)).toMatchObject({ indent: 2, picblur: -5, audioids: '[{"ID":4,"Title":"a","T1":"1","T2":"2"}]' })
   expect(updateBody({ ...form, Static: 0 }).mid).toBe('')
+  const renamed = (Autxt: string) => updateBody({ ...toForm({ ...stored, Autxt }), Title: '夏' }).autxt
+  expect(['', '春', '春天'].map(renamed)).toEqual(['夏', '夏', '春天'])
   expect(toForm(element({ Audioids: '{' })).audios).toEqual([])
   for (const key of ['cid', 'cdate', 'picid', 'picfilename', 'pointspeed']) expect(updateBody(form)).not.toHaveProperty(key)
 })

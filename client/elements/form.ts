@@ -34,6 +34,8 @@ export function toForm(element: Item0, elements: readonly Item0[] = []): Element
   return {
     ...same,
     ID0: element.ID,
+    // A text of its own is what differs from the title; otherwise it follows the title.
+    Autxt: element.Autxt === element.Title ? '' : element.Autxt,
     Star0: Number(Star > 0),
     delayStar: Math.abs(Star) - 1,
     Medal0: Number(Medal > 0),
@@ -82,7 +84,6 @@ const toRecord = (form: ElementForm) => ({
   Star: signed(form.Star0, number(form.delayStar, 0) + 1),
   Medal: signed(form.Medal0, number(form.Medal, 1)),
   Audioids: JSON.stringify(form.audios),
-  // Without a text of its own the title is what will be spoken.
   Autxt: form.Autxt || form.Title,
 })
 

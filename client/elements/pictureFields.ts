@@ -30,5 +30,5 @@ export function pictures(place: Place): Fields<ElementForm> {
   ]
 }
 
-/** A writing area has a frame around the picture beneath it. */
-export const writingFrame = border('Picb', ({ Static }) => Static === uses.hand)
+/** A writing area has a frame around the picture beneath it; that of an effect picture is the first picture's. */
+export const secondPicture = border('Picb', ({ Static }) => Static === uses.hand)

@@ -55,3 +55,7 @@ export const hasEffect = (place: Place, element: Traits) =>
 const content = (place: Place, { Txtpic }: Traits) => (place.onPage ? Txtpic : place.answers)
 export const showsText = (place: Place, element: Traits) => element.Static !== uses.hand && content(place, element) !== 1
 export const showsPicture = (place: Place, element: Traits) => element.Static !== uses.hand && content(place, element) > 0
+
+/** The picture of its second face, or the one beneath a writing area. */
+export const hasSecondPicture = (place: Place, element: Traits) =>
+  place.placed && (element.Static === uses.hand || (hasEffect(place, element) && showsPicture(place, element)))

@@ -104,6 +104,7 @@ export function useElement(reload: () => unknown) {
     for (const element of asked.value!.elements) Object.assign(element, unsaved.get(element.ID))
     const stored = drawn()
     if (stored) Object.assign(form, pick(stored, files))
+    return stored
   }
 
   const copies = () => {
@@ -117,7 +118,7 @@ export function useElement(reload: () => unknown) {
     if (!isDone(placed)) return placed
     const saved = await source.updateItem(updateBody(form), form.ID0, copies())
     if (!isDone(saved)) return saved
-    form.ID0 = Number(form.ID)
+    form.ID0 = Number(form.ID) || form.ID0
     if (!place.value.onPage || form.Static !== uses.dynamic) return saved
     const { ID0: id, Pid: pid, Lid: lid, Did } = form
     return source.updateItemdid({ id, pid, lid, cid: common.userID, did: Did.join() })
@@ -129,7 +130,6 @@ export function useElement(reload: () => unknown) {
       fail('请填写内容！')
       return false
     }
-    form.Autxt ||= form.ID0 ? form.Title : ''
     const isNew = !form.ID0
     const reply = isNew ? await source.insertItem(insertBody(form), false, copies()) : await write()
     if (!tell(reply, isNew ? '新建' : '更新')) return false

@@ -40,3 +40,16 @@ test('a row keeps the name it had when its ID is changed, and only what the form
   expect(await decision).toBe('yes')
   expect(update).toHaveBeenCalledWith({ id: 8, title: '古诗' }, 7)
 })
+
+test('a save that outlives its closed question does not settle the next one', async () => {
+  const first = edit.open({ ID: 7, Title: '古诗' })
+  const reply = new Promise<ServerReply>((resolve) => setTimeout(resolve, 0, { code: 0 }))
+  update.mockReturnValueOnce(reply)
+  edit.question.saving = edit.save()
+  edit.question.answer('closed')
+  const second = edit.open({ ID: 8, Title: '识字' })
+  await edit.question.saving
+  await new Promise((resolve) => setTimeout(resolve))
+  edit.question.answer('no')
+  expect(await Promise.all([first, second])).toEqual(['closed', 'no'])
+})

@@ -55,6 +55,19 @@ test('a delete walk skips what is declined and stands still where it is closed',
   expect([ids(list.pvData), ids(list.ticked)]).toEqual([[2, 3, 5], []])
 })
 
+test('an edit walk left half-way shows what was saved', async () => {
+  const decisions = ['yes', 'closed'] as const
+  const edit = vi.fn(async (row: { ID: number }) => {
+    stored = stored.map((old) => (old.ID === row.ID ? { ...old, Title: '新' } : old))
+    return decisions[row.ID - 1]!
+  })
+  const list = useList({ filter: {}, load: async () => stored, edit })
+  await list.load()
+  list.tick(stored.slice(0, 3))
+  await list.handleMulEdit()
+  expect([list.pvData[0]!.Title, ids(list.ticked)]).toEqual(['新', [2, 3]])
+})
+
 test('of overlapping loads only the latest counts', async () => {
   const replies: ((rows: { ID: number }[]) => void)[] = []
   const list = useList({ filter: {}, load: () => new Promise<{ ID: number }[]>((reply) => replies.push(reply)) })

@@ -22,21 +22,21 @@ export function batchEndpoints(house: House): Endpoints {
   const { store, tables } = house
   const { items } = tables
 
-  /** Writes fields into all items whose `scope` is one of the IDs. */
+  /** Writes fields into all items whose `scope` is one of the IDs; answers how many there were. */
   function update(fields: object, scope: string, ids: readonly number[], Correct?: number) {
     const columns = Object.keys(fields).map((column) => `"${column}" = @${column}`)
-    if (!columns.length) return
+    if (!columns.length) return 0
     const same = Correct === undefined ? '' : 'AND Correct = @like'
     const sql = `UPDATE item SET ${columns.join()} WHERE ${scope} IN (SELECT value FROM json_each(@ids)) ${same}`
-    store.db.prepare(sql).run({ ...fields, ids: JSON.stringify(ids), like: Correct })
+    return store.db.prepare(sql).run({ ...fields, ids: JSON.stringify(ids), like: Correct }).changes
   }
 
   /** One style for pages, or with a `pid` for those elements of pages that are as right or wrong as the one it comes from. */
   function updateAll({ user, body, query }: Call) {
     const { ID: _, Correct, ...style } = formOf(user, items, body)
-    if (Number(body.pid)) update(style, 'Pid', idsOf(query.ids), Correct ?? 0)
-    else update(style, 'ID', idsOf(query.ids))
-    return done()
+    const ids = idsOf(query.ids)
+    const count = Number(body.pid) ? update(style, 'Pid', ids, Correct ?? 0) : update(style, 'ID', ids)
+    return count ? done() : refuse('没有可以更新的数据！')
   }
 
   function updateStaytimes({ body, query }: Call) {

@@ -199,6 +199,8 @@ test('a style reaches the elements that are as right or wrong as its own', async
     [7, 1],
     [5, 2],
   ])
+  const none = await ask(author, 'lesson/updateitemall', { query: { ids: String(made.page) }, body: { ...style, correct: 4 } })
+  expect(none).toEqual({ code: 1, msg: '没有可以更新的数据！' })
 })
 
 test('answers are made from questions, and wrong ones from the answers of others', async () => {

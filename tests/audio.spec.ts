@@ -1,0 +1,143 @@
+import type { Page } from '@playwright/test'
+import type { Item } from '../records/item'
+import { click, tick } from './hands'
+import { sound } from './reader/lessons'
+import { expect, test as base } from './start'
+
+declare global {
+  interface Window {
+    /** where the sounds lie that were played, in their order */
+    played: string[]
+  }
+}
+
+interface Made {
+  lid: number
+  /** IDs of its pages: 小草, 花儿 */
+  ids: number[]
+}
+interface Fixtures {
+  /** an author's lesson with two pages that say nothing yet */
+  made: Made
+  itemOf(made: Made): Promise<Item>
+}
+const test = base.extend<Fixtures>({
+  made: async ({ post, page }, use) => {
+    const { id: lid } = await post('author', 'lesson/insertlesson', { body: { title: '春天', type: 7 } })
+    const ids: number[] = []
+    for (const [seq, title] of ['小草', '花儿'].entries())
+      ids.push((await post('author', 'lesson/insertitem', { body: { title, lid, pid: 0, seq, type: 1 } })).id)
+    await page.addInitScript(() => {
+      window.played = []
+      const { play } = HTMLMediaElement.prototype
+      HTMLMediaElement.prototype.play = function () {
+        window.played.push(this.src)
+        return play.call(this)
+      }
+    })
+    await use({ lid, ids })
+  },
+  itemOf: ({ post }, use) => use(async ({ lid }) => (await post('author', 'lesson/getitems', { body: { lid, pid: 0 } }))[0]),
+})
+test.use({
+  launchOptions: async ({ launchOptions }, use) =>
+    use({ ...launchOptions, args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'] }),
+})
+
+/** The content of the sound played last, once it is number `count`; from the browser's cache, as its player has it. */
+async function heard(page: Page, count: number): Promise<string> {
+  await page.waitForFunction((count) => window.played.length >= count, count)
+  return page.evaluate(async () => await (await fetch(window.played.at(-1)!, { cache: 'force-cache' })).text())
+}
+
+async function openSound(page: Page, title: string) {
+  await page.getByRole('row', { name: title }).getByRole('button', { name: '编辑', exact: true }).click()
+  await page.getByRole('button', { name: /^标题语音/ }).click()
+  await expect(page.getByRole('dialog', { name: '语音合成' })).toBeVisible()
+}
+
+test('another voice is heard at once, and by whoever plays the page', async ({ page, signIn, made }) => {
+  await signIn('author', `/#/itemmgmt?lid=${made.lid}`)
+  await openSound(page, '小草')
+  await click(page, '合成')
+  const first = await heard(page, 1)
+  await page.getByRole('combobox', { name: '音色' }).selectOption('普通话男声')
+  await click(page, '合成')
+  const second = await heard(page, 2)
+  expect(second).not.toBe(first)
+
+  await page.goto(`/#/showlessonread?lid=${made.lid}&from=userlesson`)
+  await page.reload()
+  await click(page, '播放')
+  expect(await heard(page, 1)).toBe(second)
+})
+
+test('a second is cut out of a recording and kept as WAV; without it the slot can speak again', async ({
+  page,
+  server,
+  signIn,
+  made,
+  itemOf,
+}) => {
+  await signIn('author', `/#/itemmgmt?lid=${made.lid}`)
+  await openSound(page, '小草')
+  await click(page, '录制')
+  await click(page, '开始录音')
+  await expect(page.getByText('录音时长：3.')).toBeVisible()
+  await click(page, '停止录音')
+  await page.getByLabel('开始时间（秒）').fill('1')
+  await page.getByLabel('结束时间（秒）').fill('2')
+  await page.getByLabel('结束时间（秒）').press('Enter')
+  await expect(page.getByRole('dialog', { name: '录制语音' })).toBeHidden()
+
+  const { Aufilename } = await itemOf(made)
+  const file = Buffer.from(await (await fetch(server + Aufilename)).arrayBuffer())
+  expect(Aufilename).toMatch(/\.wav$/)
+  expect([file.length, file.toString('latin1', 0, 4), file.readUInt32LE(24)]).toEqual([44 + 2 * 16000, 'RIFF', 16000])
+  expect(await page.evaluate(() => new URL(window.played.at(-1)!).pathname)).toBe(Aufilename)
+
+  await page.getByRole('dialog', { name: '语音合成' }).getByRole('button', { name: '删除' }).click()
+  await page.getByRole('dialog', { name: '警告' }).getByRole('button', { name: '确定' }).click()
+  await page.getByRole('button', { name: '标题语音（还没有）' }).click()
+  await click(page, '合成')
+  await expect(page.getByRole('dialog', { name: '语音合成' }).getByRole('button', { name: '停止' })).toBeVisible()
+})
+
+test('of many titles those that fail are named with the reason, and the others speak', async ({
+  page,
+  post,
+  signIn,
+  made,
+  itemOf,
+}) => {
+  await post('author', 'lesson/updateitem', { body: { title: '啊'.repeat(2001) }, query: { id0: made.ids[1]! } })
+  await signIn('administrator', `/#/itemmgmt?lid=${made.lid}`)
+  for (const id of made.ids.toReversed()) await tick(page, id)
+  await click(page, '批量')
+  await page.getByRole('menuitem', { name: '批量合成语音' }).click()
+  await click(page, '批量合成语音')
+  await expect(page.getByRole('alert')).toContainText(/啊 合成语音失败！一次最多合成2000个字！/)
+  await expect(page.getByText('已合成')).toBeHidden()
+  expect((await itemOf(made)).Aufilename).toMatch(/\.(mp3|wav)$/)
+})
+
+test('sounds of the library are uploaded, heard, named and removed', async ({ page, signIn, made }) => {
+  expect(made.lid).toBeGreaterThan(0)
+  await signIn('administrator', '/#/homeadmin')
+  await page.getByText('语音管理').click()
+  await expect(page.getByRole('heading', { name: '语音管理：公共音乐' })).toBeVisible()
+  const chooser = page.waitForEvent('filechooser')
+  await click(page, '上传')
+  const buffer = Buffer.from(sound(0.5).split(',')[1]!, 'base64')
+  await (await chooser).setFiles(['儿歌', '鸟叫'].map((name) => ({ name: `${name}.wav`, mimeType: 'audio/wav', buffer })))
+  const row = page.getByRole('row', { name: '儿歌' })
+  await row.getByRole('button', { name: '播放' }).click()
+  expect(await heard(page, 1)).toBe(buffer.toString())
+  await row.getByRole('button', { name: '编辑' }).click()
+  await page.getByLabel('名称').fill('童谣')
+  await click(page, '确定')
+  await page.getByRole('row', { name: '童谣' }).getByRole('button', { name: '删除' }).click()
+  await click(page, '确定')
+  await expect(page.getByRole('row', { name: '童谣' })).toBeHidden()
+  await expect(page.getByRole('row', { name: '鸟叫' })).toBeVisible()
+})

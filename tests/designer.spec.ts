@@ -1,0 +1,138 @@
+import type { Locator, Page } from '@playwright/test'
+import type { Item0 } from '../records/item0'
+import type { Lesson } from '../records/lesson'
+import { click } from './hands'
+import { element, make, page as sheet } from './reader/lessons'
+import { expect, test as base } from './start'
+
+interface Fixtures {
+  /** makes a lesson and opens its first page in the designer; answers the lesson as it is stored by then */
+  design(lesson: Partial<Lesson>): Promise<() => Promise<Lesson>>
+}
+const test = base.extend<Fixtures>({
+  design: ({ post, signIn }, use) =>
+    use(async (lesson) => {
+      const lid = await make(post, lesson)
+      await signIn('author', `/#/itemdesign?lid=${lid}&from=userlesson`)
+      return () => post('author', 'lesson/getlesson', { body: { id: lid } })
+    }),
+})
+
+const word = (page: Page, text: string) => page.getByText(text, { exact: true }).first()
+const frame = (page: Page) => page.locator('.design-frame.active')
+const placeOf = ({ Left0, Top0, Width0, Height0, Angle0 }: Item0) => [Left0, Top0, Width0, Height0, Angle0]
+const effectOf = ({ Left1, Top1, Width1, Height1, Angle1 }: Item0) => [Left1, Top1, Width1, Height1, Angle1]
+
+/** Takes something by its middle and lets it go elsewhere; pixels. */
+async function drag(page: Page, what: Locator, dx: number, dy: number) {
+  await what.hover() // which waits until nothing lies upon it
+  const { x, y, width, height } = (await what.boundingBox())!
+  const [left, top] = [x + width / 2, y + height / 2]
+  await page.mouse.move(left, top)
+  await page.mouse.down()
+  await page.mouse.move(left + dx, top + dy, { steps: 4 })
+  await page.mouse.up()
+}
+
+test('what is dragged on a scrolled page stands there when the child reads it', async ({ page, design }) => {
+  const elements = [element({ Title: '小草' }), element({ Title: '小花' })]
+  const stored = await design({ itemvs: [sheet({ Title: '一', elements }), sheet({ Title: '二' })] })
+  const before = (await stored()).itemvs![0]!.itemvs!
+  await page.locator('.design-scroller').evaluate((scroller) => scroller.scrollTo(0, 100))
+  const { width } = (await page.locator('.design-sheet').boundingBox())!
+  await drag(page, word(page, '小花'), width / 10, width / 5)
+  await drag(page, word(page, '小花'), width / 10, 0)
+  await click(page, '下一页')
+  const lesson = await stored()
+  const [grass, flower] = lesson.itemvs![0]!.itemvs!
+  expect(grass).toEqual(before[0])
+  expect(effectOf(flower!)).toEqual(effectOf(before[1]!))
+  expect(flower!.Left0).toBeCloseTo(60, 1)
+  expect(flower!.Top0).toBeCloseTo(40, 1)
+
+  await page.goto(`/#/showlessonread?lid=${lesson.ID}`)
+  const played = (await page.locator('.sheet9').boundingBox())!
+  const shown = (await page.locator('.element-face', { hasText: '小花' }).first().boundingBox())!
+  expect((100 * (shown.x - played.x)) / played.width).toBeCloseTo(60, 0)
+  expect((100 * (shown.y - played.y)) / played.width).toBeCloseTo(40, 0)
+})
+
+test('turned, pushed to the edge and made small, an element stays as it was left, also after a reload', async ({
+  page,
+  design,
+}) => {
+  const stored = await design({ itemvs: [sheet({ Title: '一', elements: [element({ Title: '小草', Angle0: 90 })] })] })
+  await drag(page, word(page, '小草'), 3000, 0)
+  const { width } = (await page.locator('.design-sheet').boundingBox())!
+  // The stick at the lower right of the box stands at its lower left once it is turned.
+  await drag(page, frame(page).locator('.stick.b0.r1'), 500, -500)
+  const seen = async () => {
+    const [box, from] = [(await frame(page).boundingBox())!, (await page.locator('.design-sheet').boundingBox())!]
+    return [box.x - from.x, box.y - from.y, box.width, box.height]
+  }
+  const left = await seen()
+  expect(left.slice(2).map(Math.round)).toEqual([50, 50])
+  await page.reload()
+  await expect(word(page, '小草')).toBeVisible()
+  for (const [i, side] of (await seen()).entries()) expect(Math.abs(side - left[i]!)).toBeLessThan(1)
+  const [, , Width0, Height0, Angle0] = placeOf((await stored()).itemvs![0]!.itemvs![0]!)
+  expect([Width0, Height0].map((side) => Math.round((side! * width) / 100))).toEqual([50, 50])
+  expect(Angle0).toBe(90)
+})
+
+test('a new title changes nothing else of a page or an element', async ({ page, design }) => {
+  const elements = [element({ Title: '小草', Piclink: 3, Txtlink: 2, Indent: 1, Lheight: 1.5 })]
+  const stored = await design({ itemvs: [sheet({ Title: '一', Correct: 0, Lheight: 1.8, Indent: 2, elements })] })
+  const before = (await stored()).itemvs![0]!
+  await click(page, '编辑页面')
+  await page.getByRole('textbox', { name: '页面', exact: true }).fill('春天')
+  await click(page, '确定')
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await word(page, '小草').dblclick()
+  await page.getByRole('textbox', { name: '题目', exact: true }).fill('小树')
+  // Keys in a field are the field's own.
+  await page.keyboard.press('ArrowLeft')
+  await click(page, '确定')
+  await expect(word(page, '小树')).toBeVisible()
+  const after = (await stored()).itemvs![0]!
+  const [tree] = after.itemvs!
+  expect(after).toEqual({ ...before, Title: '春天', Autxt: after.Autxt, itemvs: [tree] })
+  expect(tree).toEqual({ ...before.itemvs![0], Title: '小树', Autxt: tree!.Autxt })
+})
+
+test('an element is nudged, copied, and pasted on the next page', async ({ page, design }) => {
+  const grass = element({ Title: '小草', Left0: 20, Width0: 30 })
+  const stored = await design({ itemvs: [sheet({ Title: '一', elements: [grass] }), sheet({ Title: '二' })] })
+  await word(page, '小草').click()
+  await page.keyboard.press('Control+V')
+  await expect(page.getByText('剪贴板为空')).toBeVisible()
+  for (let i = 0; i < 10; i++) await page.keyboard.press('ArrowRight')
+  await page.keyboard.press('Control+C')
+  await click(page, '下一页')
+  await page.keyboard.press('Control+V')
+  const dialog = page.getByRole('dialog', { name: '新建题目' })
+  await expect(dialog.getByRole('textbox', { name: '题目', exact: true })).toHaveValue('小草')
+  await click(page, '确定')
+  await expect(frame(page)).toBeVisible()
+  const [first, second] = (await stored()).itemvs!
+  expect(first!.itemvs![0]!.Left0).toBeCloseTo(20.8, 1)
+  expect(placeOf(second!.itemvs![0]!)).toEqual(placeOf(first!.itemvs![0]!))
+})
+
+test('pages are made, deleted and left without losing the place', async ({ page, design }) => {
+  const stored = await design({ itemvs: [] })
+  for (const title of ['一', '二']) {
+    await page.getByRole('button', { name: '新建页面' }).last().click()
+    await page.getByRole('textbox', { name: '页面', exact: true }).fill(title)
+    await click(page, '确定')
+    await expect(page.getByRole('dialog')).toBeHidden()
+  }
+  await expect(page.getByRole('listitem', { name: '第 2 页' })).toHaveClass(/is-active/)
+  expect((await stored()).itemvs!.map(({ Title }) => Title)).toEqual(['一', '二'])
+  await click(page, '编辑页面')
+  await click(page, '删除')
+  await page.getByRole('dialog', { name: '提示' }).getByRole('button', { name: '确定' }).click()
+  await expect(page.getByRole('dialog', { name: '编辑页面' })).toBeHidden()
+  await click(page, '编辑页面')
+  await expect(page.getByRole('textbox', { name: '页面', exact: true })).toHaveValue('一')
+})
