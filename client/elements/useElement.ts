@@ -118,7 +118,7 @@ export function useElement(reload: () => unknown) {
     if (!isDone(placed)) return placed
     const saved = await source.updateItem(updateBody(form), form.ID0, copies())
     if (!isDone(saved)) return saved
-    form.ID0 = Number(form.ID)
+    form.ID0 = Number(form.ID) || form.ID0
     if (!place.value.onPage || form.Static !== uses.dynamic) return saved
     const { ID0: id, Pid: pid, Lid: lid, Did } = form
     return source.updateItemdid({ id, pid, lid, cid: common.userID, did: Did.join() })

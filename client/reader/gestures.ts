@@ -3,7 +3,7 @@ import { toggleFullscreen } from '../core/fullscreen'
 import { haveOpendialog, setActivePane } from '../core/rootWindow'
 import type { Reader } from './parts'
 import { reading } from './reading'
-import { fullscreenBy, turnBy } from './touch'
+import { fullscreenBy, near, turnBy } from './touch'
 
 const pointsOf = ({ touches }: TouchEvent) => [...touches].map(({ clientX, clientY }) => ({ clientX, clientY }))
 
@@ -27,7 +27,16 @@ export function gestures(reader: Reader) {
       void toggleFullscreen()
   }
 
+  let last: MouseEvent | undefined
+  /** Small fingers often tap twice. The second tap says nothing new, and must not end what the first has begun. */
+  function calm(event: MouseEvent) {
+    const isSecond = event.detail > 1 || (event as PointerEvent).pointerType === 'touch'
+    if (last && isSecond && event.timeStamp - last.timeStamp < 400 && near(event, last, 40)) event.stopPropagation()
+    last = event
+  }
+
   return {
+    calm,
     touchstart: (event: TouchEvent) => (from = to = pointsOf(event)),
     touchmove(event: TouchEvent) {
       if (event.touches.length === from.length) to = pointsOf(event)

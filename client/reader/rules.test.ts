@@ -2,8 +2,11 @@ import { expect, test } from 'vitest'
 import { item, itemShown, type Item } from '../../records/item'
 import { item0, item0Shown, type Item0 } from '../../records/item0'
 import { choicesFor, getCorrectAno, getCorrectItem, readable } from './answers'
+import { cueAt, cuesOf } from './cues'
+import { linkOf } from './links'
 import { linkedPages } from './paneLinks'
 import { medalShown, starShown } from './rewards'
+import { fullscreenBy, turnBy } from './touch'
 
 const element = (fields: Partial<Item0>): Item0 => ({ ...item0, ...item0Shown, Static: 0, ...fields })
 const page = (fields: Partial<Item>): Item => ({ ...item, ...itemShown, ...fields })
@@ -79,4 +82,36 @@ test.each([
   ['mainwindow', 9, 0, 123, []],
 ] as const)('%s on page %i of split %i with link %i', (from, at, split, link, moved) => {
   expect(linkedPages(from, at, split, link).map(({ pane, page }) => [pane, page])).toEqual(moved)
+})
+
+test('of stretches of a video the one that began last speaks; a text that lists none has none', () => {
+  const cues = cuesOf({ Pictype: 2, Audioids: '[{"ID":2,"T1":"4","T2":"8"},{"ID":1,"T1":"2","T2":"5"}]' })
+  expect([1, 2, 4.5, 8, 9].map((time) => cueAt(cues, time)?.ID)).toEqual([undefined, 1, 2, 2, undefined])
+  expect(['', '{}', '[', '[]'].flatMap((Audioids) => cuesOf({ Pictype: 2, Audioids }))).toEqual([])
+})
+
+test('elements lead to pages and to the web, nowhere else', () => {
+  const links = ['3', ' https://a.cn/b ', '【AI】', 'javascript:alert(1)', 'file:///etc/passwd', '']
+  expect(links.map((Link) => linkOf({ Link }))).toEqual([
+    { page: 3 },
+    { address: 'https://a.cn/b' },
+    undefined,
+    undefined,
+    undefined,
+    undefined,
+  ])
+})
+
+const point = (clientX: number, clientY: number) => ({ clientX, clientY })
+test.each([
+  [[300, 200], [140, 210], 'next'],
+  [[140, 210], [300, 200], 'previous'],
+  [[300, 200], [150, 200], undefined],
+  [[300, 200], [100, 410], undefined],
+  [[300, 40], [100, 60], undefined],
+] as const)('a finger from %j to %j', ([x, y], [x1, y1], turn) => expect(turnBy(point(x, y), point(x1, y1))).toBe(turn))
+
+test('two fingers make the window full, or leave it so', () => {
+  const apart = (distance: number) => [point(400, 300), point(400 + distance, 300)]
+  expect([160, 100, 120, 40].map((end) => fullscreenBy(apart(100), apart(end)))).toEqual(['enter', 'toggle', undefined, 'leave'])
 })

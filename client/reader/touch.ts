@@ -13,11 +13,12 @@ export function turnBy(from: Point, to: Point): 'next' | 'previous' | undefined 
   return dx > 0 ? 'previous' : 'next'
 }
 
-const distance = ([a, b]: Point[]) => Math.hypot(a!.clientX - b!.clientX, a!.clientY - b!.clientY)
+const distance = (a: Point, b: Point) => Math.hypot(a.clientX - b.clientX, a.clientY - b.clientY)
+export const near = (a: Point, b: Point, pixels: number) => distance(a, b) < pixels
 
 /** What two fingers mean that move apart, together, or not at all. */
-export function fullscreenBy(from: Point[], to: Point[]): 'enter' | 'leave' | 'toggle' | undefined {
-  const ratio = distance(to) / distance(from)
-  if (from.every((point, i) => Math.hypot(point.clientX - to[i]!.clientX, point.clientY - to[i]!.clientY) < 10)) return 'toggle'
+export function fullscreenBy([a, b]: Point[], [a1, b1]: Point[]): 'enter' | 'leave' | 'toggle' | undefined {
+  if (near(a!, a1!, 10) && near(b!, b1!, 10)) return 'toggle'
+  const ratio = distance(a1!, b1!) / distance(a!, b!)
   return ratio > 1.5 ? 'enter' : ratio < 0.5 ? 'leave' : undefined
 }

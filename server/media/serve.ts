@@ -12,10 +12,10 @@ export function serveMedia(app: FastifyInstance, folder: string) {
     prefix: '/Pictures/',
     decorateReply: false,
     index: false,
-    // A replaced file keeps its name: after a day a browser shows what it has and looks for a newer one meanwhile.
+    // A replaced file keeps its name, so a browser keeps its copy but asks whether there is a newer one.
     cacheControl: false,
     setHeaders(reply, path) {
-      reply.header('Cache-Control', 'public, max-age=86400, stale-while-revalidate=31536000')
+      reply.header('Cache-Control', 'no-cache')
       reply.header('Access-Control-Allow-Origin', '*')
       if (path.endsWith('.svg'))
         reply.header('Content-Security-Policy', "default-src 'none'; img-src data:; style-src 'unsafe-inline'; sandbox")

@@ -1,0 +1,32 @@
+import { element, page as sheet } from '../../tests/reader/lessons'
+import type { Figure, Scene } from '../main'
+import { openLesson } from '../reading'
+
+const moves = 200
+
+/** One of 200 elements on a page is dragged about in the designer: how many frames are drawn meanwhile. */
+export default async function drag(scene: Scene): Promise<Figure[]> {
+  const elements = Array.from({ length: 200 }, (_, i) =>
+    element({ Title: '春天来了', Left0: 10 * (i % 10), Width0: 10, Height0: 4, Fsize0: 1.5 }),
+  ).map((each, i) => ({ ...each, Static: Number(i % 2) }))
+  const page = await openLesson(scene, { itemvs: [sheet({ elements, Bgheight: 300 })] })
+  await page.goto(page.url().replace('showlessonread', 'itemdesign'))
+  const word = page.locator('.design-element').nth(5)
+  await word.hover()
+  const { x, y } = (await word.boundingBox())!
+  await page.mouse.move(x + 20, y + 10)
+  await page.mouse.down()
+  const frames = page.evaluate(async () => {
+    let held = true
+    addEventListener('pointerup', () => (held = false))
+    const times: number[] = []
+    while (held) times.push(await new Promise(requestAnimationFrame))
+    return times
+  })
+  for (let i = 0; i < moves; i++) await page.mouse.move(x + 20 + 200 * Math.sin(i / 20), y + 10 + i)
+  await page.mouse.up()
+  const times = await frames
+  await page.close()
+  const value = (times.at(-1)! - times[0]!) / (times.length - 1)
+  return [{ what: 'a frame while one of 200 elements is dragged', value, unit: 'ms', most: 1000 / 54 }]
+}
