@@ -45,11 +45,15 @@ export async function readFile<T>(house: House, path: string, use: (records: Fie
   }
 }
 
-/** What a picture slot shows: the file that came for it, or the picture that it refers to, if the file knows its name. */
+/**
+ * What a picture slot shows: the file that came for it, or the picture that it refers to, if the file knows its name. An
+ * empty one has none: it may get its picture later, and from somebody else.
+ */
 function pictureFrom({ tables }: House, record: Fields, slot: string, stored: Stored): Fields {
   const file = stored.get(record[`Picfilecontent${slot}`])
   const link = file ? 0 : Number(record[`Piclinkid${slot}`])
-  const known = link && tables.pictures.get(link)?.Filename === record[`Picfilename${slot}`]
+  const name = record[`Picfilename${slot}`]
+  const known = link && name && tables.pictures.get(link)?.Filename === name
   return {
     [`Piclinkid${slot}`]: known ? link : 0,
     ...Object.fromEntries(

@@ -230,6 +230,7 @@ test('a voice version trades sounds with the default voice', async () => {
 })
 
 test('a learning record replaces the one of the same title', async () => {
+  lessons.update(made.lesson, { Feeid: 1 })
   const save = (title: string | undefined, result: string) =>
     ask(student, 'lesson/insertresult', { body: { userid: stranger.ID, lessonid: made.lesson, title, result } })
   await save('一', '{"scale":1}')

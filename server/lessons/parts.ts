@@ -25,7 +25,7 @@ export const pictureFields = (slot: string) => ({
 })
 
 /** The record of a picture slot. It may show what the slot of another record shows, and is empty otherwise. */
-function newPicture(house: House, user: Asker, slot: string, like: Fields) {
+export function newPicture(house: House, user: Asker, slot: string, like: Fields) {
   const Linkid = like[`Piclinkid${slot}`]
   const file = Object.entries(pictureFields(slot)).map(([field, shown]) => [field, like[shown]])
   return insert(house, house.tables.pictures, {

@@ -2,11 +2,12 @@ import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { House } from '../app'
 import { authors, type Call, done, type Endpoints, refuse } from '../endpoint'
+import { newPicture } from '../lessons/parts'
 import { mayChange } from '../lessons/rights'
 import { run } from '../services/run'
 import { inWorkFolder, newName, pathOf } from './files'
 import { showFile } from './records'
-import { newPicture, pathsOf } from './uploads'
+import { pathsOf } from './uploads'
 
 /** How subtitle files other than WebVTT begin, and which reader understands them. */
 const readers: [start: RegExp, reader: string][] = [
@@ -53,7 +54,7 @@ export const subtitleEndpoints = (house: House): Endpoints => ({
       if (!mayChange(house, call.user, [Lid])) refuse('没有权限修改该课程！')
       const Filename = await storeSubtitles(house, pathsOf(call)[0]!)
       return house.store.whole(() => {
-        const Vtid = pictures.get(items.get(ID)?.Vtid ?? 0)?.ID ?? newPicture(house, call.user, { Title: '字幕' })
+        const Vtid = pictures.get(items.get(ID)?.Vtid ?? 0)?.ID ?? newPicture(house, call.user, '', { Pictitle: '字幕' })
         items.update(ID, { Vtid })
         showFile(house, [Vtid], { Type: 0, Filename, Type_0: 0, Filename_0: '', Width: 0, Height: 0 })
         return done()
