@@ -51,8 +51,10 @@ test('a lesson of the platform becomes a favourite, once', async ({ page, signIn
   for (let time = 0; time < 2; time++) {
     await page.getByRole('button', { name: '猴子捞月' }).click()
     await page.getByRole('button', { name: '收藏', exact: true }).click()
+    const saved = page.waitForResponse(/insertselectlesson/)
     await page.getByRole('dialog').getByText('未分类').click()
-    await expect(page.getByText('选择成功！')).toHaveCount(time + 1)
+    await saved
+    await expect(page.getByText('选择成功！')).toBeVisible()
   }
   await page.getByRole('button', { name: '收藏课程' }).click()
   await expect(page.locator('.tile .title')).toHaveText(['猴子捞月'])

@@ -1,7 +1,6 @@
-import { isAxiosError } from 'axios'
 import { computed, proxyRefs, type Ref, ref, shallowRef } from 'vue'
 import { type Body, fieldsOf, isDone, type ServerReply, toBody } from '../../records/record'
-import { Refused } from '../core/api/http'
+import { isTold } from '../core/api/http'
 import { askAbout, type Decision, fail, succeed, tell, warn } from './messages'
 import { type Order, sortRows } from './order'
 
@@ -83,8 +82,7 @@ export function useList<R extends Row, F extends object>(options: ListOptions<R,
       state.value = 'loaded'
     } catch (error) {
       if (mine === latest) state.value = 'failed'
-      // What the server refused or never answered has been told by the client that asked.
-      if (!(error instanceof Refused || isAxiosError(error))) throw error
+      if (!isTold(error)) throw error
     }
   }
   const load = () => request(0)

@@ -1,4 +1,11 @@
-import { type AxiosRequestConfig, type AxiosResponse, create, type InternalAxiosRequestConfig, isCancel } from 'axios'
+import {
+  type AxiosRequestConfig,
+  type AxiosResponse,
+  create,
+  type InternalAxiosRequestConfig,
+  isAxiosError,
+  isCancel,
+} from 'axios'
 import { computed, reactive } from 'vue'
 import type { ServerReply } from '../../../records/record'
 import { common } from '../common'
@@ -87,6 +94,9 @@ export const write = <More = unknown>(endpoint: string, body?: unknown, query?: 
 
 /** A refusal of the server, with its reason. It has been shown by the time it is thrown. */
 export class Refused extends Error {}
+
+/** What the server refused or never answered: that has been told by the time it is thrown. */
+export const isTold = (error: unknown) => error instanceof Refused || isAxiosError(error)
 
 export const isRefusal = (reply: unknown): reply is ServerReply =>
   typeof reply === 'object' && reply !== null && 'code' in reply && Number(reply.code) !== 0
