@@ -137,6 +137,20 @@ test('pages are made, deleted and left without losing the place', async ({ page,
   await expect(page.getByRole('textbox', { name: '页面', exact: true })).toHaveValue('一')
 })
 
+test('from a page in its list into the designer, and back to the list as it was', async ({ page, design, signIn }) => {
+  const stored = await design({
+    itemvs: [sheet({ Title: '一' }), sheet({ Title: '二', elements: [element({ Title: '小草' })] })],
+  })
+  await signIn('author', `/#/itemmgmt?lid=${(await stored()).ID}&from=userlesson&ipagesize=10`)
+  await page.getByRole('row', { name: '二' }).getByRole('button', { name: '编辑' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: '设计' }).click()
+  await drag(page, word(page, '小草'), 100, 0)
+  await click(page, '返回')
+  await expect(page).toHaveURL(/itemmgmt\?.*ipagesize=10/)
+  await expect(page.getByRole('row', { name: '二' })).toBeVisible()
+  expect((await stored()).itemvs![1]!.itemvs![0]!.Left0).toBeGreaterThan(45)
+})
+
 test('a new teacher makes a lesson, and a child plays it', async ({ page }) => {
   const dialog = page.getByRole('dialog')
   const field = (name: string) => dialog.getByRole('textbox', { name, exact: true })
