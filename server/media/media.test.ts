@@ -91,6 +91,14 @@ test('files are served in parts, to every origin, and never as pages', async () 
   expect([part.status, await part.text()]).toEqual([206, 'svg'])
 })
 
+test('subtitles are WebVTT, whatever they were, and what is none is refused at once', async () => {
+  const upload = (text: string) => ask(author, 'item/uploadvtfile', { form: { itid: page.ID, file: new Blob([text]) } })
+  expect(await upload(`1${'\n'.repeat(2 ** 20)}`)).toEqual({ code: 1, msg: '上传文件格式错误！' })
+  expect(await upload('1\n00:00:00,000 --> 00:00:01,000\n你好\n')).toMatchObject({ code: 0 })
+  const { Filename } = pictures.get(items.get(page.ID)!.Vtid)!
+  expect(await (await fetch(`${address}/Pictures/${Filename}`)).text()).toMatch(/^WEBVTT\s+00:00.000 --> 00:01.000\s+你好/)
+})
+
 test('a text becomes a sound in its slot, or in the slot of a voice version', async () => {
   const version = house.tables.lessonaudios.insert({ Lessonid: lesson, Title: '爸爸' })
   const { url } = await ask(author, 'au/makeaudio', { body: { id: page.Auid, txt: '春天来了' } })

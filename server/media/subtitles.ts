@@ -37,7 +37,8 @@ export const storeSubtitles = (house: House, source: string) =>
       await writeFile(place, text)
       return Filename
     }
-    const [, reader] = readers.find(([start]) => start.test(text)) ?? refuse('上传文件格式错误！')
+    const head = text.slice(0, 1000)
+    const [, reader] = readers.find(([start]) => start.test(head)) ?? refuse('上传文件格式错误！')
     const file = join(work, 'subtitles')
     await writeFile(file, text)
     await run('ffmpeg', ['-v', 'error', '-nostdin', '-f', reader, '-i', file, '-f', 'webvtt', place])
