@@ -66,10 +66,13 @@ export class Table<F extends Row> {
     return kept as Partial<F>
   }
 
-  /** Forms send numbers as the text typed, and an empty text for none. What may be missing is a number or a date. */
+  /**
+   * Forms send numbers as the text typed, and an empty text for none. What may be missing is a number or a date. One too
+   * large for a number would come back as null.
+   */
   private asKept(blank: Value, value: unknown): Value {
-    if (typeof blank === 'number') return Number(value) || 0
-    if (blank === null && (value === '' || /^-?\d+$/.test(String(value)))) return value === '' ? null : Number(value)
+    if (typeof blank === 'number') return Number.isFinite(Number(value)) ? Number(value) : 0
+    if (blank === null && (value === '' || /^-?\d{1,15}$/.test(String(value)))) return value === '' ? null : Number(value)
     return value === null ? blank : typeof value === 'object' ? JSON.stringify(value) : String(value)
   }
 

@@ -62,7 +62,8 @@ function pictureFrom({ tables }: House, record: Fields, slot: string, stored: St
   }
 }
 
-export const partFrom = (house: House, part: Fields, stored: Stored): Part =>
+/** A page, question, element or answer. Only the first two have parts of their own. */
+export const partFrom = (house: House, part: Fields, stored: Stored, children = listOf(part.itemvs)): Part =>
   Object.assign(part, pictureFrom(house, part, '', stored), pictureFrom(house, part, '1', stored), {
     ID: Number(part.ID),
     Aufilename: stored.get(part.Aufilecontent)?.Filename,
@@ -72,7 +73,7 @@ export const partFrom = (house: House, part: Fields, stored: Stored): Part =>
       ...variant,
       Filename: stored.get(variant.Aufilecontent)?.Filename ?? '',
     })),
-    itemvs: listOf(part.itemvs).map((child) => partFrom(house, child, stored)),
+    itemvs: children.map((child) => partFrom(house, child, stored, [])),
   })
 
 /** One after the other, as they are made: a lesson has thousands. */

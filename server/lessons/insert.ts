@@ -30,7 +30,8 @@ export function insert<F extends Row>(house: House, table: Table<F>, fields: Fie
   const put = (column: string, value: unknown) => {
     const place = places.get(column)
     if (place === undefined || value === undefined) return
-    values[place] = typeof value === typeof table.blank[column] ? value : table.fields({ [column]: value })[column]
+    const fits = typeof value === typeof table.blank[column] && Math.abs(value as number) !== Infinity
+    values[place] = fits ? value : table.fields({ [column]: value })[column]
   }
   for (const column of places.keys()) put(column, like[column] ?? table.blank[column])
   for (const column in fields) put(column, fields[column])
