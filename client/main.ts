@@ -29,6 +29,14 @@ const told = (error: unknown) => error instanceof Refused || isAxiosError(error)
 app.config.errorHandler = (error) => told(error) || console.error(error)
 addEventListener('unhandledrejection', (event) => told(event.reason) && event.preventDefault())
 
+// A screen's code can't be fetched: the server is away, which asking it tells, or was renewed since this page came.
+router.onError(async (error, to, from) => {
+  if (told(error) || !from.matched.length) return
+  await testnet()
+  location.hash = to.fullPath
+  location.reload()
+})
+
 app.mount('#app')
 
 // The face of whatever children read comes after the first screen; a piece of it is fetched when its first character shows.
