@@ -137,6 +137,34 @@ test('pages are made, deleted and left without losing the place', async ({ page,
   await expect(page.getByRole('textbox', { name: '页面', exact: true })).toHaveValue('一')
 })
 
+test('what finds no answer is saved with the next, and a trembling hand moves nothing', async ({ page, design }) => {
+  const elements = [element({ Title: '小草', Left0: 10 }), element({ Title: '小花', Left0: 10 })]
+  const stored = await design({ itemvs: [sheet({ Title: '一', elements }), sheet({ Title: '二' })] })
+  const lefts = async () => (await stored()).itemvs![0]!.itemvs!.map(({ Left0 }) => Math.round(Left0))
+  const { width } = (await page.locator('.design-sheet').boundingBox())!
+  await page.route('**/updateitem0positions', (route) => route.abort(), { times: 1 })
+  await drag(page, word(page, '小草'), width / 5, 0)
+  await expect(page.getByText('尝试连接服务器时发生错误')).toBeVisible()
+  await drag(page, word(page, '小花'), 2, 2)
+  expect(await lefts()).toEqual([10, 10])
+  await click(page, '下一页')
+  await expect.poll(lefts).toEqual([30, 10])
+})
+
+test('from a page in its list into the designer, and back to the list as it was', async ({ page, design, signIn }) => {
+  const stored = await design({
+    itemvs: [sheet({ Title: '一' }), sheet({ Title: '二', elements: [element({ Title: '小草' })] })],
+  })
+  await signIn('author', `/#/itemmgmt?lid=${(await stored()).ID}&from=userlesson&ipagesize=10`)
+  await page.getByRole('row', { name: '二' }).getByRole('button', { name: '编辑' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: '设计' }).click()
+  await drag(page, word(page, '小草'), 100, 0)
+  await click(page, '返回')
+  await expect(page).toHaveURL(/itemmgmt\?.*ipagesize=10/)
+  await expect(page.getByRole('row', { name: '二' })).toBeVisible()
+  expect((await stored()).itemvs![1]!.itemvs![0]!.Left0).toBeGreaterThan(45)
+})
+
 test('a new teacher makes a lesson, and a child plays it', async ({ page }) => {
   const dialog = page.getByRole('dialog')
   const field = (name: string) => dialog.getByRole('textbox', { name, exact: true })
@@ -160,12 +188,12 @@ test('a new teacher makes a lesson, and a child plays it', async ({ page }) => {
   await click(page, '设计')
 
   await page.getByRole('button', { name: '新建页面' }).last().click()
-  await dialog.getByText('阅读页').click()
+  await dialog.getByText('阅读页', { exact: true }).click()
   await field('页面').fill('春天来了')
   await confirm()
   await page.getByRole('button', { name: '新建题目' }).last().click()
   await field('题目').fill('小草绿了')
-  await dialog.getByText('动态').click()
+  await dialog.getByText('动态', { exact: true }).click()
   await dialog.getByText('图文', { exact: true }).click()
   await confirm()
 
@@ -187,7 +215,7 @@ test('a new teacher makes a lesson, and a child plays it', async ({ page }) => {
   await drag(page, frame(page).locator('.stick.b0.r1'), 100, 200)
 
   await click(page, '新建页面')
-  await dialog.getByText('选择题').click()
+  await dialog.getByText('选择题', { exact: true }).click()
   await field('题目').fill('春天有什么？')
   await confirm()
   for (const [title, correct] of [
@@ -196,7 +224,7 @@ test('a new teacher makes a lesson, and a child plays it', async ({ page }) => {
   ] as const) {
     await click(page, '新建答案')
     await field('答案').fill(title)
-    await dialog.getByText(correct).click()
+    await dialog.getByText(correct, { exact: true }).click()
     await confirm()
   }
   await click(page, '返回')

@@ -94,7 +94,7 @@ test('a wrong choice forfeits the star of its page alone, and only what was earn
 
   await button(page, '下一页').click()
   await run(1)
-  await page.getByText('花').click()
+  await button(page, '花').press('Enter')
   await expect(page.getByText('⭐')).toBeVisible()
 
   await button(page, '保存成绩').click()

@@ -9,11 +9,12 @@ const { lessons, items } = house.tables
 
 const upload = (text: string) => ask(author, 'lesson/uploadlesson', { form: { tid: 0, file: new Blob([gzipSync(text)]) } })
 const lessonOf = (fields: string) => `[{"Title":"春","Type":7,${fields}}]`
-const tooLarge = { code: 1, msg: '课件文件太大！' }
 
 test('a small file that unpacks to more than a lesson can be is refused before anything is made of it', async () => {
-  expect(await upload(lessonOf(`"itemvs":[{}${',{}'.repeat(100_000)}]`))).toEqual(tooLarge)
-  expect(await upload(lessonOf(`"Content":"${' '.repeat(65 * 2 ** 20)}"`))).toEqual(tooLarge)
+  expect(await upload(lessonOf(`"itemvs":[{}${',{}'.repeat(2 ** 20)}]`))).toEqual({ code: 1, msg: '课件文件太大！' })
+  const drawing = Buffer.from(`<svg>${' '.repeat(10 * 2 ** 20)}</svg>`).toString('base64')
+  const foreign = { code: 1, msg: '上传文件格式错误！' }
+  expect(await upload(lessonOf(`"Picfilecontent0":"data:image/svg+xml;base64,${drawing}"`))).toEqual(foreign)
   expect(lessons.where({})).toEqual([])
 })
 

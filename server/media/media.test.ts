@@ -5,7 +5,7 @@ import { newItem, newLesson } from '../lessons/parts'
 import { run } from '../services/run'
 import { startTryout } from '../tryout'
 import { mediaFolder } from './files'
-import { removePictures } from './records'
+import { copyPicture, fillPictures, removePictures } from './records'
 
 const server = await startTryout()
 afterAll(server.close)
@@ -26,7 +26,8 @@ const settled = () => expect.poll(stored)
 test('a file is what its content says, and what is no medium is refused', async () => {
   const upload = (content: BlobPart, name: string) =>
     ask(author, 'pic/uploadpicture', { form: { ids: page.Picid, file: new File([content], name) } })
-  for (const content of ['<?php evil() ?>', '<html><svg></svg></html>', 'hello', '\x89PNG\r\n\x1a\n'])
+  const endless = `<svg><text>${'&amp;'.repeat(100_000)}</text></svg>`
+  for (const content of ['<?php evil() ?>', '<html><svg></svg></html>', 'hello', '\x89PNG\r\n\x1a\n', endless])
     expect(await upload(content, 'a.png')).toEqual({ code: 1, msg: '上传文件格式错误！' })
   expect(await upload(new Uint8Array(10 * 2 ** 20 + 1), 'a.png')).toEqual({ code: 1, msg: '上传文件大小不能超过10M！' })
   expect(stored()).toEqual([])
@@ -62,6 +63,17 @@ test('pictures that refer to another outlive it, and its file goes with the last
   await ask(author, 'pic/deletepicture', { body: { id: page.Picid1 } })
   expect(pictures.get(page.Picid1)).toMatchObject({ Filename: '', Type: 0 })
   await settled().not.toContain(Filename)
+})
+
+test('a copy made while its source gets a new file keeps the old one', async () => {
+  const [source, copy] = [pictures.insert({ Cid: author.ID }), pictures.insert({ Cid: author.ID })]
+  const content = new Uint8Array(await png.arrayBuffer())
+  const { Filename } = await fillPictures(house, [source], content)
+  const filling = fillPictures(house, [source], content)
+  copyPicture(house, source, copy)
+  await filling
+  expect(pictures.get(copy)!.Filename).toBe(Filename)
+  expect(pictures.get(source)!.Filename).not.toBe(Filename)
 })
 
 test('files are served in parts, to every origin, and never as pages', async () => {

@@ -1,4 +1,4 @@
-import { readFile, writeFile } from 'node:fs/promises'
+import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { House } from '../app'
 import { authors, type Call, done, type Endpoints, refuse } from '../endpoint'
@@ -6,6 +6,7 @@ import { newPicture } from '../lessons/parts'
 import { mayChange } from '../lessons/rights'
 import { run } from '../services/run'
 import { inWorkFolder, newName, pathOf } from './files'
+import { readText } from './kinds'
 import { showFile } from './records'
 import { pathsOf } from './uploads'
 
@@ -30,7 +31,7 @@ function decode(bytes: Buffer): string {
 /** Takes subtitles into the media folder as WebVTT, the one kind that browsers show; answers the file's name. */
 export const storeSubtitles = (house: House, source: string) =>
   inWorkFolder(house.folder, async (work) => {
-    const text = decode(await readFile(source)).replace(/\r\n?/g, '\n')
+    const text = decode(await readText(source)).replace(/\r\n?/g, '\n')
     const Filename = `${newName()}.vtt`
     const place = pathOf(house.folder, Filename)
     if (/^WEBVTT[\s]/.test(text)) {

@@ -32,6 +32,7 @@ http.interceptors.request.use((config) => {
   config.baseURL = common.serverPath
   identify(config)
   if (config.data instanceof FormData) countUpload(config)
+  if (!waiting.requests) unreachable = false
   waiting.requests++
   return config
 })
@@ -70,7 +71,7 @@ function settle() {
 
 let unreachable = false
 
-/** Requests that fail together are told of once, and again only after the server has answered. */
+/** Requests that fail together are told of once; whoever tries again hears it again. */
 function tellUnreachable() {
   if (!unreachable) report.error('尝试连接服务器时发生错误，请排查网络连接是否正常！')
   unreachable = true
@@ -78,7 +79,6 @@ function tellUnreachable() {
 
 function hear(response: AxiosResponse) {
   settle()
-  unreachable = false
   if (isFault(response.data)) report.error(response.data.msg)
   return response
 }
