@@ -136,3 +136,106 @@ test('pages are made, deleted and left without losing the place', async ({ page,
   await click(page, '编辑页面')
   await expect(page.getByRole('textbox', { name: '页面', exact: true })).toHaveValue('一')
 })
+
+test('what finds no answer is saved with the next, and a trembling hand moves nothing', async ({ page, design }) => {
+  const elements = [element({ Title: '小草', Left0: 10 }), element({ Title: '小花', Left0: 10 })]
+  const stored = await design({ itemvs: [sheet({ Title: '一', elements }), sheet({ Title: '二' })] })
+  const lefts = async () => (await stored()).itemvs![0]!.itemvs!.map(({ Left0 }) => Math.round(Left0))
+  const { width } = (await page.locator('.design-sheet').boundingBox())!
+  await page.route('**/updateitem0positions', (route) => route.abort(), { times: 1 })
+  await drag(page, word(page, '小草'), width / 5, 0)
+  await expect(page.getByText('尝试连接服务器时发生错误')).toBeVisible()
+  await drag(page, word(page, '小花'), 2, 2)
+  expect(await lefts()).toEqual([10, 10])
+  await click(page, '下一页')
+  await expect.poll(lefts).toEqual([30, 10])
+})
+
+test('from a page in its list into the designer, and back to the list as it was', async ({ page, design, signIn }) => {
+  const stored = await design({
+    itemvs: [sheet({ Title: '一' }), sheet({ Title: '二', elements: [element({ Title: '小草' })] })],
+  })
+  await signIn('author', `/#/itemmgmt?lid=${(await stored()).ID}&from=userlesson&ipagesize=10`)
+  await page.getByRole('row', { name: '二' }).getByRole('button', { name: '编辑' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: '设计' }).click()
+  await drag(page, word(page, '小草'), 100, 0)
+  await click(page, '返回')
+  await expect(page).toHaveURL(/itemmgmt\?.*ipagesize=10/)
+  await expect(page.getByRole('row', { name: '二' })).toBeVisible()
+  expect((await stored()).itemvs![1]!.itemvs![0]!.Left0).toBeGreaterThan(45)
+})
+
+test('a new teacher makes a lesson, and a child plays it', async ({ page }) => {
+  const dialog = page.getByRole('dialog')
+  const field = (name: string) => dialog.getByRole('textbox', { name, exact: true })
+  const confirm = async () => {
+    await dialog.last().getByRole('button', { name: '确定', exact: true }).click()
+    await expect(dialog).toHaveCount(0)
+  }
+  await page.goto('/#/login')
+  await page.getByLabel('用户名').fill('author')
+  await page.getByLabel('密码', { exact: true }).fill('author')
+  await page.locator('main').getByRole('button', { name: '登录' }).click()
+  await click(page, '新建目录')
+  await field('名称').fill('识字')
+  await confirm()
+  await page.getByText('识字').click()
+  await click(page, '新建')
+  await field('标题').fill('春天')
+  await confirm()
+  await page.getByRole('main').getByText('春天').click()
+  await click(page, '编辑')
+  await click(page, '设计')
+
+  await page.getByRole('button', { name: '新建页面' }).last().click()
+  await dialog.getByText('阅读页', { exact: true }).click()
+  await field('页面').fill('春天来了')
+  await confirm()
+  await page.getByRole('button', { name: '新建题目' }).last().click()
+  await field('题目').fill('小草绿了')
+  await dialog.getByText('动态', { exact: true }).click()
+  await dialog.getByText('图文', { exact: true }).click()
+  await confirm()
+
+  await word(page, '小草绿了').dblclick()
+  await click(page, '标题语音（还没有）')
+  const speech = page.getByRole('dialog', { name: '语音合成' })
+  await speech.getByRole('button', { name: '合成' }).click()
+  await expect(speech.getByRole('button', { name: '停止' })).toBeVisible()
+  await speech.getByRole('button', { name: '确定' }).click()
+  await expect(speech).toBeHidden()
+  await page.getByRole('tab', { name: '图片', exact: true }).click()
+  await dialog.getByRole('button', { name: '图片', exact: true }).click()
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByRole('dialog', { name: '编辑图片' }).getByRole('button', { name: /^上传/ }).click()
+  await (await chooser).setFiles('server/first/drawings/bird.svg')
+  await expect(page.getByRole('dialog', { name: '编辑图片' })).toBeHidden()
+  await confirm()
+  await expect(page.locator('.design-page img')).toBeVisible()
+  await drag(page, frame(page).locator('.stick.b0.r1'), 100, 200)
+
+  await click(page, '新建页面')
+  await dialog.getByText('选择题', { exact: true }).click()
+  await field('题目').fill('春天有什么？')
+  await confirm()
+  for (const [title, correct] of [
+    ['小鸟', '正确'],
+    ['雪人', '错误'],
+  ] as const) {
+    await click(page, '新建答案')
+    await field('答案').fill(title)
+    await dialog.getByText(correct, { exact: true }).click()
+    await confirm()
+  }
+  await click(page, '返回')
+  await page.getByRole('main').getByText('春天').click()
+  await click(page, '播放')
+  await expect(word(page, '小草绿了')).toBeVisible()
+  await click(page, '下一页')
+  await word(page, '小鸟').click()
+  await expect(page.getByRole('img', { name: '对' })).toBeVisible()
+  await click(page, '保存成绩')
+  await page.getByLabel('记录标题').fill('第一次')
+  await confirm()
+  await expect(page.getByText('成绩保存成功！')).toBeVisible()
+})

@@ -1,4 +1,5 @@
 import { once } from 'node:events'
+import { readFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { Page } from '@playwright/test'
@@ -96,7 +97,7 @@ test('a wrong choice forfeits the star of its page alone, and only what was earn
 
   await button(page, '下一页').click()
   await run(1)
-  await page.getByText('花').click()
+  await button(page, '花').press('Enter')
   await expect(page.getByText('⭐')).toBeVisible()
 
   await button(page, '保存成绩').click()
@@ -140,6 +141,45 @@ test('a number is answered on the wide pad while reading waits, wrong first and 
   await button(page, '播放').click()
   await run(1)
   expect((await heard()).at(-1)![1]).toBe('飞走了')
+})
+
+test('a video waits for what speaks with it, and is silent once reading is stopped', async ({ page, open }) => {
+  const speaker = (Title: string) => element({ Title, Static: uses.static, ...speaking })
+  const [first, second] = [speaker('小鱼'), speaker('乌龟')]
+  const film = element({
+    Static: uses.static,
+    Txtpic: 1,
+    Picfilecontent: `data:video/webm;base64,${readFileSync('tests/core/red.webm', 'base64')}`,
+    Audioids: JSON.stringify([
+      { ID: first.ID, T1: '0.2', T2: '0.5' },
+      { ID: second.ID, T1: '0.6', T2: '0.8' },
+    ]),
+  })
+  // It runs by the test's clock, not by its own.
+  await page.route('**/*.webm?*', (route) => route.abort())
+  const { run, heard } = await open({ itemvs: [sheet({ Title: '第一页', ...speaking, elements: [film, first, second] })] })
+  /** The video goes on, and says so as browsers do. */
+  const watch = async (seconds: number) => {
+    await run(seconds)
+    await page.locator('video').dispatchEvent('timeupdate', { bubbles: false })
+  }
+  await page.locator('video').evaluate((video: HTMLVideoElement) => void video.play())
+  await watch(0.3)
+  await expect(page.getByText('小鱼')).toBeVisible()
+  await expect(page.getByText('乌龟')).toBeHidden()
+  await watch(0.3)
+  await run(1)
+  await button(page, '播放').click()
+  await button(page, '暂停').click()
+  await watch(0.7)
+  await run(5)
+  expect(await heard()).toEqual([
+    [0, '录像'],
+    [0.3, '小鱼'],
+    [1.3, '录像'],
+    [1.6, '录像'],
+    [1.6, '第一页'],
+  ])
 })
 
 test('a word that is tapped twice in haste is read once, to its end', async ({ page, open }) => {
@@ -246,7 +286,9 @@ test('an element leads to a page of the web, which shows in the lesson', async (
   const web = createServer((_, reply) => reply.setHeader('Content-Type', 'text/html').end('<h1>Spring</h1>'))
   await once(web.listen(0, '127.0.0.1'), 'listening')
   const Link = `http://127.0.0.1:${(web.address() as AddressInfo).port}/`
-  const lid = await make(post, { itemvs: [sheet({ Title: '一', elements: [element({ Title: '春天', Link, Static: uses.static })] })] })
+  const lid = await make(post, {
+    itemvs: [sheet({ Title: '一', elements: [element({ Title: '春天', Link, Static: uses.static })] })],
+  })
   await signIn('author', `/#/showlessonread?lid=${lid}&from=userlesson`)
   await page.getByText('春天').click()
   await expect(page.frameLocator('iframe').getByRole('heading')).toHaveText('Spring')

@@ -12,11 +12,14 @@ export default async function lessonMemory(scene: Scene): Promise<Figure[]> {
   const page = await openLesson(scene, { itemvs: [sheet({ elements })] })
   const tool = await page.context().newCDPSession(page)
   await tool.send('Performance.enable')
-  async function used() {
+  /** What is in use once the home has settled. */
+  async function used(before = -1): Promise<{ heap: number; nodes: number }> {
+    await page.waitForTimeout(500)
     await tool.send('HeapProfiler.collectGarbage')
     const { metrics } = await tool.send('Performance.getMetrics')
     const valueOf = (name: string) => metrics.find((metric) => metric.name === name)!.value
-    return { heap: valueOf('JSHeapUsedSize'), nodes: valueOf('Nodes') }
+    const nodes = valueOf('Nodes')
+    return nodes === before ? { heap: valueOf('JSHeapUsedSize'), nodes } : used(nodes)
   }
   let before = { heap: 0, nodes: 0 }
   for (let i = 0; i <= lessons; i++) {

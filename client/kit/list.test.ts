@@ -65,7 +65,7 @@ test('an edit walk left half-way shows what was saved', async () => {
   await list.load()
   list.tick(stored.slice(0, 3))
   await list.handleMulEdit()
-  expect([list.pvData[0]!.Title, ids(list.ticked)]).toEqual(['新', [2, 3]])
+  expect([list.pvData[0], ids(list.ticked)]).toEqual([{ ID: 1, Title: '新' }, [2, 3]])
 })
 
 test('of overlapping loads only the latest counts', async () => {

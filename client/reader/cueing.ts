@@ -5,6 +5,8 @@ import type { Task } from '../play/task'
 import { type Cue, cueAt, cuesOf } from './cues'
 import type { Reader } from './parts'
 
+// A video that the device does not let play stays as it is.
+const play = (player: HTMLVideoElement) => void player.play().catch(() => undefined)
 const playerOf = (event: Event) => event.target as HTMLVideoElement
 
 /** Static elements that speak while a video plays. The video waits for one that takes longer than its stretch. */
@@ -21,6 +23,9 @@ export function cueing(reader: Reader, task: Task) {
   let begun = new Set<Cue>()
   /** the video waits for the cue that speaks */
   let waits = false
+  let running: HTMLVideoElement | undefined
+  /** it was running when reading was stopped: left alone it would soon speak again */
+  let held: HTMLVideoElement | undefined
 
   function begin(cue: Cue, player: HTMLVideoElement) {
     begun.add(cue)
@@ -36,8 +41,14 @@ export function cueing(reader: Reader, task: Task) {
       } finally {
         if (speaking.value === cue) speaking.value = undefined
       }
-      if (waits) await player.play()
+      if (waits) play(player)
+      else if (state.videoOver) finish()
     })
+  }
+
+  /** On a page that has nothing else to read, auto-play goes on behind the video. */
+  function finish() {
+    if (!state.elements.length && !speaking.value) reader.leavePage()
   }
 
   function follow(player: HTMLVideoElement) {
@@ -61,15 +72,31 @@ export function cueing(reader: Reader, task: Task) {
     onTimeupdateCapture: (event: Event) => follow(playerOf(event)),
     onPlayCapture(event: Event) {
       waits = false
-      follow(playerOf(event))
+      state.videoOver = false
+      running = playerOf(event)
+      follow(running)
     },
     onPauseCapture(event: Event) {
+      running = undefined
       if (!waits && !playerOf(event).ended) silence()
+    },
+    onEndedCapture() {
+      state.videoOver = true
+      finish()
     },
     onSeekedCapture(event: Event) {
       silence()
       follow(playerOf(event))
     },
+  }
+
+  function holdVideo() {
+    held = running ?? held
+    held?.pause()
+  }
+  function releaseVideo() {
+    if (held?.isConnected) play(held)
+    held = undefined
   }
 
   /** Elements that speak for a video show only then. */
@@ -81,5 +108,5 @@ export function cueing(reader: Reader, task: Task) {
     if (cuesOf(element).length) state.videoID = element.ID
   }
 
-  return { videoEvents, cueShown, changeVideoid }
+  return { videoEvents, holdVideo, releaseVideo, cueShown, changeVideoid }
 }

@@ -32,6 +32,7 @@ export interface Reader extends ReaderHost {
   /** ends everything that sounds or is about to */
   stop(): void
   readFrom(element: Item0): void
+  leavePage(): void
   completePage(): void
   /** shows a page without reading it */
   turnTo(page: number): void
@@ -61,6 +62,8 @@ export interface Reader extends ReaderHost {
 
   // videos that static elements speak for
   videoEvents: Record<string, (event: Event) => void>
+  holdVideo(): void
+  releaseVideo(): void
   cueShown(element: Item0): boolean
   changeVideoid(element: Item0): void
 

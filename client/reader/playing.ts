@@ -24,11 +24,15 @@ export function playing(reader: Reader, task: Task) {
     common.stay = 1
     task.stop()
     reader.withdraw()
+    reader.holdVideo()
     hush()
   }
 
-  const list = () => readable(state.elements, Boolean(common.breaker0))
-  const after = ({ ID }: Item0) => list()[list().findIndex((element) => element.ID === ID) + 1]
+  /** The first element that auto-play takes, or the first one after another. */
+  const firstAfter = (element?: Item0) => {
+    const place = state.elements.findIndex(({ ID }) => ID === element?.ID)
+    return readable(state.elements.slice(place + 1), Boolean(common.breaker0))[0]
+  }
 
   /** Reads one element: what is right or wrong about it, its effect face, its sound, and the keyboard where it asks. */
   async function read(element: Item0, signal: AbortSignal, silent: boolean) {
@@ -49,7 +53,7 @@ export function playing(reader: Reader, task: Task) {
 
   /** Reads an element, and while playing those after it, each as often as the settings say; then the page turns. */
   async function readOn(from: Item0 | undefined, signal: AbortSignal, asked = false) {
-    for (let element = from; element; element = after(element)) {
+    for (let element = from; element; element = firstAfter(element)) {
       state.repeatI = common.repeatI + common.repeatIf
       for (;;) {
         // A choice or a pause mark waits for the child.
@@ -87,28 +91,34 @@ export function playing(reader: Reader, task: Task) {
       return finishPage(signal)
     }
     await wait(begun && !page.Aufilename ? 0 : page.Staytime1, signal)
-    const [first] = list()
+    const first = firstAfter()
     // A video that speaks by itself is watched to its end.
-    if (!first && state.videoID) common.stay = 1
-    else await readOn(first, signal)
+    if (!first && state.videoID && !state.videoOver) return
+    await readOn(first, signal)
+  }
+
+  /** Nothing more is to be done here: while playing the page turns. */
+  function leavePage() {
+    if (state.playing) task.begin(finishPage)
   }
 
   /** The last right answer of a question page: its answer is heard, and while playing the page turns. */
   function completePage() {
     playEffect(state.runItem!.Aufilename0, common.volume, common.voicespeed)
-    if (state.playing) task.begin(finishPage)
+    leavePage()
   }
 
   /** From where reading stopped; what the child has settled there is not asked again. */
   async function start() {
     const page = state.runItem
     state.staticID = 0
+    reader.releaseVideo()
     if (!page || !isPlacedPage(page.Type)) return
     const current = state.runItem0
     if (!current) return task.begin((signal) => playPage(signal, true))
     const open = asksAnswer(current) && !isSettled(current)
-    if (!open && !common.filmlist && state.currentPage === state.total && !after(current)) return startAgain()
-    task.begin((signal) => (isSettled(current) ? readOn(after(current), signal) : readOn(current, signal, true)))
+    if (!open && !common.filmlist && state.currentPage === state.total && !firstAfter(current)) return startAgain()
+    task.begin((signal) => (isSettled(current) ? readOn(firstAfter(current), signal) : readOn(current, signal, true)))
   }
 
   async function startAgain() {
@@ -189,9 +199,23 @@ export function playing(reader: Reader, task: Task) {
 
   /** The end of an element's reading before its time, by a click on it or on its effect face. */
   function clickItem1() {
-    stop()
+    common.stay = 1
+    task.stop()
     state.effectID = 0
   }
 
-  return { start, restart, stop, readFrom, completePage, turnTo, handleCurrentChange, forword1, back1, clickItem1, say }
+  return {
+    start,
+    restart,
+    stop,
+    readFrom,
+    leavePage,
+    completePage,
+    turnTo,
+    handleCurrentChange,
+    forword1,
+    back1,
+    clickItem1,
+    say,
+  }
 }

@@ -25,6 +25,7 @@ const entered = () => ({
   /** the video whose cues play, 0 for none, and how far it is in seconds */
   videoID: 0,
   videoTime: 0,
+  videoOver: false,
 })
 
 /** What one pane shows and reads. */

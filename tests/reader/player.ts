@@ -43,7 +43,7 @@ export async function takeClock(page: Page, lesson: Lesson) {
     const ends = new WeakMap<HTMLMediaElement, { timer: number; began: number }>()
     window.heard = []
     window.since = Date.now()
-    const nameOf = ({ src }: HTMLMediaElement) => names[new URL(src).pathname] ?? src
+    const nameOf = ({ src }: HTMLMediaElement) => names[new URL(src).pathname] ?? '录像'
     const media = HTMLMediaElement.prototype
     media.play = function () {
       media.pause.call(this)
@@ -53,11 +53,12 @@ export async function takeClock(page: Page, lesson: Lesson) {
         this.dispatchEvent(new Event('ended'))
       }
       ends.set(this, { timer: window.setTimeout(end, 1000), began: Date.now() })
+      this.dispatchEvent(new Event('play'))
       return Promise.resolve()
     }
     media.pause = function () {
       clearTimeout(ends.get(this)?.timer)
-      ends.delete(this)
+      if (ends.delete(this)) this.dispatchEvent(new Event('pause'))
     }
     const own = (name: string, get: (this: HTMLMediaElement) => unknown) =>
       Object.defineProperty(media, name, { configurable: true, get, set() {} })

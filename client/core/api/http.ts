@@ -25,6 +25,7 @@ http.interceptors.request.use((config) => {
   config.baseURL = common.serverPath
   identify(config)
   if (config.data instanceof FormData) countUpload(config)
+  if (!waiting.requests) unreachable = false
   waiting.requests++
   return config
 })
@@ -63,7 +64,7 @@ function settle() {
 
 let unreachable = false
 
-/** Requests that fail together are told of once, and again only after the server has answered. */
+/** Requests that fail together are told of once; whoever tries again hears it again. */
 function tellUnreachable() {
   if (!unreachable) report.error('尝试连接服务器时发生错误，请排查网络连接是否正常！')
   unreachable = true
@@ -71,7 +72,6 @@ function tellUnreachable() {
 
 function hear(response: AxiosResponse) {
   settle()
-  unreachable = false
   if (isFault(response.data)) report.error(response.data.msg)
   return response
 }
