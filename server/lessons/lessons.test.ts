@@ -169,6 +169,13 @@ test('who may play a lesson', async () => {
   selectlessons.insert({ Userid: student.ID, Lessonid: lesson, Itemids: String(made.page) })
   expect(await players({})).toEqual(['stranger', 'student'])
   expect((await read(student, lesson)).itemvs).toEqual([])
+  for (const endpoint of [
+    'lesson/getitems',
+    'lesson/getlessonitemtitles',
+    'lesson/getlessonitem0titles',
+    'lesson/getlessonitems',
+  ])
+    expect(await ask(student, endpoint, { body: { lid: lesson }, query: { lid: lesson } })).toEqual([])
 
   const copy = () => ask(stranger, 'lesson/copylesson', { body: [lesson], query: { tid: 0 } })
   lessons.update(lesson, { Protect: 1 })

@@ -57,6 +57,13 @@ export function mayPlay(house: House, user: Asker, lessons: readonly number[]) {
   })
 }
 
+/** What a student gets of pages or questions and their parts: some of a lesson may have been kept from him when it was given. */
+export function given<R extends { ID: number; Pid: number }>({ tables }: House, user: Asker, rows: R[]): R[] {
+  if (user.Role !== 3) return rows
+  const kept = new Set(tables.selectlessons.where({ Userid: user.ID }).flatMap(({ Itemids }) => idsOf(Itemids)))
+  return rows.filter(({ ID, Pid }) => !kept.has(ID) && !kept.has(Pid))
+}
+
 /** Whoever may play lessons may copy them and take them along, unless their authors protect them. */
 export function mayCopy(house: House, user: Asker, lessons: readonly number[]) {
   const guarded = house.tables.lessons.where({ ID: lessons, Protect: 1 }).map(({ ID }) => ID)
