@@ -48,7 +48,7 @@ test('tab, folder, search and page of the catalogue stand in the address', async
 test('a lesson of the platform becomes a favourite, once', async ({ page, signIn, post }) => {
   await post('administrator', 'lesson/insertlesson', { body: { title: '猴子捞月', classify: 10, feeid: 1 } })
   await signIn('author', '/#/homeuser?activename=fifth')
-  for (const _time of ['first', 'second']) {
+  for (let time = 0; time < 2; time++) {
     await page.getByRole('button', { name: '猴子捞月' }).click()
     await page.getByRole('button', { name: '收藏', exact: true }).click()
     await page.getByRole('dialog').getByText('未分类').click()

@@ -23,7 +23,8 @@ function answer(endpoint: string, body: string) {
   try {
     const key = { key: keys[server.key]!.privateKey, padding: constants.RSA_NO_PADDING }
     // The padding ends with a zero.
-    if (privateDecrypt(key, Buffer.from(password, 'base64')).toString().endsWith('\0芝麻开门')) return { ID: 7, Username: username }
+    if (privateDecrypt(key, Buffer.from(password, 'base64')).toString().endsWith('\0芝麻开门'))
+      return { ID: 7, Username: username }
   } catch {
     // Encrypted with another key: refused like any wrong password.
   }
