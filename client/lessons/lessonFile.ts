@@ -1,10 +1,9 @@
 import { type Lesson, lessonTypes } from '../../records/lesson'
-import { isDone } from '../../records/record'
 import { downloadLesson, uploadLesson } from '../core/api/lesson'
 import { common } from '../core/common'
 import { extensionOf, toDataUrl } from '../core/files'
 import { Cancelled, saveFile } from '../core/saveFile'
-import { ask, askText, fail, succeed } from '../kit/messages'
+import { ask, askText, fail, tell } from '../kit/messages'
 import { pickFiles } from '../kit/pickFiles'
 import { gzip } from './gzip'
 
@@ -86,11 +85,6 @@ export async function uploadLessons(tid: number): Promise<boolean> {
   const most = 10 * common.maxfilesize
   if (common.role !== 1 && file.size > most * 1024 * 1024) fail(`上传文件大小不能超过${most}M！`)
   else if (extensionOf(file.name) !== extension) fail('上传文件格式错误！')
-  else {
-    const reply = await uploadLesson({ tid, file })
-    if (isDone(reply)) succeed('上传课程成功！')
-    else fail(`上传课程失败！${reply.msg ?? ''}`)
-    return isDone(reply)
-  }
+  else return tell(await uploadLesson({ tid, file }), '上传课程')
   return false
 }

@@ -69,6 +69,16 @@ function settle() {
   if (!waiting.requests) Object.assign(waiting, { sent: 0, size: 0 })
 }
 
+/** Waits for a request without the window's sign of waiting, for what is saved while the hand moves on. */
+export async function quietly<T>(reply: Promise<T>): Promise<T> {
+  waiting.requests--
+  try {
+    return await reply
+  } finally {
+    waiting.requests++
+  }
+}
+
 let unreachable = false
 
 /** Requests that fail together are told of once; whoever tries again hears it again. */
