@@ -29,10 +29,9 @@ export function getCorrectItem(page: Item): Item0[] {
   }
 }
 
-/** Whether an answer counts now: where the order matters only the first one not yet found does. */
-export function getCorrectAno(left: readonly Item0[], page: Item, element: Item0) {
-  return !left.length || Number(page.Ano) !== 1 || !isPlacedPage(page.Type) || left[0]!.ID === element.ID
-}
+/** Whether an answer counts now: where the order matters, of those not yet found only the first does. */
+export const getCorrectAno = (left: readonly Item0[], page: Item, element: Item0) =>
+  Number(page.Ano) !== 1 || !isPlacedPage(page.Type) || left.findIndex(({ ID }) => ID === element.ID) <= 0
 
 /** What auto-play takes in turn. Pause marks that are off, or not shown, are passed over. */
 export const readable = (elements: readonly Item0[], pausesShown: boolean) =>

@@ -77,6 +77,7 @@ export function following(reader: Reader, main: Task) {
   /** Another page is on show. */
   function entered() {
     starClock.stop()
+    medalClock.stop()
     withdraw()
     if (state.runItem) startMedals()
   }
