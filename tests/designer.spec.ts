@@ -51,7 +51,7 @@ test('what is dragged on a scrolled page stands there when the child reads it', 
   expect(flower!.Top0).toBeCloseTo(40, 1)
 
   await page.goto(`/#/showlessonread?lid=${lesson.ID}`)
-  const played = (await page.locator('.sheet9').boundingBox())!
+  const played = (await page.locator('.reading-page .page').boundingBox())!
   const shown = (await page.locator('.element-face', { hasText: '小花' }).first().boundingBox())!
   expect((100 * (shown.x - played.x)) / played.width).toBeCloseTo(60, 0)
   expect((100 * (shown.y - played.y)) / played.width).toBeCloseTo(40, 0)
