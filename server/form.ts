@@ -3,7 +3,7 @@ import { createWriteStream, mkdirSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import type { FastifyRequest } from 'fastify'
-import type { House } from './app'
+import type { House } from './house'
 import { refuse, type Upload } from './endpoint'
 
 /** The largest file that a request may bring, in bytes: administrators send films, everybody else lesson files. */

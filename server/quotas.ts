@@ -1,5 +1,5 @@
 import { chiefAdminID } from '../records/user'
-import type { House } from './app'
+import type { House } from './house'
 import { type Asker, refuse } from './endpoint'
 import type { Account } from './tables'
 

@@ -1,4 +1,4 @@
-import type { House } from './app'
+import type { House } from './house'
 
 /** Where the browser finds a stored file. */
 export const locationOf = (filename: string) => (filename ? `/Pictures/${filename}` : '')

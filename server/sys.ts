@@ -1,6 +1,6 @@
 import { type Sys, sys as blank, sysNodes } from '../records/sys'
 import { voiceFamilies } from '../records/speech'
-import type { House } from './app'
+import type { House } from './house'
 import {
   administrators,
   type Asker,

@@ -1,7 +1,7 @@
 import { pictureFolders } from '../records/folders'
 import { fieldsOf, type ServerReply } from '../records/record'
 import { chiefAdminID, type User, user as blank } from '../records/user'
-import type { House } from './app'
+import type { House } from './house'
 import { signOutAll } from './credentials'
 import { administrators, authors, type Call, done, type Endpoints, members, nest, refuse } from './endpoint'
 import { orderFilm } from './films'

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { chiefAdminID } from '../../records/user'
-import type { House } from '../app'
+import type { House } from '../house'
 import { hashed } from '../password'
 import { newAccount } from '../users'
 import { autrees, pictrees } from './folders'

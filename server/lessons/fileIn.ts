@@ -1,6 +1,6 @@
 import { lessonTypes } from '../../records/lesson'
 import type { Audio } from '../../records/media'
-import type { House } from '../app'
+import type { House } from '../house'
 import { refuse } from '../endpoint'
 import { kinds } from '../media/kinds'
 import { type StoredFile, sweep, takeIn } from '../media/records'

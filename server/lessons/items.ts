@@ -1,4 +1,4 @@
-import type { House } from '../app'
+import type { House } from '../house'
 import { authors, type Call, done, type Endpoints, everyone, idsOf, refuse } from '../endpoint'
 import { copyParts } from './copies'
 import { followInLists } from './order'

@@ -1,6 +1,6 @@
 import { lessonRoot } from '../../records/folders'
 import type { Lesson } from '../../records/lesson'
-import type { House } from '../app'
+import type { House } from '../house'
 import { authors, type Call, done, type Endpoints, everyone, idsOf, refuse } from '../endpoint'
 import { foldersUnder } from '../folders'
 import { addLesson, lessonOf } from './copies'

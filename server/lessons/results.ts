@@ -1,4 +1,4 @@
-import type { House } from '../app'
+import type { House } from '../house'
 import { type Asker, type Call, done, type Endpoints, idsOf, members, refuse } from '../endpoint'
 import { actsFor } from '../people'
 import { locationOf } from '../slots'

@@ -1,5 +1,5 @@
 import { lessonRoot } from '../../records/folders'
-import type { House } from '../app'
+import type { House } from '../house'
 import { type Asker, authors, type Call, type Endpoint, everyone, idsOf, refuse } from '../endpoint'
 import { foldersUnder, ownerOfFolder } from '../folders'
 import type { Row, Table } from '../store'

@@ -1,7 +1,7 @@
 import type { Item } from '../../records/item'
 import type { Item0 } from '../../records/item0'
 import type { Lesson } from '../../records/lesson'
-import type { House } from '../app'
+import type { House } from '../house'
 import { locationOf, showAudios, showPictures } from '../slots'
 
 type Row = Record<string, unknown>

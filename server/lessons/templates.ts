@@ -1,4 +1,4 @@
-import type { House } from '../app'
+import type { House } from '../house'
 import { type Call, done, type Endpoints, members, refuse } from '../endpoint'
 
 /** Everybody's own styles. One saved under a title that he used before replaces what it names. */

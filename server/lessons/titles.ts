@@ -1,5 +1,5 @@
 import type { Item0 } from '../../records/item0'
-import type { House } from '../app'
+import type { House } from '../house'
 import { type Asker, type Call, done, type Endpoints, idsOf, refuse } from '../endpoint'
 import { changing, given, inBody, inQuery, playing } from './rights'
 import { showItems } from './show'

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { renameSync } from 'node:fs'
 import { mkdir, open, rename, rm, writeFile } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
-import type { House } from '../app'
+import type { House } from '../house'
 import { Refusal, refuse } from '../endpoint'
 import { examine, kinds, smallForm } from './kinds'
 

@@ -1,6 +1,6 @@
 import { rm } from 'node:fs/promises'
 import { parse } from 'node:path'
-import type { House } from '../app'
+import type { House } from '../house'
 import { newName, pathOf, type Source, storeFile, type StoredFile } from './files'
 import { kinds } from './kinds'
 

@@ -1,6 +1,6 @@
 import { audioFolders } from '../../records/folders'
 import type { Audioset } from '../../records/speech'
-import type { House } from '../app'
+import type { House } from '../house'
 import { type Asker, authors, type Call, done, type Endpoints, idsOf, members, refuse } from '../endpoint'
 import { mayChange } from '../lessons/rights'
 import { speak } from '../services/speech'

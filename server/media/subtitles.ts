@@ -1,6 +1,6 @@
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { House } from '../app'
+import type { House } from '../house'
 import { authors, type Call, done, type Endpoints, refuse } from '../endpoint'
 import { newPicture } from '../lessons/parts'
 import { mayChange } from '../lessons/rights'

@@ -1,7 +1,7 @@
 import { pictureFolders } from '../../records/folders'
 import { isPageLesson } from '../../records/lesson'
 import type { Picture } from '../../records/media'
-import type { House } from '../app'
+import type { House } from '../house'
 import { type Asker, type Call, done, type Endpoints, idsOf, members, refuse, type Upload } from '../endpoint'
 import { kinds } from './kinds'
 import { fillPictures, showFile, takeIn } from './records'
