@@ -6,6 +6,7 @@ import { Cancelled, saveFile } from '../core/saveFile'
 import { ask, askText, fail, tell } from '../kit/messages'
 import { pickFiles } from '../kit/pickFiles'
 import { gzip } from './gzip'
+import { mayTake } from './protected'
 
 /** Lesson files: lessons with all that belongs to them, as gzipped JSON. */
 const extension = '.vorn'
@@ -50,11 +51,7 @@ type Taken = Pick<Lesson, 'ID' | 'Title' | 'Type' | 'Protect' | 'Cid'>
 
 /** Takes lessons away as one file. */
 export async function downloadLessons(lessons: readonly Taken[]) {
-  const closed = lessons.filter(({ Protect, Cid }) => Protect && Cid !== common.userID && common.role !== 1)
-  if (closed.length) {
-    const titles = closed.map(({ Title }) => Title).join('、')
-    return fail(`你选择的课程中有${closed.length}门是不允许下载课程：${titles}。请重新选择！`)
-  }
+  if (!mayTake(lessons, '下载')) return
   const link = await wanted(
     lessons.some(({ Type }) => Type !== lessonTypes.writing),
     '链接图片',
