@@ -1,7 +1,7 @@
 import { lessonTypes } from '../../records/lesson'
 import type { Fields } from '../kit/fields'
 import type { LessonForm } from '../lessons/form'
-import type { ItemForm } from './form'
+import { type ItemForm, pageHeights } from './form'
 import { anyColour, border, both, boxes, choice, isExercise, kinds, slider, type When } from './itemFields'
 
 /** The tabs about an item's pictures. `step` is the learning step on screen, 0 for all of them. */
@@ -14,9 +14,6 @@ export const hasDisplay = (lesson: LessonForm, step: number) =>
 
 /** A question on a page has a picture of its own, besides the page's. */
 export const hasQuestionPicture = (lesson: LessonForm, item: ItemForm) => kinds(lesson).grid(item) && item.Txtpic > 0
-
-/** The range of a page's height, in percent of its width, or of the window's height where it is fixed. */
-const heights = (fixed: number): [number, number] => (fixed ? [100, 500] : [50, 500])
 
 export const pictureFrame = (when?: When): Fields<ItemForm> => [
   anyColour('背景颜色', 'Picbgcolor', when),
@@ -31,7 +28,7 @@ export function display(lesson: LessonForm, step: number): Fields<ItemForm> {
     ...slider(
       '页面高度',
       'Bgheight',
-      ...heights(fixed),
+      ...pageHeights(fixed),
       1,
       both(pages, ({ Bgfixed }) => Bgfixed === fixed),
     ),

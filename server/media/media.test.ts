@@ -39,6 +39,21 @@ test('a file is what its content says, and what is no medium is refused', async 
   expect(Filename).toMatch(/^\w+\.png$/)
 })
 
+test('a file takes the place of the one of its name, unless that is of another kind', async () => {
+  const upload = async (name: string, content: Blob) => {
+    const file = new File([content], name)
+    await ask(people.administrator, 'pic/uploadpictures', { form: { tid: 3, replace: 1, file } })
+    return pictures.where({ Title: '猫' }).map(({ Type }) => Type)
+  }
+  expect(await upload('猫.png', png)).toEqual([1])
+  expect(await upload('猫.jpg', png)).toEqual([1])
+  expect(await upload('猫.zip', new Blob(['PK\x03\x04']))).toEqual([1, 4])
+  removePictures(
+    house,
+    pictures.where({ Title: '猫' }).map(({ ID }) => ID),
+  )
+})
+
 test('pictures that refer to another outlive it, and its file goes with the last of them', async () => {
   const [a, b, c] = [1, 2, 3].map((Seq) => pictures.insert({ Tid: 3, Seq, Cid: author.ID })) as [number, number, number]
   await ask(author, 'pic/uploadpicture', { form: { ids: a, file: png } })

@@ -51,14 +51,15 @@ export function uploadEndpoints(house: House): Endpoints {
     return done()
   }
 
-  /** Every file becomes a record; with `replace` it takes the place of the one of the same name. */
+  /** Every file becomes a record; with `replace` it takes the place of the one of the same name and kind. */
   function uploadAll(call: Call) {
     const { user, body, files } = call
     const place = placeOf(house, user, body)
     return takeIn(house, pathsOf(call), Object.values(kinds), (stored) => {
       for (const [index, file] of stored.entries()) {
         const record = { ...place, Title: titleOf(files[index]!) }
-        const same = Number(body.replace) === 1 ? tables.pictures.where(record)[0] : undefined
+        const named = Number(body.replace) === 1 ? tables.pictures.where(record) : []
+        const same = named.find(({ Type }) => !Type || Type === file.Type)
         showFile(house, [same?.ID ?? newPicture(house, user, record)], file)
       }
       return done()
