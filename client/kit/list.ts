@@ -116,11 +116,14 @@ export function useList<R extends Row, F extends object>(options: ListOptions<R,
     if (chosen().length) await walk(ticked.value, step)
   }
 
-  const remove = confirmed('删除', async (id) => {
-    const reply = await options.remove!(id)
-    if (isDone(reply)) pvData.value = pvData.value.filter((row) => row.ID !== id)
-    return reply
-  })
+  /** A walk's step that deletes: the row leaves the list at once. */
+  const deleting = (write: (id: number) => Promise<ServerReply>) =>
+    confirmed('删除', async (id) => {
+      const reply = await write(id)
+      if (isDone(reply)) pvData.value = pvData.value.filter((row) => row.ID !== id)
+      return reply
+    })
+  const remove = deleting((id) => options.remove!(id))
 
   async function handleCreate() {
     const decision = await options.create!()
@@ -154,6 +157,7 @@ export function useList<R extends Row, F extends object>(options: ListOptions<R,
     loadReversed: () => request(1),
     handleSearch,
     chosen,
+    deleting,
     walk,
     walkTicked,
     handleCreate,
