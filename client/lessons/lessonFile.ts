@@ -70,7 +70,9 @@ export async function downloadLessons(lessons: readonly Taken[]) {
 
   const name = typed.endsWith(extension) ? typed : typed + extension
   const ids = lessons.map(({ ID }) => ID)
-  const file = await gzip(await downloadLesson(ids, link, rst))
+  const text = await downloadLesson(ids, link, rst)
+  const file = await gzip(text).catch(({ message }: Error) => fail(`下载失败：${message}`))
+  if (!file) return
   if (common.client === 1) return share(file, name)
   try {
     await saveFile(file, name, { fileType: '课件文件' })
