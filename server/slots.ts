@@ -49,7 +49,10 @@ export function showPictures<R extends object>({ store }: House, rows: R[], suff
 
 const noSound = { Slot: 0, Tid: 0, Txt: '', Filename: '' }
 
-/** Adds what audio slots play: the slot's variant in the voice version asked for, else its own sound. */
+/**
+ * Adds what audio slots play: the slot's variant in the voice version asked for, else its own sound. The text is always the
+ * slot's own: whoever saves the record writes it back there.
+ */
 export function showAudios<R extends object>({ store }: House, rows: R[], suffixes: readonly string[], lessonaudioid = 0): R[] {
   const ids = JSON.stringify(rows.flatMap((row) => suffixes.map((suffix) => (row as Row)[`Auid${suffix}`])))
   const own = store.db
@@ -58,8 +61,8 @@ export function showAudios<R extends object>({ store }: House, rows: R[], suffix
   const variants = lessonaudioid
     ? store.db
         .prepare(
-          `SELECT Alterid AS Slot, Tid, Txt, Filename FROM audio
-          WHERE Lessonaudioid = ? AND Filename <> '' AND Alterid IN (SELECT value FROM json_each(?))`,
+          `SELECT own.ID AS Slot, own.Tid, own.Txt, variant.Filename FROM audio variant JOIN audio own ON own.ID = variant.Alterid
+          WHERE variant.Lessonaudioid = ? AND variant.Filename <> '' AND own.ID IN (SELECT value FROM json_each(?))`,
         )
         .all(lessonaudioid, ids)
     : []

@@ -70,7 +70,7 @@ async function played(who: typeof author, id: number) {
 test('a copy plays like its source and shares nothing with it', async () => {
   const before = await played(author, made.lesson)
   const shown = { Title: '开花', Mid: '花', Autxt: '开花了', Audioids: [['花', 1]] }
-  expect(before[1][0].itemvs[0].itemvstatics[0]).toMatchObject(shown)
+  for (const spoken of before[1]) expect(spoken.itemvs[0].itemvstatics[0]).toMatchObject(shown)
   await ask(author, 'lesson/copylesson', { body: [made.lesson], query: { tid: 0 } })
   const copy = lessons.where({ Cid: author.ID }).at(-1)!.ID
   expect(copy).not.toBe(made.lesson)
