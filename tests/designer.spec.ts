@@ -2,7 +2,7 @@ import type { Locator, Page } from '@playwright/test'
 import type { Item0 } from '../records/item0'
 import type { Lesson } from '../records/lesson'
 import { click } from './hands'
-import { element, make, page as sheet } from './reader/lessons'
+import { element, make, page as sheet, picture } from './reader/lessons'
 import { expect, test as base } from './start'
 
 interface Fixtures {
@@ -101,7 +101,7 @@ test('a new title changes nothing else of a page or an element', async ({ page, 
 })
 
 test('an element is nudged, copied, and pasted on the next page', async ({ page, design }) => {
-  const grass = element({ Title: '小草', Left0: 20, Width0: 30 })
+  const grass = element({ Title: '小草', Left0: 20, Width0: 30, Txtpic: 2, Pictype: 1, Picfilecontent: picture('草') })
   const stored = await design({ itemvs: [sheet({ Title: '一', elements: [grass] }), sheet({ Title: '二' })] })
   await word(page, '小草').click()
   await page.keyboard.press('Control+V')
@@ -117,6 +117,7 @@ test('an element is nudged, copied, and pasted on the next page', async ({ page,
   const [first, second] = (await stored()).itemvs!
   expect(first!.itemvs![0]!.Left0).toBeCloseTo(20.8, 1)
   expect(placeOf(second!.itemvs![0]!)).toEqual(placeOf(first!.itemvs![0]!))
+  expect(second!.itemvs![0]!.Picfilename).toBeTruthy()
 })
 
 test('pages are made, deleted and left without losing the place', async ({ page, design }) => {
