@@ -1,7 +1,7 @@
 import { computed, proxyRefs, type Ref, ref, shallowRef } from 'vue'
 import { type Body, fieldsOf, isDone, type ServerReply, toBody } from '../../records/record'
 import { isTold } from '../core/api/http'
-import { askAbout, type Decision, fail, succeed, tell, warn } from './messages'
+import { askAbout, type Decision, tell, warn } from './messages'
 import { type Order, sortRows } from './order'
 
 export interface Row {
@@ -135,8 +135,7 @@ export function useList<R extends Row, F extends object>(options: ListOptions<R,
     const ids = chosen().map((row) => row.ID)
     if (!ids.length || (await askAbout('删除', ids)) !== 'yes') return
     const reply = await options.removeAll!(ids)
-    if (isDone(reply)) succeed(reply.msg || '删除成功！')
-    else fail('删除失败！')
+    tell(reply, reply.msg || '删除成功！', '删除失败！')
     await handleSearch()
   }
 
