@@ -192,6 +192,10 @@ test('a copy is edited next, and the page is numbered from top to bottom', async
   await tab(page, '位置')
   await number(page, '显示上').fill('5')
   await tab(page, '顺序调整')
+  await click(page, '暂存')
+  await tab(page, '题目')
+  await page.getByText('更多设置').click()
+  await expect(field(page, '顺序')).toHaveValue('10')
   await click(page, '确定')
   await expect(page.getByRole('dialog')).toBeHidden()
   expect((await elementsOf(made)).map(({ Title, Seq, Top0 }) => [Title, Seq, Top0])).toEqual([

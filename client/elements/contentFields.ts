@@ -35,7 +35,7 @@ export function basics(place: Place): Fields<ElementForm> {
     { label: word, field: 'Title', as: 'long', max: 500 },
     { label: '说明', field: 'Content', as: 'long', max: 500 },
     choice('题目内容', 'Txtpic', { 文字: 0, 图片: 1, 图文: 2 }, ({ Static }) => onPage && Static !== hand),
-    choice('对错', 'Correct', { 正确: 1, 错误: 0 }, both(judged, isUse(dynamic))),
+    choice('对错', 'Correct', { 正确: 1, 错误: 0 }, ({ Static }) => judged && (!onPage || Static === dynamic)),
     choice(
       '类型',
       'Correct',

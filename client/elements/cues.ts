@@ -2,8 +2,8 @@ import type { Item0 } from '../../records/item0'
 
 /** Part of a video's time, in whole seconds, during which another element of the page sounds and shows. */
 export interface Cue {
-  /** the element, 0 while none is chosen */
-  ID: number
+  /** the element, '' while none is chosen */
+  ID: number | ''
   Title: string
   T1: number | string
   T2: number | string

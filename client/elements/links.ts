@@ -16,6 +16,9 @@ export function linkable<E extends Pick<Item0, 'ID' | 'Static'>>(
   return elements.filter(({ ID, Static }) => Static === other && ID !== element.ID0)
 }
 
-/** How lists name an element; a title of more than 30 characters is cut. */
+/** How links name an element; a title of more than 30 characters is cut. */
 export const nameOf = ({ ID, Title }: Pick<Item0, 'ID' | 'Title'>) =>
   `(${ID}) ${Title.length > 30 ? `${Title.slice(0, 29)}...` : Title}`
+
+/** How an element is found on its page, where its number is drawn beside it. */
+export const numbered = ({ Seq, Title }: Pick<Item0, 'Seq' | 'Title'>) => `(${Seq})${Title}`

@@ -61,8 +61,8 @@ export function useElement(reload: () => unknown) {
   /** How the elements stood when they were last read or saved. */
   let stood = new Map<number, Placing>()
   const remember = () => (stood = new Map(asked.value!.elements.map((element) => [element.ID, pick(element, placing)])))
-  const moved = () =>
-    asked.value!.elements.filter((element) => placing.some((field) => element[field] !== stood.get(element.ID)?.[field]))
+  const changed = (element: Item0) => placing.filter((field) => element[field] !== stood.get(element.ID)?.[field])
+  const moved = () => asked.value!.elements.filter((element) => changed(element).length > 0)
   const drawn = () => asked.value?.elements.find(({ ID }) => ID === form.ID0)
   watch(
     () => pick(form, placing),
@@ -105,7 +105,7 @@ export function useElement(reload: () => unknown) {
 
   /** Reads the host's records again. What is still to be saved of this and other elements stays. */
   async function refresh() {
-    const unsaved = new Map(moved().map((element) => [element.ID, pick(element, placing)]))
+    const unsaved = new Map(moved().map((element) => [element.ID, pick(element, changed(element))]))
     await reload()
     remember()
     for (const element of asked.value!.elements) Object.assign(element, unsaved.get(element.ID))

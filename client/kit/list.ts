@@ -17,7 +17,8 @@ export interface ListOptions<R extends Row, F extends object> {
   /** The same for an endpoint that takes all conditions as they stand: `search: getLogList`. */
   search?(body: Body<F>, seq: 0 | 1): Promise<R[]>
   create?(): Promise<Decision>
-  edit?(row: R): Promise<Decision>
+  /** `more` rows wait to be edited after it. */
+  edit?(row: R, more: boolean): Promise<Decision>
   remove?(id: number): Promise<ServerReply>
   removeAll?(ids: number[]): Promise<ServerReply>
   currentPage?: number
@@ -95,11 +96,11 @@ export function useList<R extends Row, F extends object>(options: ListOptions<R,
    * Takes the rows one after another, and loads the list again when the last is done. A step that answers 'closed' ends
    * the walk where it stands: that row and those after it stay ticked, and what was written before it is loaded.
    */
-  async function walk(walked: readonly R[], step: (row: R) => Promise<unknown>) {
+  async function walk(walked: readonly R[], step: (row: R, more: boolean) => Promise<unknown>) {
     let written = false
     for (const row of walked) {
       // A step before may have loaded the list again.
-      const decision = await step(byID.value.get(row.ID) ?? row)
+      const decision = await step(byID.value.get(row.ID) ?? row, row !== walked.at(-1))
       if (decision === 'closed') return written ? load() : undefined
       written ||= decision !== 'no'
       tick([row], false)
@@ -112,7 +113,7 @@ export function useList<R extends Row, F extends object>(options: ListOptions<R,
     if (!ticked.value.length) warn('请选择一条记录！')
     return ticked.value
   }
-  async function walkTicked(step: (row: R) => Promise<unknown>) {
+  async function walkTicked(step: (row: R, more: boolean) => Promise<unknown>) {
     if (chosen().length) await walk(ticked.value, step)
   }
 

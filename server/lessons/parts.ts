@@ -104,8 +104,12 @@ export function relink({ store, tables }: House, elements: readonly number[], be
       const other = became.get(Number(id)) ?? Number(id)
       return stands.get(other, Pid) ? other : 0
     }
-    const cues = cuesOf(Audioids).map((cue) => ({ ...cue, ID: follow(cue.ID) }))
-    tables.items.update(ID, { Mid: Mid.split(',').map(follow).filter(Boolean).join(), Audioids: cues.filter((cue) => cue.ID) })
+    // A cue may still wait for its sound.
+    const cues = cuesOf(Audioids).map((cue) => ({ ...cue, ID: cue.ID && follow(cue.ID) }))
+    tables.items.update(ID, {
+      Mid: Mid.split(',').map(follow).filter(Boolean).join(),
+      Audioids: cues.filter(({ ID }) => ID !== 0),
+    })
   }
 }
 
