@@ -32,6 +32,9 @@ export const user = {
   Aipicid: 0,
 }
 
+/** The account made at the first start: it alone sets the quotas of authors and parents. */
+export const chiefAdminID = 1
+
 /** What replies add. A password is never among it. */
 export const userShown = { ...pictureSlot(''), Aipicfilename: '' }
 

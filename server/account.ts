@@ -1,4 +1,4 @@
-import type { House } from './app'
+import type { House } from './house'
 import { signIn, signOutAll } from './credentials'
 import { type Call, done, type Endpoints, everyone, members, refused } from './endpoint'
 import { hashed, isPassword, openKey } from './password'

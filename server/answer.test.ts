@@ -67,6 +67,19 @@ test('tens of megabytes are taken from members, and refused unread from guests',
   })
 })
 
+test('a form has short texts, and not many: they are held in memory', async () => {
+  const send = (form: Record<string, string>) => ask(people.student, 'thing/echo', { form })
+  const many = Object.fromEntries(Array.from({ length: 101 }, (_, i) => [`field${i}`, '1']))
+  for (const form of [{ title: 'x'.repeat(2 ** 20 + 1) }, many])
+    expect(await send(form)).toEqual({ code: 1, msg: '上传的内容太大！' })
+  expect(readdirSync(join(house.folder, 'work'))).toEqual([])
+})
+
+test('a text of nothing but lists is refused before it is read', async () => {
+  const pages = Array.from({ length: 2 ** 20 }, () => [])
+  expect(await ask(people.student, 'thing/length', { body: { pages } })).toEqual({ code: 1, msg: '上传的内容太大！' })
+})
+
 test('an unexpected error tells nothing of what happened, and its log nothing of what was sent', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {})
   expect(await ask(undefined, 'thing/fail', { body: { password: 'sesame' }, query: { token: 'secret' } })).toEqual({

@@ -2,10 +2,11 @@ import { Readable } from 'node:stream'
 import { promisify } from 'node:util'
 import { gzip } from 'node:zlib'
 import type { FastifyError, FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
-import type { House } from './app'
+import type { House } from './house'
 import { askerOf } from './credentials'
 import { type Asker, type Call, type Endpoints, Refusal, refused } from './endpoint'
 import { clearUploads, readForm } from './form'
+import { partsIn } from './partsIn'
 
 declare module 'fastify' {
   interface FastifyRequest {
@@ -15,6 +16,8 @@ declare module 'fastify' {
 
 /** Guests send no more than small forms: bytes. */
 const guestLimit = 2 ** 20
+/** Objects and lists in one request. */
+const mostParts = 2 ** 20
 
 const endpointOf = (request: FastifyRequest) => (request.params as Record<'*', string>)['*']
 
@@ -89,9 +92,11 @@ function compressReplies(app: FastifyInstance) {
 function readTexts(app: FastifyInstance) {
   const parse = app.getDefaultJsonParser('error', 'error')
   app.removeAllContentTypeParsers()
-  app.addContentTypeParser('application/json', { parseAs: 'string' }, (request, body, done) =>
-    body ? parse(request, body as string, done) : done(null, {}),
-  )
+  app.addContentTypeParser('application/json', { parseAs: 'string' }, (request, body, done) => {
+    if (!body) return done(null, {})
+    if (partsIn(body as string, mostParts) < mostParts) return parse(request, body as string, done)
+    done(Object.assign(new Error('too many parts'), { statusCode: 413 }))
+  })
   app.addContentTypeParser(['text/plain', 'application/x-www-form-urlencoded'], { parseAs: 'string' }, (_, body, done) => {
     try {
       done(null, decodeURIComponent(body as string))

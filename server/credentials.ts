@@ -1,6 +1,6 @@
 import { createHash, randomBytes } from 'node:crypto'
 import type { FastifyRequest } from 'fastify'
-import type { House } from './app'
+import type { House } from './house'
 import type { Asker } from './endpoint'
 
 const hashOf = (token: string) => createHash('sha256').update(token).digest('hex')

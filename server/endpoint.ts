@@ -50,7 +50,7 @@ export const refused = (msg: string): ServerReply => ({ code: 1, msg })
 
 /** The IDs in a request: a list, or a text with commas between them. What can't be one is left out. */
 export const idsOf = (value: unknown): number[] =>
-  (Array.isArray(value) ? value : String(value ?? '').split(',')).map(Number).filter((id) => Number.isSafeInteger(id) && id > 0)
+  (typeof value === 'string' ? value.split(',') : [value].flat()).map(Number).filter((id) => Number.isSafeInteger(id) && id > 0)
 
 /** Rows of a tree, each in the `children` of its parent; those whose parent is not among them come on top. */
 export function nest<R extends { ID: number; Pid: number; children?: R[] }>(rows: R[]): R[] {

@@ -1,4 +1,4 @@
-import type { House } from './app'
+import type { House } from './house'
 import type { Person, Rights } from './rights'
 
 /** A lesson in a folder of the owner's. */

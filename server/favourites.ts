@@ -2,7 +2,7 @@ import { favouriteRoot } from '../records/folders'
 import type { Lesson } from '../records/lesson'
 import { fieldsOf } from '../records/record'
 import { type Selectlesson, selectlessonShown } from '../records/selectlesson'
-import type { House } from './app'
+import type { House } from './house'
 import { authors, type Call, done, type Endpoints, idsOf, members, refuse } from './endpoint'
 import { ownerOfFolder, rootOf } from './folders'
 import { mayPlay } from './lessons/rights'
@@ -58,7 +58,8 @@ export function favouriteEndpoints(house: House): Endpoints {
   }
 
   function insertSelectlesson(call: Call) {
-    const ids = idsOf(call.body.ids)
+    // Lessons yet to be written would be given to him with the first word.
+    const ids = lessons.where({ ID: idsOf(call.body.ids) }).map(({ ID }) => ID)
     // Whoever is given a lesson may play it, so only those may give it who may play it themselves.
     if (!mayPlay(house, call.user, ids)) refuse('没有权限使用该课程！')
     return place(call, ids)

@@ -1,4 +1,4 @@
-import type { House } from './app'
+import type { House } from './house'
 import { type Asker, idsOf, refuse } from './endpoint'
 import { actsFor } from './people'
 

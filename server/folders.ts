@@ -1,4 +1,4 @@
-import type { House } from './app'
+import type { House } from './house'
 
 /** The parent of every account's own root: the system's tree does not show them. */
 export const ownRoots = -1

@@ -3,11 +3,14 @@ import { createWriteStream, mkdirSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import type { FastifyRequest } from 'fastify'
-import type { House } from './app'
-import type { Upload } from './endpoint'
+import type { House } from './house'
+import { refuse, type Upload } from './endpoint'
 
 /** The largest file that a request may bring, in bytes: administrators send films, everybody else lesson files. */
 const fileLimit = (role: number) => (role === 1 ? 4 * 2 ** 30 : 100 * 2 ** 20)
+
+/** Texts are held in memory: bytes of one, and how many. */
+const textLimits = { fieldSize: 2 ** 20, fields: 100 }
 
 const placeOf = ({ folder }: House) => join(folder, 'work')
 
@@ -25,8 +28,9 @@ export async function readForm(request: FastifyRequest, house: House) {
   const files: Upload[] = []
   mkdirSync(place, { recursive: true })
   try {
-    for await (const part of request.parts({ limits: { fileSize: fileLimit(request.asker.Role), fieldSize: 100 * 2 ** 20 } })) {
+    for await (const part of request.parts({ limits: { fileSize: fileLimit(request.asker.Role), ...textLimits } })) {
       if (part.type === 'field') {
+        if (part.valueTruncated) refuse('上传的内容太大！')
         const before = fields.get(part.fieldname)
         fields.set(part.fieldname, before === undefined ? part.value : [before, part.value].flat())
       } else {

@@ -1,4 +1,4 @@
-import type { House } from './app'
+import type { House } from './house'
 import { administrators, type Call, done, type Endpoints, everyone, idsOf, refuse } from './endpoint'
 
 /** Visits and lessons played, in one table: both are corrected and deleted the same way. */

@@ -11,6 +11,8 @@ const policy = [
   "font-src 'self' data:",
   "connect-src 'self' data: blob:",
   "worker-src 'self' blob:",
+  // Elements lead to pages of the web, which open in a sandbox.
+  'frame-src http: https:',
   "object-src 'none'",
   "base-uri 'none'",
   "frame-ancestors 'self'",

@@ -1,4 +1,4 @@
-import type { House } from './app'
+import type { House } from './house'
 import type { Asker } from './endpoint'
 
 /** Whether somebody may act for an account: his own, a student's of his, or as an administrator anybody's. */

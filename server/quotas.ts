@@ -1,11 +1,9 @@
-import type { House } from './app'
+import { chiefAdminID } from '../records/user'
+import type { House } from './house'
 import { type Asker, refuse } from './endpoint'
 import type { Account } from './tables'
 
 const quotas = ['Aipic', 'Aitoken', 'Yyhc', 'Yysb', 'Ocr'] as const
-
-/** The account made at the first start: it alone sets the quotas of authors and parents. */
-export const chiefAdminID = 1
 
 /**
  * Sets the quotas that a request names. Parents hand theirs to their students, and take them back. Forms always send

@@ -13,7 +13,7 @@
  * when the reply is a refusal or empty, and then nothing may have changed. What one trial changes is undone before the
  * next. Prettier leaves these files alone, so that the columns can stand under each other.
  */
-import type { House } from './app'
+import type { House } from './house'
 import type { Request } from './ask'
 
 /** Whose records: nobody's, one's own, those of one's students too, everybody's. */

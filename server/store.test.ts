@@ -38,7 +38,7 @@ const newTable = () => new Store(':memory:').table('thing', blank)
 
 test('a body names fields of the record and nothing else', () => {
   const things = newTable()
-  const id = things.insert({ title: '春', seq: '12', correct: '1', cdate: '', 'seq" = 1; --': 1, unknown: 2 })
+  const id = things.insert({ title: '春', seq: '12', cid: '1e999', correct: '1', cdate: '', 'seq" = 1; --': 1, unknown: 2 })
   expect(things.get(id)).toEqual({ ID: id, Title: '春', Seq: 12, Cid: 0, Correct: 1, Cdate: null })
   expect(things.update(id, { id: 99, seq: '' })).toBe(true)
   expect(things.get(id)).toMatchObject({ ID: id, Title: '春', Seq: 0 })

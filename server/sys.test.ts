@@ -2,6 +2,7 @@ import { afterAll, expect, test } from 'vitest'
 import { lessonRoot } from '../records/folders'
 import { sysNodes } from '../records/sys'
 import { syss } from './first/sys'
+import { ownRoots } from './folders'
 import { startTryout } from './tryout'
 
 const server = await startTryout()
@@ -36,6 +37,12 @@ test('values of several lists come in the order of each, keys of services to adm
     expect(await ask(author, 'sys/getvoices', { body: { ids: String(speechKeys) } })).toMatchObject({ code: 1 })
     expect(titles(await ask(administrator, 'sys/getvaluesyss', { body }))).toContain('apiKey')
   }
+})
+
+test('a tree of folders shows neither values nor the folders of others', async () => {
+  const [key] = tables.syss.where({ Pid: sysNodes.speechKeys })
+  expect(await ask(undefined, 'sys/getsyss', { body: { id: key!.ID }, query: { includeparent: 1 } })).toEqual([])
+  expect(await ask(people.stranger, 'sys/getsyss', { body: { id: ownRoots } })).toMatchObject({ code: 1 })
 })
 
 test('a folder that holds anything stays, and so does a root', async () => {

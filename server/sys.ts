@@ -1,6 +1,6 @@
 import { type Sys, sys as blank, sysNodes } from '../records/sys'
 import { voiceFamilies } from '../records/speech'
-import type { House } from './app'
+import type { House } from './house'
 import {
   administrators,
   type Asker,
@@ -35,13 +35,13 @@ export function sysEndpoints(house: House): Endpoints {
   function getFolders({ user, body, query }: Call): Sys[] {
     const root = Number(body.id) || 0
     const owner = ownerOfFolder(house, root)
-    if (owner ? !actsFor(house, user, owner) : !root && user.Role !== 1) refuse('没有权限！')
+    if (owner ? !actsFor(house, user, owner) : root < 1 && user.Role !== 1) refuse('没有权限！')
     const ids = foldersUnder(house, root).filter((id) => id !== root || query.includeparent === '1')
     const headings = [
       { ...blank, ID: -1, Title: '全部', Dir: 1 },
       { ...blank, ID: 0, Title: '未分类', Dir: 1 },
     ]
-    return [...(query.other === '1' ? headings : []), ...nest<Sys>(syss.where({ ID: ids }))]
+    return [...(query.other === '1' ? headings : []), ...nest<Sys>(syss.where({ ID: ids, Dir: 1 }))]
   }
 
   function valuesOf(user: Asker, nodes: number[]) {

@@ -52,7 +52,9 @@ test('a lesson of the platform becomes a favourite, once', async ({ page, signIn
     await page.getByRole('button', { name: '猴子捞月' }).click()
     await page.getByRole('button', { name: '收藏', exact: true }).click()
     await page.getByRole('dialog').getByText('未分类').click()
-    await expect(page.getByText('选择成功！')).toHaveCount(time + 1)
+    await expect(page.getByText('选择成功！')).toBeVisible()
+    await page.locator('.el-message__closeBtn').click()
+    await expect(page.getByText('选择成功！')).toBeHidden()
   }
   await page.getByRole('button', { name: '收藏课程' }).click()
   await expect(page.locator('.tile .title')).toHaveText(['猴子捞月'])

@@ -43,6 +43,8 @@ test('a new lesson stands behind the one ticked, in the folder chosen', async ({
   await page.locator('.el-tree').getByText('识字').click()
   await tick(page, ids[1]!)
   await click(page, '新建')
+  await click(page, '取消')
+  await click(page, '新建')
   await click(page, '确定')
   await expect(page.getByText('请填写标题！')).toBeVisible()
   await page.getByRole('dialog').getByLabel('标题', { exact: true }).fill('甲')

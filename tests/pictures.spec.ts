@@ -6,7 +6,7 @@ import { click, tick } from './hands'
 import { expect, test as base } from './start'
 
 const library = 3
-const bird = new File([readFileSync('server/first/drawings/bird.svg')], '小鸟.svg')
+const bird = new File([readFileSync('server/first/drawings/bird.svg')], '黄鹂.svg')
 
 /** `stock` puts a picture into the library, `pictures` lists what a folder holds. */
 const test = base.extend<{ stock(): Promise<Picture>; pictures(tid?: number): Promise<Picture[]> }>({
@@ -14,7 +14,7 @@ const test = base.extend<{ stock(): Promise<Picture>; pictures(tid?: number): Pr
   stock: ({ post, pictures }, use) =>
     use(async () => {
       await post('administrator', 'pic/uploadpictures', { form: { tid: library, file: bird } })
-      return (await pictures())[0]!
+      return (await pictures()).find(({ Title }) => Title === '黄鹂')!
     }),
 })
 
@@ -63,19 +63,22 @@ test('a lesson keeps a picture of the library that is deleted there', async ({ p
   await page.locator('footer').getByRole('button', { name: '编辑', exact: true }).click()
   const dialog = await openSlot(page, '简介')
   await page.getByRole('button', { name: /^引用/ }).click()
-  await page.getByRole('button', { name: '小鸟' }).click()
+  await page.getByPlaceholder('查询条件').fill('鹂')
+  await page.getByPlaceholder('查询条件').press('Enter')
+  await expect(page.getByRole('dialog', { name: '选择图片' }).getByText('共 1 条')).toBeVisible()
+  await page.getByRole('button', { name: '黄鹂' }).click()
   await expect(page.getByText('图片引用成功！')).toBeVisible()
   await page.getByRole('button', { name: '简介' }).click()
   await expect(dialog.getByText(`引用ID：${ID}`)).toBeVisible()
 
   await signIn('administrator', '/#/picmgmt')
-  await page.getByRole('button', { name: '小鸟' }).click()
+  await page.getByRole('button', { name: '黄鹂' }).click()
   await expect(dialog.getByText('引用数：1')).toBeVisible()
   await click(page, '删除')
   await page.getByRole('dialog', { name: '警告' }).getByRole('button', { name: '确定' }).click()
   await expect(page.getByText('删除成功！')).toBeVisible()
-  await expect(page.getByText('这个目录还是空的')).toBeVisible()
-  expect(await pictures()).toEqual([])
+  await expect(page.getByRole('button', { name: '黄鹂' })).toHaveCount(0)
+  expect((await pictures()).map((picture) => picture.ID)).not.toContain(ID)
   const lesson = await post('author', 'lesson/getlesson', { body: { id } })
   expect(lesson).toMatchObject({ Pictype1: 1, Piclinkid1: 0 })
   expect((await page.request.get(lesson.Picfilename1)).ok()).toBe(true)
@@ -108,9 +111,9 @@ test('what arrives late about one picture is not told of another', async ({ page
     await route.continue()
   })
   await signIn('administrator', '/#/picmgmt')
-  await page.getByRole('button', { name: '小鸟' }).first().click()
+  await page.getByRole('button', { name: '黄鹂' }).first().click()
   await page.keyboard.press('Escape')
-  await page.getByRole('button', { name: '小鸟' }).nth(1).press('Enter')
+  await page.getByRole('button', { name: '黄鹂' }).nth(1).press('Enter')
   await expect(page.getByText('引用数：0')).toBeVisible()
   const late = page.waitForResponse(`**/pic/getlinks?id=${ID}`)
   answerFirst()

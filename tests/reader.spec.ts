@@ -1,4 +1,7 @@
+import { once } from 'node:events'
 import { readFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import type { Page } from '@playwright/test'
 import type { Lesson } from '../records/lesson'
 import { pageTypes } from '../records/item'
@@ -94,7 +97,7 @@ test('a wrong choice forfeits the star of its page alone, and only what was earn
 
   await button(page, '下一页').click()
   await run(1)
-  await page.getByText('花').click()
+  await button(page, '花').press('Enter')
   await expect(page.getByText('⭐')).toBeVisible()
 
   await button(page, '保存成绩').click()
@@ -191,10 +194,9 @@ test('a film goes on with its next lesson, where nothing is earned yet', async (
   const medal = element({ Title: '奖章', Static: uses.medal, Medal: 1 })
   const first = await make(post, { itemvs: [sheet({ Type: pageTypes.choice, elements: [read('花', { Correct: 1 }), star()] })] })
   const second = await make(post, { itemvs: [sheet({ elements: [read('小鸟'), medal] })] })
-  await signIn('author')
+  await signIn('author', '/nothing')
   await page.evaluate((list) => localStorage.setItem('filmlist', list), `${first},${second}`)
   await page.goto(`/#/showlessonread?lid=${first}&from=userfilmlesson&filmid=1`)
-  await page.reload()
   await page.getByText('花').click()
   await expect(page.getByText('⭐')).toBeVisible()
   await button(page, '播放').click()
@@ -277,4 +279,17 @@ test('a page looks the same on every screen, and turns by finger, key and number
   await expect(page.getByText('第四页')).toBeVisible()
   await swipe(page, [700, 420], [1000, 400])
   await expect(page.getByText('第三页')).toBeVisible()
+})
+
+test('an element leads to a page of the web, which shows in the lesson', async ({ page, post, signIn }) => {
+  const web = createServer((_, reply) => reply.setHeader('Content-Type', 'text/html').end('<h1>Spring</h1>'))
+  await once(web.listen(0, '127.0.0.1'), 'listening')
+  const Link = `http://127.0.0.1:${(web.address() as AddressInfo).port}/`
+  const lid = await make(post, {
+    itemvs: [sheet({ Title: '一', elements: [element({ Title: '春天', Link, Static: uses.static })] })],
+  })
+  await signIn('author', `/#/showlessonread?lid=${lid}&from=userlesson`)
+  await page.getByText('春天').click()
+  await expect(page.frameLocator('iframe').getByRole('heading')).toHaveText('Spring')
+  web.close()
 })

@@ -75,3 +75,11 @@ test('a guest plays a lesson, shares its link, and comes back to where he was', 
   await page.getByRole('button', { name: '返回' }).click()
   await expect(page.getByPlaceholder('找一课')).toHaveValue('春天')
 })
+
+test('a page that is older than its server fetches the next screen anew', async ({ page }) => {
+  await page.goto('/')
+  await page.getByRole('button', { name: '菜单' }).waitFor()
+  await page.route('**/assets/LoginScreen*', (route) => route.fulfill({ status: 404 }), { times: 1 })
+  await page.getByRole('link', { name: '登录' }).click()
+  await expect(page.getByLabel('用户名')).toBeVisible()
+})

@@ -17,10 +17,10 @@ export default async function drag(scene: Scene): Promise<Figure[]> {
   await page.mouse.move(x + 20, y + 10)
   await page.mouse.down()
   const frames = page.evaluate(async () => {
-    let held = true
-    addEventListener('pointerup', () => (held = false))
+    const release = new AbortController()
+    addEventListener('pointerup', () => release.abort())
     const times: number[] = []
-    while (held) times.push(await new Promise(requestAnimationFrame))
+    while (!release.signal.aborted) times.push(await new Promise(requestAnimationFrame))
     return times
   })
   for (let i = 0; i < moves; i++) await page.mouse.move(x + 20 + 200 * Math.sin(i / 20), y + 10 + i)

@@ -5,6 +5,7 @@ import { deleteSelectlessons, insertSelectlesson, moveSelectlesson } from '../co
 import { common } from '../core/common'
 import { askAbout, fail, succeed } from '../kit/messages'
 import { downloadLessons, takingAway } from '../lessons/lessonFile'
+import { mayTake } from '../lessons/protected'
 import type { ShownLesson } from './shelf'
 import type { Shelf } from './userShelves'
 
@@ -71,11 +72,7 @@ export function userCommands(
   }
 
   async function handleCopy(chosen: readonly ShownLesson[]) {
-    const guarded = chosen.filter(({ Protect, Cid }) => Protect === 1 && Cid !== common.userID)
-    if (guarded.length) {
-      const titles = guarded.map(({ Title }) => Title).join('、')
-      return fail(`你选择的课程中有${guarded.length}门是不允许拷贝课程：${titles}。请重新选择！`)
-    }
+    if (!mayTake(chosen, '拷贝')) return false
     const folder = await ownFolder('复制')
     return folder && told(await copyLesson(idsOf(chosen), folder.ID), '拷贝')
   }

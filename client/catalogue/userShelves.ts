@@ -30,7 +30,7 @@ export async function userShelves(): Promise<[own: Shelf, favourites: Shelf, pla
       Title: '制作课件',
       value: 'forth',
       treeKey: 'treeid0',
-      nothing: '先新建一个目录，点开它，再新建课程吧！',
+      nothing: '先新建或点开一个目录，再点“新建”做课程吧！',
       root: own,
       loadFolders: () => getSysList(own, 0, 1),
       loadLessons: (title, folder) => ownLessons(id, own, title, folder),

@@ -53,8 +53,6 @@ export const common = reactive({
   randstr: String(Date.now()),
 
   ...nobody,
-  /** who alone may change the quotas of people without a parent account */
-  chiefAdminID: 1,
 
   ...pictureFolders,
   ...audioFolders,

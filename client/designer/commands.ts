@@ -1,14 +1,17 @@
 import IconImport from '~icons/ph/download-simple-duotone'
 import IconPdf from '~icons/ph/file-pdf-duotone'
+import IconPicture from '~icons/ph/image-duotone'
 import IconNewPage from '~icons/ph/file-plus-duotone'
 import IconPpt from '~icons/ph/file-ppt-duotone'
 import IconEditPage from '~icons/ph/file-text-duotone'
 import IconSave from '~icons/ph/floppy-disk-duotone'
 import IconEditElement from '~icons/ph/pencil-simple-duotone'
 import IconNewElement from '~icons/ph/plus-square-duotone'
+import IconText from '~icons/ph/text-t-duotone'
 import { isPageLesson, lessonTypes } from '../../records/lesson'
 import type { PaneCommand } from '../core/rootWindow'
 import { placeOf } from '../elements/place'
+import type { LessonCommand } from '../lessons/ChooseCommand.vue'
 import type { Import } from '../lessons/imports'
 import type { Design } from './design'
 
@@ -16,7 +19,7 @@ import type { Design } from './design'
 export interface Deeds {
   newItem(): unknown
   editItem(): unknown
-  choosePages(): unknown
+  chooseImport(): unknown
   newItem0(): unknown
   editItem00(): unknown
   update(): unknown
@@ -46,7 +49,6 @@ export function designCommands(design: Design, deeds: Deeds): PaneCommand[] {
       when: () => !!design.Item,
       run: deeds.editItem,
     },
-    { label: '导入页面', icon: IconImport, when: () => onPages(design), run: deeds.choosePages },
     {
       get label() {
         return `新建${elementWord()}`
@@ -63,12 +65,25 @@ export function designCommands(design: Design, deeds: Deeds): PaneCommand[] {
       when: () => hasElements() && design.elements.length > 0,
       run: deeds.editItem00,
     },
+    { label: '导入', icon: IconImport, when: () => onPages(design) || hasElements(), run: deeds.chooseImport },
     { label: '保存位置', icon: IconSave, when: () => onPages(design) && !!design.Item, run: deeds.update },
   ]
 }
 
-/** Documents whose pages can become pages of the lesson. */
-export const documents: readonly { label: string; icon: PaneCommand['icon']; kind: Import['kind'] }[] = [
-  { label: 'PDF文件', icon: IconPdf, kind: 'pdf' },
-  { label: 'PPTX文件', icon: IconPpt, kind: 'pptx' },
+interface Imports {
+  importPages(kind: Import['kind']): unknown
+  importPictures(): unknown
+  importText(): unknown
+}
+
+/** What can be taken in: files become pages, a text becomes elements of the page on screen. */
+export const importChoices = (design: Design, { importPages, importPictures, importText }: Imports): LessonCommand[] => [
+  ...(onPages(design)
+    ? [
+        { label: 'PDF文件', icon: IconPdf, run: () => importPages('pdf') },
+        { label: 'PPTX文件', icon: IconPpt, run: () => importPages('pptx') },
+        { label: '图片', icon: IconPicture, run: importPictures },
+      ]
+    : []),
+  ...(design.Item ? [{ label: '文字', icon: IconText, run: importText }] : []),
 ]

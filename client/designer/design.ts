@@ -1,26 +1,14 @@
 import { computed, proxyRefs, reactive, ref } from 'vue'
 import type { Item0 } from '../../records/item0'
 import type { Lesson } from '../../records/lesson'
-import { isDone, type ServerReply } from '../../records/record'
-import { waiting } from '../core/api/http'
+import { isDone } from '../../records/record'
+import { quietly } from '../core/api/http'
 import { useLessonSource } from '../core/lessonSource'
 import { placing, positionBody } from '../elements/boxes'
 import { pick } from '../elements/form'
 import { fail } from '../kit/messages'
 import type { Face } from '../play/styles'
 import { elementsOf } from './layers'
-
-/** Waits for a write without the window's sign of waiting: the hand moves on meanwhile. Nothing where no answer came. */
-async function quietly(reply: Promise<ServerReply>) {
-  waiting.requests--
-  try {
-    return await reply
-  } catch {
-    return undefined // told by then
-  } finally {
-    waiting.requests++
-  }
-}
 
 /** The lesson that is designed, with one of its pages on screen. All that is drawn follows from these records. */
 export function useDesign(lid: number, itemid: number) {
@@ -84,7 +72,7 @@ export function useDesign(lid: number, itemid: number) {
     if (!elements.length) return true
     moved.clear()
     writing = true
-    const reply = await quietly(source.updateItem0positions(elements.map(positionBody)))
+    const reply = await quietly(source.updateItem0positions(elements.map(positionBody))).catch(() => undefined) // told by then
     writing = false
     if (reply && isDone(reply)) return true
     // It stays to be saved with the next.

@@ -1,3 +1,4 @@
+import type { Item } from '../../records/item'
 import type { Item0 } from '../../records/item0'
 import type { Box } from '../kit/dragBox'
 import { round } from '../play/geometry'
@@ -41,4 +42,15 @@ export function putBox(element: Item0, face: Face, box: Box, sheet: Sheet) {
     [`Height${face}`]: height,
     [`Angle${face}`]: box.angle ?? 0,
   })
+}
+
+/** Elements that were made at one place come one under the other, closer where their page has no more room. */
+export function stack(elements: Item0[], { Bgheight, Bgfixed }: Pick<Item, 'Bgheight' | 'Bgfixed'>) {
+  const [first] = elements
+  if (!first) return
+  // A fixed page is as high as the window: about half its width.
+  const height = Number(Bgfixed) === 1 ? 50 : Bgheight
+  const step = Math.min(first.Height0, height / elements.length)
+  const top = Math.max(0, Math.min(first.Top0, height - step * elements.length))
+  for (const [i, element] of elements.entries()) element.Top0 = round(100 * (top + i * step)) / 100
 }

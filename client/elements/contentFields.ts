@@ -28,7 +28,10 @@ const rewards: Row[] = [
 export function basics(place: Place): Fields<ElementForm> {
   const { onPage, placed, judged, word } = place
   return [
-    choice('用途', 'Static', placed ? { ...kinds, 手写: hand } : kinds, () => onPage),
+    {
+      ...choice('用途', 'Static', placed ? { ...kinds, 手写: hand } : kinds, () => onPage),
+      hint: '动态的会朗读、能作答，静态的只是看的',
+    },
     { label: word, field: 'Title', as: 'long', max: 500 },
     { label: '说明', field: 'Content', as: 'long', max: 500 },
     choice('题目内容', 'Txtpic', { 文字: 0, 图片: 1, 图文: 2 }, ({ Static }) => onPage && Static !== hand),

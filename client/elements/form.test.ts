@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { type Item0, item0, item0Shown } from '../../records/item0'
-import { beginAnew, bodyLike, insertBody, newForm, toForm, updateBody } from './form'
+import { beginAnew, bodyAfter, insertBody, newForm, toForm, updateBody } from './form'
 import { placeOf } from './place'
 
 const element = (fields: Partial<Item0>): Item0 => ({ ...item0, ...item0Shown, ...fields })
@@ -46,7 +46,10 @@ test('a new element is like the one before it, beside it, and without its media'
   const [low, cover] = [toForm({ ...before, Top0: 80 }), toForm({ ...before, Title: '背景图片', Width0: 100 })]
   for (const each of [low, cover]) beginAnew(each, place(2), 100, given)
   expect([low.Top0, cover.Top0, cover.Width0]).toEqual([70, 20, 20])
-  expect(bodyLike({ ...before, Indent: 2 })).toMatchObject({ fsize0: 8, indent: 0 })
+  expect(bodyAfter({ ...before, Seq: 20, Txtpic: 2 }, place(2), 100, { ID: 7, Lid: 3 })).toMatchObject({
+    ...insertBody(form),
+    txtpic: 0,
+  })
 })
 
 test.each([

@@ -90,5 +90,10 @@ const toRecord = (form: ElementForm) => ({
 export const insertBody = (form: ElementForm) => toBody(toRecord(form), sentAnew)
 export const updateBody = (form: ElementForm) => toBody(toRecord(form), [...sent, 'Autxt', 'Autxt0'])
 
-/** For elements made many at once, such as one for each line of a text: all like the given one, their texts apart. */
-export const bodyLike = (element: Item0) => insertBody({ ...toForm(element), Indent: 0, Indent6: 0 })
+/** For elements made many at once, one for each piece of a text: each as a new one after the given one would be. */
+export function bodyAfter(after: Item0 | undefined, place: Place, height: number, { ID: Pid, Lid }: Pick<Item0, 'ID' | 'Lid'>) {
+  const form = newForm()
+  if (after) Object.assign(form, toForm(after))
+  beginAnew(form, place, height, { Lid, Pid, Seq: after ? after.Seq + 5 : 0 })
+  return insertBody({ ...form, Txtpic: 0 })
+}

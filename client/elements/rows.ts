@@ -1,5 +1,6 @@
 import { sysNodes } from '../../records/sys'
 import type { Field } from '../kit/fields'
+import { rowsOf } from '../kit/rows'
 import type { ElementForm } from './form'
 
 /** The rows that the tabs of an element are made of, each as one short line. */
@@ -7,35 +8,13 @@ export type Row = Field<ElementForm>
 export type When = (element: ElementForm) => boolean
 type Name = Row['field']
 
-export const both =
-  (...conditions: (When | boolean)[]): When =>
-  (element) =>
-    conditions.every((condition) => (typeof condition === 'boolean' ? condition : condition(element)))
+export const { both, slider, colour, anyColour, choice } = rowsOf<ElementForm>()
 
 export const isUse =
   (...uses: number[]): When =>
   ({ Static }) =>
     uses.includes(Static)
 
-export const slider = (label: string, field: Name, min: number, max: number, step: number, when?: When): Row => ({
-  label,
-  field,
-  as: 'slider',
-  min,
-  max,
-  step,
-  when,
-})
-export const colour = (label: string, field: Name, when?: When): Row => ({ label, field, as: 'colour', when })
-/** A colour that may be missing. */
-export const anyColour = (label: string, field: Name, when?: When): Row => ({ ...colour(label, field, when), clearable: true })
-export const choice = (label: string, field: Name, titles: Record<string, string | number>, when?: When): Row => ({
-  label,
-  field,
-  as: 'radio',
-  when,
-  options: Object.entries(titles).map(([Title, value]) => ({ Title, value })),
-})
 export const lineStyle = (label: string, field: Name, when?: When): Row => ({
   label,
   field,

@@ -29,7 +29,7 @@ export interface Opening {
   element?: Item0
   /** A new one comes after this and is like it; without it, it is the first and like the one edited last. */
   after?: Item0
-  /** A copy to be pasted: the new one takes its texts and places over. */
+  /** A copy to be pasted: the new one takes its texts and places over, and within its lesson its media. */
   pasted?: Item0
   /** others wait to be edited: 暂存 goes on to them */
   more?: boolean
@@ -79,6 +79,12 @@ export function useElement(reload: () => unknown) {
     untouched = content()
   }
 
+  /** The new one says and shows what another of the lesson does. */
+  function takeOver(title: Titled) {
+    Object.assign(form, pick(title, ['Title', 'Autxt', 'Autxt0', 'Pictitle', 'Pictype', 'Picfilename']))
+    taken.value = title
+  }
+
   async function open(opening: Opening) {
     asked.value = opening
     remember()
@@ -90,6 +96,7 @@ export function useElement(reload: () => unknown) {
       beginAnew(form, place.value, page.Bgheight, { Lid: lesson.ID, Pid: page.ID, Seq: after ? after.Seq + 5 : 0 })
       if (pasted) Object.assign(form, pick(pasted, ['Title', 'Content', ...boxes]))
       begin()
+      if (pasted?.Lid === lesson.ID) takeOver(pasted)
     }
     const answer = await question.ask()
     if (typeof answer === 'string') for (const one of moved()) Object.assign(one, stood.get(one.ID))
@@ -147,6 +154,6 @@ export function useElement(reload: () => unknown) {
     if (element) edit(element)
   }
 
-  return proxyRefs({ source, question, asked, form, place, taken, open, save, refresh, goTo })
+  return proxyRefs({ source, question, asked, form, place, takeOver, open, save, refresh, goTo })
 }
 export type Editing = ReturnType<typeof useElement>

@@ -3,7 +3,7 @@ import type { Fields } from '../kit/fields'
 import { newForm as newLesson } from '../lessons/form'
 import { type ItemForm, newForm } from './form'
 import { basics, details, words } from './itemFields'
-import { display, hasDisplay, hasQuestionPicture, heightInRange } from './pictureFields'
+import { display, hasDisplay, hasQuestionPicture } from './pictureFields'
 
 const item = (given: Partial<ItemForm>) => ({ ...newForm(), ID0: 7, ...given })
 const lesson = (Type: number, Txtpic = 0, Txtpic6 = 0) => ({ ...newLesson(), Type, Txtpic, Txtpic6 })
@@ -40,13 +40,4 @@ test('pictures are framed where a question shows them, on the learning step that
   expect([0, 6, 3].map((step) => hasDisplay(lesson(1, 0, 1), step))).toEqual([true, true, false])
   expect([hasDisplay(lesson(3, 1), 0), hasDisplay(lesson(2), 1)]).toEqual([false, true])
   expect([1, 2].map((Type) => hasQuestionPicture(lesson(2), item({ Type, Txtpic: 1 })))).toEqual([true, false])
-})
-
-test('a page is as high as its way of being shown allows', () => {
-  const heights = [
-    { Bgfixed: 0, Bgheight: 80 },
-    { Bgfixed: 1, Bgheight: 80 },
-    { Bgfixed: 0, Bgheight: 900 },
-  ]
-  expect(heights.map((given) => heightInRange(item(given)))).toEqual([80, 100, 500])
 })

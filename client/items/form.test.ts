@@ -15,6 +15,11 @@ test('an edited page is saved with all that it had', () => {
   for (const key of ['cid', 'cdate', 'pointspeed', 'picid', 'picfilename']) expect(updateBody(form)).not.toHaveProperty(key)
 })
 
+test('a page is saved with a height that suits it, whatever was stored', () => {
+  const height = (Bgfixed: number, Bgheight: number) => toForm({ ...stored, Bgfixed, Bgheight }).Bgheight
+  expect([height(0, 80), height(1, 80), height(0, 20), height(1, 900)]).toEqual([80, 100, 50, 500])
+})
+
 test('a new page takes over the style of the one edited before, and nothing else of it', () => {
   const form = edited()
   Object.assign(form, { Ucolor: '#000000', Staytime: 9 })

@@ -12,10 +12,17 @@ export type ItemForm = Omit<Item, 'ID'> & {
 
 const blank = { ...item, ...itemShown }
 
-/** The edit copy. What an item on screen holds besides, such as its elements, stays out of the form. */
+/** The range of a page's height, in percent of its width, or of the window's height where it is fixed. */
+export const pageHeights = (fixed: number): [number, number] => (fixed ? [100, 500] : [50, 500])
+
+/**
+ * The edit copy. What an item on screen holds besides, such as its elements, stays out of the form. A height that doesn't
+ * suit the page, such as one taken over from a page of the other kind, is mended even if nobody looks at it.
+ */
 export function toForm(row: Item): Omit<ItemForm, 'createitem0'> {
   const copy = Object.fromEntries(fieldsOf(blank).map((field) => [field, row[field]])) as unknown as Item
-  return { ...copy, ID0: row.ID }
+  const [least, most] = pageHeights(row.Bgfixed)
+  return { ...copy, Bgheight: Math.max(least, Math.min(row.Bgheight, most)), ID0: row.ID }
 }
 
 export const newForm = (): ItemForm => ({ ...toForm(blank), ID: null, createitem0: false })

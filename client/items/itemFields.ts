@@ -1,41 +1,14 @@
 import { isPlacedPage } from '../../records/item'
 import { isPageLesson, lessonTypes } from '../../records/lesson'
 import { sysNodes } from '../../records/sys'
-import type { Field, Fields } from '../kit/fields'
+import type { Fields } from '../kit/fields'
+import { rowsOf } from '../kit/rows'
 import type { LessonForm } from '../lessons/form'
 import type { ItemForm } from './form'
 
-export type Row = Field<ItemForm>
 export type When = (item: ItemForm) => boolean
 
-export const slider = (label: string, field: Row['field'], min: number, max: number, step: number, when?: When): Row => ({
-  label,
-  field,
-  as: 'slider',
-  min,
-  max,
-  step,
-  when,
-})
-export const colour = (label: string, field: Row['field'], when?: When): Row => ({
-  label,
-  field,
-  as: 'colour',
-  clearable: true,
-  when,
-})
-export const choice = (label: string, field: Row['field'], titles: Record<string, string | number>, when?: When): Row => ({
-  label,
-  field,
-  as: 'radio',
-  options: Object.entries(titles).map(([Title, value]) => ({ Title, value })),
-  when,
-})
-
-export const both =
-  (...conditions: (When | boolean)[]): When =>
-  (item) =>
-    conditions.every((condition) => (typeof condition === 'boolean' ? condition : condition(item)))
+export const { both, slider, colour, anyColour, choice } = rowsOf<ItemForm>()
 
 export const isExercise = ({ Type }: LessonForm) => [1, 4, 5].includes(Type)
 
@@ -95,7 +68,7 @@ export const border = (kind: 'Txtb' | 'Picb', when?: When): Fields<ItemForm> => 
       placeholder: '选择边框类型',
       when: drawn,
     },
-    colour('边框颜色', `${kind}color`, drawn),
+    anyColour('边框颜色', `${kind}color`, drawn),
   ]
 }
 
@@ -127,18 +100,18 @@ export function details(lesson: LessonForm, administrator: boolean): Fields<Item
       hint: '每行答案个数。0 与课程相同，大于 0 时题目有自己的样式。',
     },
     '题目样式',
-    { ...colour('题目颜色', 'Fcolor3', ownTexts), clearable: false },
-    { ...colour('答案颜色', 'Fcolor4', ownTexts), clearable: false },
+    colour('题目颜色', 'Fcolor3', ownTexts),
+    colour('答案颜色', 'Fcolor4', ownTexts),
     slider('题目字号', 'Fsize3', 1, 100, 0.1, ownTexts),
     slider('答案字号', 'Fsize4', 1, 100, 0.1, ownTexts),
-    colour('朗读进度文字颜色', 'Ufcolor', ownTexts),
-    colour('朗读进度光标颜色', 'Ucolor', ownTexts),
+    anyColour('朗读进度文字颜色', 'Ufcolor', ownTexts),
+    anyColour('朗读进度光标颜色', 'Ucolor', ownTexts),
     ...boxes(ownPictures),
     '文字',
     { label: '字体', field: 'Ffamily', as: 'select', sys: sysNodes.fonts, placeholder: '选择字体', when: withFont },
-    colour('完成颜色', 'Fcolor40', () => lesson.Type !== lessonTypes.fillIn),
-    colour('文字轮廓颜色', 'Fcolor00'),
-    colour('背景颜色', 'Txtbgcolor', inBox),
+    anyColour('完成颜色', 'Fcolor40', () => lesson.Type !== lessonTypes.fillIn),
+    anyColour('文字轮廓颜色', 'Fcolor00'),
+    anyColour('背景颜色', 'Txtbgcolor', inBox),
     slider('首行缩进', 'Indent', 0, 100, 1, inBox),
     slider('文字行高', 'Lheight', 0, 3, 0.01, inBox),
     slider('说明首行缩进', 'Indent6', 0, 100, 1, noted),

@@ -1,8 +1,8 @@
 import { lessonTypes } from '../../records/lesson'
 import type { Fields } from '../kit/fields'
 import type { LessonForm } from '../lessons/form'
-import type { ItemForm } from './form'
-import { border, both, boxes, choice, colour, isExercise, kinds, slider, type When } from './itemFields'
+import { type ItemForm, pageHeights } from './form'
+import { anyColour, border, both, boxes, choice, isExercise, kinds, slider, type When } from './itemFields'
 
 /** The tabs about an item's pictures. `step` is the learning step on screen, 0 for all of them. */
 
@@ -15,16 +15,10 @@ export const hasDisplay = (lesson: LessonForm, step: number) =>
 /** A question on a page has a picture of its own, besides the page's. */
 export const hasQuestionPicture = (lesson: LessonForm, item: ItemForm) => kinds(lesson).grid(item) && item.Txtpic > 0
 
-/** The range of a page's height, in percent of its width, or of the window's height where it is fixed. */
-const heights = (fixed: number): [number, number] => (fixed ? [100, 500] : [50, 500])
-
-/** A height that was set for the other way of showing the page may lie outside the range. */
-export function heightInRange({ Bgfixed, Bgheight }: ItemForm) {
-  const [least, most] = heights(Bgfixed)
-  return Math.max(least, Math.min(Bgheight, most))
-}
-
-export const pictureFrame = (when?: When): Fields<ItemForm> => [colour('背景颜色', 'Picbgcolor', when), ...border('Picb', when)]
+export const pictureFrame = (when?: When): Fields<ItemForm> => [
+  anyColour('背景颜色', 'Picbgcolor', when),
+  ...border('Picb', when),
+]
 
 export function display(lesson: LessonForm, step: number): Fields<ItemForm> {
   const pages = () => kinds(lesson).pages
@@ -34,7 +28,7 @@ export function display(lesson: LessonForm, step: number): Fields<ItemForm> {
     ...slider(
       '页面高度',
       'Bgheight',
-      ...heights(fixed),
+      ...pageHeights(fixed),
       1,
       both(pages, ({ Bgfixed }) => Bgfixed === fixed),
     ),
@@ -47,7 +41,7 @@ export function display(lesson: LessonForm, step: number): Fields<ItemForm> {
     choice('填充方式', 'Zoom', { 拉伸充满: 0, 保持比例: 1 }, pages),
     choice('水平对齐方式', 'Bgx', { 左: 'left', 中: 'center', 右: 'right' }, aligned),
     choice('垂直对齐方式', 'Bgy', { 上: 'top', 中: 'center', 下: 'bottom' }, aligned),
-    colour('背景颜色', 'Bgcolor', pages),
+    anyColour('背景颜色', 'Bgcolor', pages),
     ...pictureFrame(framed),
     ...boxes(({ Col3 }) => asksPictures(lesson) && Col3 > 0),
   ]

@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 const answers: string[] = []
 const messages = { askAbout: vi.fn(async () => answers.shift()), tell: vi.fn(), succeed: vi.fn(), fail: vi.fn(), warn: vi.fn() }
 vi.mock('./messages', () => messages)
-vi.mock('../core/api/http', () => ({ Refused: class extends Error {} }))
+vi.mock('../core/api/http', () => ({}))
 const { useList } = await import('./list')
 
 let stored: { ID: number; Title: string }[]
@@ -57,7 +57,7 @@ test('a delete walk skips what is declined and stands still where it is closed',
 
 test('an edit walk left half-way shows what was saved', async () => {
   const decisions = ['yes', 'closed'] as const
-  const edit = vi.fn(async (row: { ID: number }) => {
+  const edit = vi.fn(async (row: (typeof stored)[0]) => {
     stored = stored.map((old) => (old.ID === row.ID ? { ...old, Title: '新' } : old))
     return decisions[row.ID - 1]!
   })
@@ -65,7 +65,7 @@ test('an edit walk left half-way shows what was saved', async () => {
   await list.load()
   list.tick(stored.slice(0, 3))
   await list.handleMulEdit()
-  expect([list.pvData[0]!.Title, ids(list.ticked)]).toEqual(['新', [2, 3]])
+  expect([list.pvData[0], ids(list.ticked)]).toEqual([{ ID: 1, Title: '新' }, [2, 3]])
 })
 
 test('of overlapping loads only the latest counts', async () => {

@@ -1,7 +1,6 @@
-import { isAxiosError } from 'axios'
 import { computed, proxyRefs, type Ref, ref, shallowRef } from 'vue'
 import { type Body, fieldsOf, isDone, type ServerReply, toBody } from '../../records/record'
-import { Refused } from '../core/api/http'
+import { isTold } from '../core/api/http'
 import { askAbout, type Decision, fail, succeed, tell, warn } from './messages'
 import { type Order, sortRows } from './order'
 
@@ -83,8 +82,7 @@ export function useList<R extends Row, F extends object>(options: ListOptions<R,
       state.value = 'loaded'
     } catch (error) {
       if (mine === latest) state.value = 'failed'
-      // What the server refused or never answered has been told by the client that asked.
-      if (!(error instanceof Refused || isAxiosError(error))) throw error
+      if (!isTold(error)) throw error
     }
   }
   const load = () => request(0)
@@ -118,11 +116,14 @@ export function useList<R extends Row, F extends object>(options: ListOptions<R,
     if (chosen().length) await walk(ticked.value, step)
   }
 
-  const remove = confirmed('删除', async (id) => {
-    const reply = await options.remove!(id)
-    if (isDone(reply)) pvData.value = pvData.value.filter((row) => row.ID !== id)
-    return reply
-  })
+  /** A walk's step that deletes: the row leaves the list at once. */
+  const deleting = (write: (id: number) => Promise<ServerReply>) =>
+    confirmed('删除', async (id) => {
+      const reply = await write(id)
+      if (isDone(reply)) pvData.value = pvData.value.filter((row) => row.ID !== id)
+      return reply
+    })
+  const remove = deleting((id) => options.remove!(id))
 
   async function handleCreate() {
     const decision = await options.create!()
@@ -156,6 +157,7 @@ export function useList<R extends Row, F extends object>(options: ListOptions<R,
     loadReversed: () => request(1),
     handleSearch,
     chosen,
+    deleting,
     walk,
     walkTicked,
     handleCreate,

@@ -9,10 +9,12 @@ const isEmpty = (value: unknown) => value === null || value === undefined || val
 
 /** Numbers by size, texts as a Chinese reader expects them; what is empty comes last either way. */
 export function sortRows<R>(rows: readonly R[], { field, descending }: Order<R>): R[] {
-  const sign = descending ? -1 : 1
-  return rows.toSorted((one, other) => {
-    const [a, b] = [one[field], other[field]]
-    if (isEmpty(a) || isEmpty(b)) return Number(isEmpty(a)) - Number(isEmpty(b))
-    return sign * (typeof a === 'number' && typeof b === 'number' ? a - b : words.compare(String(a), String(b)))
-  })
+  const [low, high] = descending ? [1, -1] : [-1, 1]
+  const filled = rows.filter((row) => !isEmpty(row[field]))
+  // Telling which text a reader expects first is slow. Of rows nearly in order it is asked four times less often.
+  filled.sort(({ [field]: a }, { [field]: b }) => (a < b ? low : a > b ? high : 0))
+  filled.sort(({ [field]: a }, { [field]: b }) =>
+    typeof a === 'number' && typeof b === 'number' ? high * (a - b) : high * words.compare(String(a), String(b)),
+  )
+  return [...filled, ...rows.filter((row) => isEmpty(row[field]))]
 }

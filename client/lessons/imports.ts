@@ -1,4 +1,5 @@
 import type { ServerReply } from '../../records/record'
+import type { Field } from '../kit/fields'
 import { uploadLessonPdf, uploadLessonPdf1, uploadLessonPpt, uploadLessonPpt1 } from '../core/api/lesson'
 
 /** One lesson to be made, from a range of the file's pages. */
@@ -30,6 +31,17 @@ export interface Chosen {
   lessons: { Title: string; Pagefrom: number; Pageto: number }[]
   /** 1: the new records get small IDs */
   minid: number
+}
+
+/** What each picture becomes on the page that is made for it. */
+export const pictureUse: Field<{ forwhat: number }> = {
+  label: '图片位置',
+  field: 'forwhat',
+  as: 'radio',
+  options: [
+    { Title: '背景', value: 1 },
+    { Title: '题目', value: 2 },
+  ],
 }
 
 /** New lessons in the folder `classify`, ordered like the record with the `seq` given. */

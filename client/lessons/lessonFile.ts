@@ -1,12 +1,12 @@
 import { type Lesson, lessonTypes } from '../../records/lesson'
-import { isDone } from '../../records/record'
 import { downloadLesson, uploadLesson } from '../core/api/lesson'
 import { common } from '../core/common'
 import { extensionOf, toDataUrl } from '../core/files'
 import { Cancelled, saveFile } from '../core/saveFile'
-import { ask, askText, fail, succeed } from '../kit/messages'
+import { ask, askText, fail, succeed, tell } from '../kit/messages'
 import { pickFiles } from '../kit/pickFiles'
 import { gzip } from './gzip'
+import { mayTake } from './protected'
 
 /** Lesson files: lessons with all that belongs to them, as gzipped JSON. */
 const extension = '.vorn'
@@ -16,10 +16,14 @@ const piece = 3 * 1024 * 1024
 
 async function share(file: Blob, name: string) {
   const id = `file_${Date.now()}`
-  window.AndroidInterface!.startFileWrite(id, name)
-  for (let from = 0; from < file.size; from += piece) {
-    const url = await toDataUrl(file.slice(from, from + piece))
-    window.AndroidInterface!.writeFileChunk(id, url.slice(url.indexOf(',') + 1), from + piece >= file.size)
+  try {
+    window.AndroidInterface!.startFileWrite(id, name)
+    for (let from = 0; from < file.size; from += piece) {
+      const url = await toDataUrl(file.slice(from, from + piece))
+      window.AndroidInterface!.writeFileChunk(id, url.slice(url.indexOf(',') + 1), from + piece >= file.size)
+    }
+  } catch (failure) {
+    fail(`分享文件失败: ${(failure as Error).message}`)
   }
 }
 
@@ -51,11 +55,7 @@ type Taken = Pick<Lesson, 'ID' | 'Title' | 'Type' | 'Protect' | 'Cid'>
 
 /** Takes lessons away as one file. */
 export async function downloadLessons(lessons: readonly Taken[]) {
-  const closed = lessons.filter(({ Protect, Cid }) => Protect && Cid !== common.userID && common.role !== 1)
-  if (closed.length) {
-    const titles = closed.map(({ Title }) => Title).join('、')
-    return fail(`你选择的课程中有${closed.length}门是不允许下载课程：${titles}。请重新选择！`)
-  }
+  if (!mayTake(lessons, '下载')) return
   const link = await wanted(
     lessons.some(({ Type }) => Type !== lessonTypes.writing),
     '链接图片',
@@ -70,7 +70,9 @@ export async function downloadLessons(lessons: readonly Taken[]) {
 
   const name = typed.endsWith(extension) ? typed : typed + extension
   const ids = lessons.map(({ ID }) => ID)
-  const file = await gzip(await downloadLesson(ids, link, rst))
+  const text = await downloadLesson(ids, link, rst)
+  const file = await gzip(text).catch(({ message }: Error) => fail(`下载失败：${message}`))
+  if (!file) return
   if (common.client === 1) return share(file, name)
   try {
     await saveFile(file, name, { fileType: '课件文件' })
@@ -87,10 +89,8 @@ export async function uploadLessons(tid: number): Promise<boolean> {
   if (common.role !== 1 && file.size > most * 1024 * 1024) fail(`上传文件大小不能超过${most}M！`)
   else if (extensionOf(file.name) !== extension) fail('上传文件格式错误！')
   else {
-    const reply = await uploadLesson({ tid, file })
-    if (isDone(reply)) succeed('上传课程成功！')
-    else fail(`上传课程失败！${reply.msg ?? ''}`)
-    return isDone(reply)
+    succeed('处理文件较长时间，请耐心等待！')
+    return tell(await uploadLesson({ tid, file }), '上传课程')
   }
   return false
 }

@@ -1,13 +1,17 @@
-import { ref } from 'vue'
+import { type Ref, ref } from 'vue'
 import { isDone, toBody } from '../../records/record'
 import type { Template } from '../../records/template'
 import { getTemplateList, updateTemplate } from '../core/api/template'
 import { common } from '../core/common'
 import type { StyleField, Styles } from './applyTemplate'
 
+/** By kind: what is saved on one tab can be chosen on all. */
+const lists = new Map<number, Ref<Template[]>>()
+
 /** The user's own templates of one kind, see `templateKinds`. */
 export function useTemplates(type: number) {
-  const templates = ref<Template[]>([])
+  const templates = lists.get(type) ?? ref<Template[]>([])
+  lists.set(type, templates)
   const load = async () => (templates.value = await getTemplateList({ cid: common.userID, type }))
 
   /** Saves fields of a form under a name, over the template that has it already. */

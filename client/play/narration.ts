@@ -16,13 +16,18 @@ interface Speaking {
   silent?: boolean
   /** seconds into the clip where it begins */
   from?: number
+  /** 1: as it was recorded */
+  rate?: number
 }
 
 /**
  * Speaks a clip on the shared player, to its end: media that fail count as finished. Where the signal ends it, the
  * player is silent at once, ready for whatever begins next.
  */
-export async function speak({ file, lead }: Clip, { signal, progress, silent = false, from = 0 }: Speaking) {
+export async function speak(
+  { file, lead }: Clip,
+  { signal, progress, silent = false, from = 0, rate = common.voicespeed }: Speaking,
+) {
   signal.throwIfAborted()
   audio.pause()
   progress(file ? -1 : 0)
@@ -48,7 +53,7 @@ export async function speak({ file, lead }: Clip, { signal, progress, silent = f
     audio.src = randfilename(file)
     audio.currentTime = from
     audio.volume = silent ? 0 : common.volume / 100
-    audio.playbackRate = common.voicespeed
+    audio.playbackRate = rate
     audio.addEventListener('ended', finish, once)
     audio.addEventListener('error', finish, once)
     signal.addEventListener(

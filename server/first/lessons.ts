@@ -4,7 +4,7 @@ import { gridPictures, lessonRoot, pictureFolders } from '../../records/folders'
 import { uses } from '../../records/item0'
 import type { Picture } from '../../records/media'
 import { sysNodes } from '../../records/sys'
-import type { House } from '../app'
+import type { House } from '../house'
 import type { Asker } from '../endpoint'
 import { foldersUnder } from '../folders'
 import { newItem, newLesson } from '../lessons/parts'
@@ -16,6 +16,36 @@ import { madeMedia, speechFile } from './media'
 
 /** Pictures that come with the system, by the folder where people choose them. */
 const library: [folder: number, titles: Record<string, string>][] = [
+  [
+    pictureFolders.selectpictreeID,
+    {
+      小兔: 'rabbit',
+      奶牛: 'cow',
+      绵羊: 'sheep',
+      小鸟: 'bird',
+      燕子: 'swallow',
+      小鱼: 'fish',
+      蝴蝶: 'butterfly',
+      毛毛虫: 'caterpillar',
+      种子: 'plant-seed',
+      小芽: 'plant-sprout',
+      小苗: 'plant-sapling',
+      大树: 'plant-tree',
+      春天: 'season-spring',
+      夏天: 'season-summer',
+      秋天: 'season-autumn',
+      冬天: 'season-winter',
+      早晨: 'day-morning',
+      中午: 'day-noon',
+      傍晚: 'day-evening',
+      夜晚: 'day-night',
+      草地: 'home-morning',
+      海边: 'home-seaside',
+      花树: 'home-blossom',
+      星星: 'star',
+      奖章: 'medal',
+    },
+  ],
   [pictureFolders.homepicsysID, { 清晨: 'home-morning', 海边: 'home-seaside', 花树: 'home-blossom' }],
   [gridPictures, { 田字格: 'grid-tian', 米字格: 'grid-mi', 回宫格: 'grid-hui', 方格: 'grid-fang' }],
   [

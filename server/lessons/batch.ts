@@ -1,4 +1,4 @@
-import type { House } from '../app'
+import type { House } from '../house'
 import { administrators, type Call, done, type Endpoints, idsOf, refuse } from '../endpoint'
 import { addParts, type Part, partsOf } from './copies'
 import { numberByPlace } from './order'

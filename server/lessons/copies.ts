@@ -2,11 +2,10 @@ import type { Selectcartoon } from '../../records/cartoon'
 import type { Lessonstep } from '../../records/lessonstep'
 import type { Audio, Lessonaudio } from '../../records/media'
 import type { Readresult, Result, Stepresult } from '../../records/result'
-import type { House } from '../app'
+import type { House } from '../house'
 import type { Asker } from '../endpoint'
-import type { Fields } from './insert'
 import { lastSeq } from './order'
-import { newItem, newLesson, relink } from './parts'
+import { type Fields, newItem, newLesson, relink } from './parts'
 import { showItems, showLessons } from './show'
 
 /*
@@ -147,7 +146,7 @@ export function addLesson(house: House, user: Asker, lesson: WholeLesson, Classi
   const Lessonid = newLesson(house, user, { ...price, Classify }, lesson)
   const voices = matchVoices(house, user, lesson.lessonaudios, Lessonid)
   const became = addParts(house, user, lesson.itemvs, { Lid: Lessonid, Pid: 0 }, voices)
-  for (const step of lesson.lessonsteps) lessonsteps.insert({ ...step, ID: 0, Userid: 0, Lessonid })
+  for (const step of lesson.lessonsteps) lessonsteps.insert({ ...lessonsteps.fields(step), ID: 0, Userid: 0, Lessonid })
   for (const { Cartoonid } of lesson.selectcartoons) selectcartoons.insert({ Cartoonid, Cid: user.ID, Lessonid })
   for (const { Title, Result, Cdate } of lesson.results)
     results.insert({ Title, Cdate, Result: followed(Result, became), Lessonid, Userid: user.ID, Cid: user.ID })

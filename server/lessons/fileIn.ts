@@ -1,13 +1,13 @@
 import { lessonTypes } from '../../records/lesson'
 import type { Audio } from '../../records/media'
-import type { House } from '../app'
+import type { House } from '../house'
 import { refuse } from '../endpoint'
 import { kinds } from '../media/kinds'
 import { type StoredFile, sweep, takeIn } from '../media/records'
 import { storeSubtitles } from '../media/subtitles'
+import { pictureFields } from '../slots'
 import type { Part, WholeLesson } from './copies'
-import type { Fields } from './insert'
-import { pictureFields } from './parts'
+import type { Fields } from './parts'
 import { unpack } from './unpack'
 
 /** The media of a file once they are stored, by the texts that stand for them in its records. */
@@ -45,11 +45,15 @@ export async function readFile<T>(house: House, path: string, use: (records: Fie
   }
 }
 
-/** What a picture slot shows: the file that came for it, or the picture that it refers to, if the file knows its name. */
+/**
+ * What a picture slot shows: the file that came for it, or the picture that it refers to, if the file knows its name. An
+ * empty one has none: it may get its picture later, and from somebody else.
+ */
 function pictureFrom({ tables }: House, record: Fields, slot: string, stored: Stored): Fields {
   const file = stored.get(record[`Picfilecontent${slot}`])
   const link = file ? 0 : Number(record[`Piclinkid${slot}`])
-  const known = link && tables.pictures.get(link)?.Filename === record[`Picfilename${slot}`]
+  const name = record[`Picfilename${slot}`]
+  const known = link && name && tables.pictures.get(link)?.Filename === name
   return {
     [`Piclinkid${slot}`]: known ? link : 0,
     ...Object.fromEntries(
@@ -58,7 +62,8 @@ function pictureFrom({ tables }: House, record: Fields, slot: string, stored: St
   }
 }
 
-export const partFrom = (house: House, part: Fields, stored: Stored): Part =>
+/** A page, question, element or answer. Only the first two have parts of their own. */
+export const partFrom = (house: House, part: Fields, stored: Stored, children = listOf(part.itemvs)): Part =>
   Object.assign(part, pictureFrom(house, part, '', stored), pictureFrom(house, part, '1', stored), {
     ID: Number(part.ID),
     Aufilename: stored.get(part.Aufilecontent)?.Filename,
@@ -68,7 +73,7 @@ export const partFrom = (house: House, part: Fields, stored: Stored): Part =>
       ...variant,
       Filename: stored.get(variant.Aufilecontent)?.Filename ?? '',
     })),
-    itemvs: listOf(part.itemvs).map((child) => partFrom(house, child, stored)),
+    itemvs: children.map((child) => partFrom(house, child, stored, [])),
   })
 
 /** One after the other, as they are made: a lesson has thousands. */

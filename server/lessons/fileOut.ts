@@ -2,11 +2,11 @@ import { createReadStream, existsSync } from 'node:fs'
 import { extname } from 'node:path'
 import { Readable } from 'node:stream'
 import { lessonTypes } from '../../records/lesson'
-import type { House } from '../app'
+import type { House } from '../house'
 import type { Asker } from '../endpoint'
 import { pathOf } from '../media/files'
 import { itemFiles, lessonFiles, lessonOf, type Part, partsOf } from './copies'
-import type { Fields } from './insert'
+import type { Fields } from './parts'
 
 const types: Record<string, string> = {
   '.jpg': 'image/jpeg',
@@ -44,7 +44,7 @@ function ready(part: Part, links: boolean): Fields {
 }
 
 // Quotes inside of texts are escaped, so no text of a lesson can pass for a content field.
-const contentField = /("\w+filecontent\w*":")([^"]+)/
+const contentField = /("\w{1,9}filecontent\w{0,9}":")([^"]+)/
 
 /** Writes a record, from its second character on where other fields went ahead. Its media stream in as data URLs. */
 async function* recordText({ folder }: House, record: Fields, from = 0): AsyncGenerator<string> {

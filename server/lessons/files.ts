@@ -1,5 +1,5 @@
 import { lessonRoot } from '../../records/folders'
-import type { House } from '../app'
+import type { House } from '../house'
 import { authors, type Call, done, type Endpoints, idsOf, refuse } from '../endpoint'
 import { rootOf } from '../folders'
 import { addLesson, addParts, type Place } from './copies'

@@ -1,9 +1,9 @@
-import type { House } from '../app'
+import type { House } from '../house'
 import { authors, type Call, done, type Endpoints, everyone, idsOf, refuse } from '../endpoint'
 import { copyParts } from './copies'
 import { followInLists } from './order'
 import { childrenOf, newBackground, newItem, relink, removeItems } from './parts'
-import { changing, formOf, inBody, inQuery, lessonsBy, lessonsOf, listed, mayChange, mayCopy, mayPlay } from './rights'
+import { changing, formOf, given, inBody, inQuery, lessonsBy, lessonsOf, listed, mayChange, mayCopy, mayPlay } from './rights'
 import { showItems } from './show'
 import { takeMedia } from './takeMedia'
 
@@ -18,7 +18,7 @@ export function itemEndpoints(house: House): Endpoints {
     const filter = { id, title, content, correct, lid, pid, adate }
     const rows = items.search(filter, query.seq === '1' ? 'Seq DESC, ID DESC' : undefined)
     if (!mayPlay(house, user, [...new Set(rows.map(({ Lid }) => Lid))])) refuse('没有权限使用该课程！')
-    return showItems(house, rows)
+    return showItems(house, given(house, user, rows))
   }
 
   function insertItem({ user, body, query }: Call) {

@@ -73,7 +73,7 @@ export default {
   'template/updatetemplate':            ['no', 'all',    'all',    'all', () => ({ body: { type: 1, title: '红' } })],
 
   'lesson/getresults':                  ['no', 'own',    'family', 'all', (scene) => (result(scene), { body: { userid: scene.owner.ID } })],
-  'lesson/insertresult':                ['no', 'all',    'all',    'all', (scene) => ({ body: { lessonid: own(scene).lesson, result: '[]' } })],
+  'lesson/insertresult':                ['no', 'own',    'own',    'all', (scene) => ({ body: { lessonid: own(scene).lesson, result: '[]' } })],
   'lesson/deleteresult':                ['no', 'own',    'family', 'all', (scene) => ({ body: { id: result(scene) } })],
   'lesson/deleteresults':               ['no', 'own',    'family', 'all', (scene) => ({ body: [result(scene)] })],
   'lessonstep/getrunlessonstep':        ['all', 'all',   'all',    'all'],

@@ -70,7 +70,7 @@ async function played(who: typeof author, id: number) {
 test('a copy plays like its source and shares nothing with it', async () => {
   const before = await played(author, made.lesson)
   const shown = { Title: '开花', Mid: '花', Autxt: '开花了', Audioids: [['花', 1]] }
-  expect(before[1][0].itemvs[0].itemvstatics[0]).toMatchObject(shown)
+  for (const spoken of before[1]) expect(spoken.itemvs[0].itemvstatics[0]).toMatchObject(shown)
   await ask(author, 'lesson/copylesson', { body: [made.lesson], query: { tid: 0 } })
   const copy = lessons.where({ Cid: author.ID }).at(-1)!.ID
   expect(copy).not.toBe(made.lesson)
@@ -169,6 +169,13 @@ test('who may play a lesson', async () => {
   selectlessons.insert({ Userid: student.ID, Lessonid: lesson, Itemids: String(made.page) })
   expect(await players({})).toEqual(['stranger', 'student'])
   expect((await read(student, lesson)).itemvs).toEqual([])
+  for (const endpoint of [
+    'lesson/getitems',
+    'lesson/getlessonitemtitles',
+    'lesson/getlessonitem0titles',
+    'lesson/getlessonitems',
+  ])
+    expect(await ask(student, endpoint, { body: { lid: lesson }, query: { lid: lesson } })).toEqual([])
 
   const copy = () => ask(stranger, 'lesson/copylesson', { body: [lesson], query: { tid: 0 } })
   lessons.update(lesson, { Protect: 1 })
@@ -230,6 +237,7 @@ test('a voice version trades sounds with the default voice', async () => {
 })
 
 test('a learning record replaces the one of the same title', async () => {
+  lessons.update(made.lesson, { Feeid: 1 })
   const save = (title: string | undefined, result: string) =>
     ask(student, 'lesson/insertresult', { body: { userid: stranger.ID, lessonid: made.lesson, title, result } })
   await save('一', '{"scale":1}')

@@ -1,16 +1,16 @@
 import { lessonRoot } from '../../records/folders'
 import type { Lesson } from '../../records/lesson'
-import type { House } from '../app'
+import type { House } from '../house'
 import { authors, type Call, done, type Endpoints, everyone, idsOf, refuse } from '../endpoint'
 import { foldersUnder } from '../folders'
 import { addLesson, lessonOf } from './copies'
 import { followInLists, numberAnew } from './order'
 import { newLesson, removeLessons } from './parts'
-import { changing, checkFolder, formOf, inBody, inQuery, listed, mayChange, mayCopy, playing } from './rights'
+import { changing, checkFolder, formOf, given, inBody, inQuery, listed, mayChange, mayCopy, playing } from './rights'
 import { showLessons, showTitles, showTree } from './show'
 
 export function catalogueEndpoints(house: House): Endpoints {
-  const { lessons, selectlessons } = house.tables
+  const { lessons } = house.tables
 
   /** An administrator sees all lessons, everybody else his own or the platform's. */
   function getLessons({ user, body, query }: Call) {
@@ -34,10 +34,7 @@ export function catalogueEndpoints(house: House): Endpoints {
     const row = lessons.get(Number(body.id)) ?? refuse('课程不存在！')
     if (query.setseq === '1' && mayChange(house, user, [row.ID])) numberAnew(house, row.ID)
     const items = showTree(house, row.ID, Number(query.lessonaudioid))
-    // What a student does not get of a lesson that was given to him.
-    const [given] = user.Role === 3 ? selectlessons.where({ Userid: user.ID, Lessonid: row.ID }) : []
-    const left = new Set(idsOf(given?.Itemids))
-    return { ...(showLessons(house, [row])[0] as Lesson), itemvs: items.filter((item) => !left.has(item.ID)) }
+    return { ...(showLessons(house, [row])[0] as Lesson), itemvs: given(house, user, items) }
   }
 
   function insertLesson({ user, body }: Call) {

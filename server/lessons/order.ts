@@ -1,4 +1,4 @@
-import type { House } from '../app'
+import type { House } from '../house'
 
 /** Numbers a lesson's pages, and on every page the elements of each kind, 10, 20, 30 in their order. */
 export const numberAnew = ({ store }: House, lesson: number) =>

@@ -2,33 +2,26 @@ import { audioFolders, pictureFolders } from '../../records/folders'
 import { type Item, item } from '../../records/item'
 import { type Item0, item0 } from '../../records/item0'
 import type { Audio } from '../../records/media'
-import type { House } from '../app'
+import type { House } from '../house'
 import type { Asker } from '../endpoint'
 import { removeAudios, removePictures } from '../media/records'
-import { type Fields, insert } from './insert'
+import { pictureFields } from '../slots'
 
 /*
  * How a lesson is put together. A lesson owns pages or questions, these own elements or answers, and every media slot
  * owns its media record from birth: pictures and sounds are put into slots without touching the lesson.
  */
 
+/** Fields of records, with what replies and lesson files show besides. */
+export type Fields = Record<string, unknown>
+
 const now = () => new Date().toISOString()
 
-/** What records and replies say of a slot's picture, by the names that the picture's own record uses. */
-export const pictureFields = (slot: string) => ({
-  Type: `Pictype${slot}`,
-  Filename: `Picfilename${slot}`,
-  Type_0: `Pictype${slot}_0`,
-  Filename_0: `Picfilename${slot}_0`,
-  Width: `Picwidth${slot}`,
-  Height: `Picheight${slot}`,
-})
-
 /** The record of a picture slot. It may show what the slot of another record shows, and is empty otherwise. */
-function newPicture(house: House, user: Asker, slot: string, like: Fields) {
+export function newPicture(house: House, user: Asker, slot: string, like: Fields) {
   const Linkid = like[`Piclinkid${slot}`]
   const file = Object.entries(pictureFields(slot)).map(([field, shown]) => [field, like[shown]])
-  return insert(house, house.tables.pictures, {
+  return house.tables.pictures.insert({
     ...(Linkid ? { Linkid } : Object.fromEntries(file)),
     Tid: user.Role === 1 ? pictureFolders.syslspictreeID : pictureFolders.perlspictreeID,
     Title: like[`Pictitle${slot}`],
@@ -39,7 +32,7 @@ function newPicture(house: House, user: Asker, slot: string, like: Fields) {
 
 /** The record of a sound slot, or a slot's sound in another voice. */
 const newAudio = (house: House, user: Asker, fields: Fields) =>
-  insert(house, house.tables.audios, {
+  house.tables.audios.insert({
     ...fields,
     Tid: user.Role === 1 ? audioFolders.syslsautreeID : audioFolders.perlsautreeID,
     Cid: user.ID,
@@ -49,7 +42,7 @@ const newAudio = (house: House, user: Asker, fields: Fields) =>
 /** A new lesson. What the fields leave open may come from a lesson `like` it. */
 export function newLesson(house: House, user: Asker, fields: Fields, like: Fields = house.tables.lessons.blank) {
   const pictures = { Picid0: newPicture(house, user, '0', like), Picid1: newPicture(house, user, '1', like) }
-  return insert(house, house.tables.lessons, { ...fields, ...pictures, Cid: user.ID, Cdate: now() }, like)
+  return house.tables.lessons.insert({ ...fields, ...pictures, Cid: user.ID, Cdate: now() }, like)
 }
 
 const newPage = { ...item0, ...item, Ufcolor: '#FF0080' }
@@ -85,7 +78,7 @@ export function newItem(
     Auid0: sound('0'),
     Vtid: like.Vtfilename ? newPicture(house, user, '', { Picfilename: like.Vtfilename }) : 0,
   }
-  return insert(house, house.tables.items, own, like)
+  return house.tables.items.insert(own, like)
 }
 
 /** The element that covers a new page and awaits its picture. */

@@ -1,7 +1,8 @@
-import type { House } from '../app'
+import type { House } from '../house'
 import { type Asker, type Call, done, type Endpoints, idsOf, members, refuse } from '../endpoint'
 import { actsFor } from '../people'
 import { locationOf } from '../slots'
+import { mayPlay } from './rights'
 
 /** What people did in lessons. */
 export function resultEndpoints(house: House): Endpoints {
@@ -36,6 +37,8 @@ export function resultEndpoints(house: House): Endpoints {
   function insertResult({ user, body }: Call) {
     const Lessonid = Number(body.lessonid)
     if (!lessons.get(Lessonid)) refuse('课程不存在！')
+    // The list of records shows the lesson's title and picture.
+    if (!mayPlay(house, user, [Lessonid])) refuse('没有权限使用该课程！')
     const record = {
       Lessonid,
       Userid: user.ID,

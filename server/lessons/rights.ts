@@ -1,5 +1,5 @@
 import { lessonRoot } from '../../records/folders'
-import type { House } from '../app'
+import type { House } from '../house'
 import { type Asker, authors, type Call, type Endpoint, everyone, idsOf, refuse } from '../endpoint'
 import { foldersUnder, ownerOfFolder } from '../folders'
 import type { Row, Table } from '../store'
@@ -55,6 +55,13 @@ export function mayPlay(house: House, user: Asker, lessons: readonly number[]) {
     platform: JSON.stringify(foldersUnder(house, lessonRoot)),
     now: new Date().toISOString(),
   })
+}
+
+/** What a student gets of pages or questions and their parts: some of a lesson may have been kept from him when it was given. */
+export function given<R extends { ID: number; Pid: number }>({ tables }: House, user: Asker, rows: R[]): R[] {
+  if (user.Role !== 3) return rows
+  const kept = new Set(tables.selectlessons.where({ Userid: user.ID }).flatMap(({ Itemids }) => idsOf(Itemids)))
+  return rows.filter(({ ID, Pid }) => !kept.has(ID) && !kept.has(Pid))
 }
 
 /** Whoever may play lessons may copy them and take them along, unless their authors protect them. */

@@ -1,5 +1,5 @@
 import { lessonstep } from '../../records/lessonstep'
-import type { House } from '../app'
+import type { House } from '../house'
 import { type Call, type Endpoints, everyone } from '../endpoint'
 import { actsFor } from '../people'
 

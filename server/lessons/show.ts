@@ -1,16 +1,24 @@
 import type { Item } from '../../records/item'
 import type { Item0 } from '../../records/item0'
 import type { Lesson } from '../../records/lesson'
-import type { House } from '../app'
+import type { House } from '../house'
 import { locationOf, showAudios, showPictures } from '../slots'
 
 type Row = Record<string, unknown>
 
-/** Adds to every row a text of the record that one of its fields names. */
-function join({ store }: House, rows: object[], from: string, record: string, to: string, as = (text: string) => text) {
+/** Adds to every row a text of the record that one of its fields names, if that is one of `those`. */
+function join(
+  { store }: House,
+  rows: object[],
+  from: string,
+  record: string,
+  to: string,
+  as = (text: string) => text,
+  those = 'true',
+) {
   const [table, column] = record.split('.')
   const ids = [...new Set((rows as Row[]).map((row) => row[from]))]
-  const sql = `SELECT ID, "${column}" FROM "${table}" WHERE ID IN (SELECT value FROM json_each(?))`
+  const sql = `SELECT ID, "${column}" FROM "${table}" WHERE ID IN (SELECT value FROM json_each(?)) AND ${those}`
   const texts = new Map(store.db.prepare(sql).raw().all(JSON.stringify(ids)) as [unknown, string][])
   for (const row of rows as Row[]) row[to] = as(texts.get(row[from]) ?? '')
 }
@@ -21,7 +29,9 @@ export function showLessons(house: House, rows: object[]): Lesson[] {
   join(house, rows, 'Cid', 'user.Realname', 'Realname')
   join(house, rows, 'Ownerid', 'user.Realname', 'Ownername')
   join(house, rows, 'Classify', 'sys.Title', 'Classifytitle')
-  for (const sound of ['c', 'f', 'p']) join(house, rows, `Auid${sound}`, 'picture.Filename', `Aufilename${sound}`, locationOf)
+  // Lessons choose their sound effects from the system's. Any other medium may be somebody's own.
+  for (const sound of ['c', 'f', 'p'])
+    join(house, rows, `Auid${sound}`, 'picture.Filename', `Aufilename${sound}`, locationOf, 'Sysid <> 0')
   return rows as Lesson[]
 }
 

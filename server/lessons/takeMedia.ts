@@ -1,4 +1,4 @@
-import type { House } from '../app'
+import type { House } from '../house'
 import { copyAudio, copyPicture, linkPicture } from '../media/records'
 
 const sounds = 'SELECT a.ID, a.Filename FROM item i JOIN audio a ON a.ID IN (i.Auid, i.Auid0) WHERE i.Lid = ? AND a.Filename = ?'

@@ -1,4 +1,4 @@
-import type { House } from '../app'
+import type { House } from '../house'
 import { type Call, done, type Endpoints, members, refuse } from '../endpoint'
 
 /** Everybody's own styles. One saved under a title that he used before replaces what it names. */
@@ -6,7 +6,7 @@ export function templateEndpoints({ store, tables: { templates } }: House): Endp
   const getTemplates = ({ user, body }: Call) => templates.where({ Cid: user.ID, Type: Number(body.type) })
 
   function updateTemplate({ user, body }: Call) {
-    const { ID: _, ...form } = templates.fields({ ...body, cid: user.ID })
+    const form = { ...templates.fields(body), ID: 0, Cid: user.ID }
     if (!form.Title) refuse('请输入模板标题！')
     const [same] = templates.where({ Cid: user.ID, Type: form.Type, Title: form.Title })
     if (same) templates.update(same.ID, form)

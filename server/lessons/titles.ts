@@ -1,6 +1,7 @@
-import type { House } from '../app'
-import { type Call, done, type Endpoints, idsOf, refuse } from '../endpoint'
-import { changing, inBody, inQuery, playing } from './rights'
+import type { Item0 } from '../../records/item0'
+import type { House } from '../house'
+import { type Asker, type Call, done, type Endpoints, idsOf, refuse } from '../endpoint'
+import { changing, given, inBody, inQuery, playing } from './rights'
 import { showItems } from './show'
 
 /** What dialogs offer to choose from a lesson: its titles with their media, its sounds, its voices. */
@@ -9,18 +10,22 @@ export function titleEndpoints(house: House): Endpoints {
   const { lessons } = tables
 
   /** Only what the dialogs show: lessons have thousands of elements. */
-  const titlesOf = (lesson: unknown, which: string, lessonaudioid?: unknown) =>
+  const titlesOf = (user: Asker, lesson: unknown, which: string, lessonaudioid?: unknown) =>
     showItems(
       house,
-      store.db
-        .prepare(`SELECT ID, Pid, Title, Static, Auid, Auid0, Picid FROM item WHERE Lid = ? AND ${which} ORDER BY Seq, ID`)
-        .all(Number(lesson)) as object[],
+      given(
+        house,
+        user,
+        store.db
+          .prepare(`SELECT ID, Pid, Title, Static, Auid, Auid0, Picid FROM item WHERE Lid = ? AND ${which} ORDER BY Seq, ID`)
+          .all(Number(lesson)) as Item0[],
+      ),
       Number(lessonaudioid),
     )
 
   /** Every page or question with its elements or answers, itself the first of them: it speaks too. */
-  function getSounds({ query }: Call) {
-    const rows = titlesOf(query.lid, '1', query.lessonaudioid)
+  function getSounds({ user, query }: Call) {
+    const rows = titlesOf(user, query.lid, '1', query.lessonaudioid)
     const items = new Map(
       rows.filter(({ Pid }) => !Pid).map((item) => [item.ID, { ID: item.ID, Title: item.Title, itemvs: [item] }]),
     )
@@ -38,8 +43,8 @@ export function titleEndpoints(house: House): Endpoints {
   }
 
   return {
-    'lesson/getlessonitemtitles': playing(house, inBody('lid'), ({ body }) => titlesOf(body.lid, 'Pid = 0')),
-    'lesson/getlessonitem0titles': playing(house, inBody('lid'), ({ body }) => titlesOf(body.lid, 'Pid <> 0')),
+    'lesson/getlessonitemtitles': playing(house, inBody('lid'), ({ user, body }) => titlesOf(user, body.lid, 'Pid = 0')),
+    'lesson/getlessonitem0titles': playing(house, inBody('lid'), ({ user, body }) => titlesOf(user, body.lid, 'Pid <> 0')),
     'lesson/getlessonitems': playing(house, inQuery('lid'), getSounds),
     'lesson/getlessonvoiceids': playing(house, inQuery('lid'), getVoices),
     'lesson/deletelessonvoiceid': changing(house, inQuery('lid'), forgetVoice),

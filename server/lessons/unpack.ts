@@ -5,12 +5,16 @@ import { pipeline } from 'node:stream/promises'
 import { createGunzip } from 'node:zlib'
 import { refuse } from '../endpoint'
 import { newName } from '../media/files'
+import { partsIn } from '../partsIn'
 
-/** Bytes: a file unpacked, and its records without their media. */
-const limits = { unpacked: 2 ** 30, records: 64 * 2 ** 20 }
+/**
+ * Bytes: a file unpacked, and its records without their media. Parts are objects and lists, some three for an element:
+ * its records are made in one go, some thousands a second.
+ */
+const limits = { unpacked: 2 ** 30, records: 64 * 2 ** 20, parts: 100_000, media: 20_000 }
 
 /** How the content of a file begins. Quotes inside of texts are escaped, so that no text can pass for it. */
-const beginning = /"(\w+filecontent\w*)":\s*"data:[\w/+.;=-]*;base64,/
+const beginning = /"(\w{1,9}filecontent\w{0,9})":\s*"data:[\w/+.;=-]*;base64,/
 /** Characters: the longest such beginning. */
 const longest = 300
 
@@ -25,12 +29,15 @@ export interface Medium {
 export async function unpack(path: string): Promise<{ records: unknown; media: Medium[] }> {
   const media: Medium[] = []
   const texts: Buffer[] = []
-  const size = { unpacked: 0, records: 0 }
+  const size = { unpacked: 0, records: 0, parts: 0 }
   let medium: FileHandle | undefined
+  /** why reading ended early: the streams themselves only tell that it did */
+  let reason: unknown
 
   function keep(text: string) {
     size.records += text.length
-    if (size.records > limits.records) refuse('课件文件太大！')
+    size.parts += partsIn(text, limits.parts)
+    if (size.records > limits.records || size.parts >= limits.parts) refuse('课件文件太大！')
     texts.push(Buffer.from(text, 'latin1'))
   }
 
@@ -53,7 +60,7 @@ export async function unpack(path: string): Promise<{ records: unknown; media: M
     }
     const [name, field] = [newName(), found[1]!]
     keep(`${read.slice(0, found.index)}"${field}":"${name}`)
-    media.push({ name, field, path: `${path}.${name}` })
+    if (media.push({ name, field, path: `${path}.${name}` }) > limits.media) refuse('课件文件太大！')
     medium = await open(`${path}.${name}`, 'w')
     return sort(read.slice(found.index + found[0].length))
   }
@@ -64,15 +71,21 @@ export async function unpack(path: string): Promise<{ records: unknown; media: M
       (await isPacked(path)) ? createGunzip({ chunkSize: 2 ** 18 }) : new PassThrough(),
       async (file) => {
         let waiting = ''
-        for await (const chunk of file as AsyncIterable<Buffer>) {
-          size.unpacked += chunk.length
-          if (size.unpacked > limits.unpacked) refuse('课件文件太大！')
-          waiting = await sort(waiting + chunk.toString('latin1'))
+        try {
+          for await (const chunk of file as AsyncIterable<Buffer>) {
+            size.unpacked += chunk.length
+            if (size.unpacked > limits.unpacked) refuse('课件文件太大！')
+            waiting = await sort(waiting + chunk.toString('latin1'))
+          }
+          keep(waiting)
+        } catch (error) {
+          throw (reason = error)
         }
-        keep(waiting)
       },
     )
     return { records: JSON.parse(Buffer.concat(texts).toString()), media }
+  } catch (error) {
+    throw reason ?? error
   } finally {
     await medium?.close()
   }

@@ -1,4 +1,4 @@
-import type { House } from '../app'
+import type { House } from '../house'
 import { type Call, done, type Endpoints, refuse } from '../endpoint'
 import { removeAudios } from '../media/records'
 import { changing, inBody, playing } from './rights'

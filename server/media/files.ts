@@ -1,7 +1,8 @@
 import { randomBytes } from 'node:crypto'
+import { renameSync } from 'node:fs'
 import { mkdir, open, rename, rm, writeFile } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
-import type { House } from '../app'
+import type { House } from '../house'
 import { Refusal, refuse } from '../endpoint'
 import { examine, kinds, smallForm } from './kinds'
 
@@ -41,13 +42,14 @@ export async function inWorkFolder<T>(folder: string, work: (place: string) => P
 
 /**
  * Takes a file into the media folder. Its content decides what it is, and what isn't a medium of an accepted kind is
- * refused. It gets a small form and a name of the server's making (`name`, without extension).
+ * refused. It gets a small form and a name of the server's making, without extension: `nameOf` is asked at the last moment,
+ * since others may have come to share the file that it replaces.
  */
 export const storeFile = (
   { folder }: House,
   source: Source,
   accepted: readonly number[] = Object.values(kinds),
-  name = newName(),
+  nameOf = newName,
 ): Promise<StoredFile> =>
   inWorkFolder(folder, async (work) => {
     const file = join(work, 'file')
@@ -58,18 +60,19 @@ export const storeFile = (
       if (error instanceof Refusal) throw error
       refuse('文件已损坏，无法读取！')
     })
+    await mkdir(mediaFolder(folder), { recursive: true })
+    for (const path of small ? [file, small.path] : [file]) await settle(path)
+    const name = nameOf()
     const Filename = `${name}.${found.extension}`
     const Filename_0 = small ? `${name}_0${extname(small.path)}` : ''
-    await mkdir(mediaFolder(folder), { recursive: true })
-    if (small) await moveIn(small.path, pathOf(folder, Filename_0))
-    await moveIn(file, pathOf(folder, Filename))
+    if (small) renameSync(small.path, pathOf(folder, Filename_0))
+    renameSync(file, pathOf(folder, Filename))
     return { Type: found.Type, Filename, Type_0: small?.Type ?? 0, Filename_0, Width: found.Width, Height: found.Height }
   })
 
-/** Whoever reads the file that is replaced reads it to its end, and after a crash one whole file is there. */
-async function moveIn(file: string, place: string) {
+/** Written to the disk before it is moved: after a crash one whole file is there, the old one or the new one. */
+async function settle(file: string) {
   const handle = await open(file, 'r+')
   await handle.sync()
   await handle.close()
-  await rename(file, place)
 }

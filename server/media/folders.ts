@@ -1,6 +1,6 @@
 import { audioFolders, gridPictures, pictureFolders, voiceSamples } from '../../records/folders'
 import type { Autree, Pictree } from '../../records/media'
-import type { House } from '../app'
+import type { House } from '../house'
 import { administrators, type Call, done, type Endpoints, members, nest, refuse } from '../endpoint'
 import { closed, type Trees } from './whose'
 

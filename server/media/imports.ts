@@ -1,5 +1,5 @@
 import { lessonTypes } from '../../records/lesson'
-import type { House } from '../app'
+import type { House } from '../house'
 import { authors, type Call, done, type Endpoint, type Endpoints, refuse } from '../endpoint'
 import { numberAnew } from '../lessons/order'
 import { newBackground, newItem, newLesson } from '../lessons/parts'

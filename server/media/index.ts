@@ -1,4 +1,4 @@
-import type { House } from '../app'
+import type { House } from '../house'
 import type { Endpoints } from '../endpoint'
 import { folderEndpoints } from './folders'
 import { importEndpoints } from './imports'

@@ -1,6 +1,7 @@
-import { open, readFile, writeFile } from 'node:fs/promises'
+import { open, readFile, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import sharp from 'sharp'
+import { refuse } from '../endpoint'
 import { Missing, run } from '../services/run'
 import { cleanSvg } from './svg'
 
@@ -73,8 +74,16 @@ async function picture(file: string): Promise<Examined | undefined> {
     : undefined
 }
 
+/** Bytes: drawings and subtitles are read whole. In lesson files they come as large as those. */
+const longestText = 10 * 2 ** 20
+
+export async function readText(file: string): Promise<Buffer> {
+  if ((await stat(file)).size > longestText) refuse('上传文件格式错误！')
+  return readFile(file)
+}
+
 async function drawing(file: string): Promise<Examined | undefined> {
-  const clean = cleanSvg(await readFile(file, 'utf8'))
+  const clean = cleanSvg((await readText(file)).toString())
   if (!clean) return undefined
   await writeFile(file, clean)
   const facts = await sharp(Buffer.from(clean), limits).metadata().catch(unreadable)

@@ -5,7 +5,7 @@ import { newItem, newLesson } from '../lessons/parts'
 import { run } from '../services/run'
 import { startTryout } from '../tryout'
 import { mediaFolder } from './files'
-import { removePictures } from './records'
+import { copyPicture, fillPictures, removePictures } from './records'
 
 const server = await startTryout()
 afterAll(server.close)
@@ -26,7 +26,8 @@ const settled = () => expect.poll(stored)
 test('a file is what its content says, and what is no medium is refused', async () => {
   const upload = (content: BlobPart, name: string) =>
     ask(author, 'pic/uploadpicture', { form: { ids: page.Picid, file: new File([content], name) } })
-  for (const content of ['<?php evil() ?>', '<html><svg></svg></html>', 'hello', '\x89PNG\r\n\x1a\n'])
+  const endless = `<svg><text>${'&amp;'.repeat(100_000)}</text></svg>`
+  for (const content of ['<?php evil() ?>', '<html><svg></svg></html>', 'hello', '\x89PNG\r\n\x1a\n', endless])
     expect(await upload(content, 'a.png')).toEqual({ code: 1, msg: '上传文件格式错误！' })
   expect(await upload(new Uint8Array(10 * 2 ** 20 + 1), 'a.png')).toEqual({ code: 1, msg: '上传文件大小不能超过10M！' })
   expect(stored()).toEqual([])
@@ -36,6 +37,21 @@ test('a file is what its content says, and what is no medium is refused', async 
   expect(shown).toMatchObject({ Type: 1, Type_0: 1, Width: 600, Height: 300 })
   expect(stored()).toEqual([Filename, Filename_0].toSorted())
   expect(Filename).toMatch(/^\w+\.png$/)
+})
+
+test('a file takes the place of the one of its name, unless that is of another kind', async () => {
+  const upload = async (name: string, content: Blob) => {
+    const file = new File([content], name)
+    await ask(people.administrator, 'pic/uploadpictures', { form: { tid: 3, replace: 1, file } })
+    return pictures.where({ Title: '猫' }).map(({ Type }) => Type)
+  }
+  expect(await upload('猫.png', png)).toEqual([1])
+  expect(await upload('猫.jpg', png)).toEqual([1])
+  expect(await upload('猫.zip', new Blob(['PK\x03\x04']))).toEqual([1, 4])
+  removePictures(
+    house,
+    pictures.where({ Title: '猫' }).map(({ ID }) => ID),
+  )
 })
 
 test('pictures that refer to another outlive it, and its file goes with the last of them', async () => {
@@ -64,6 +80,17 @@ test('pictures that refer to another outlive it, and its file goes with the last
   await settled().not.toContain(Filename)
 })
 
+test('a copy made while its source gets a new file keeps the old one', async () => {
+  const [source, copy] = [pictures.insert({ Cid: author.ID }), pictures.insert({ Cid: author.ID })]
+  const content = new Uint8Array(await png.arrayBuffer())
+  const { Filename } = await fillPictures(house, [source], content)
+  const filling = fillPictures(house, [source], content)
+  copyPicture(house, source, copy)
+  await filling
+  expect(pictures.get(copy)!.Filename).toBe(Filename)
+  expect(pictures.get(source)!.Filename).not.toBe(Filename)
+})
+
 test('files are served in parts, to every origin, and never as pages', async () => {
   const drawing = `<?xml version="1.0"?><!DOCTYPE svg [<!ENTITY x "y">]>
     <svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 4 4" onload="alert(1)"><script>alert(2)</script>
@@ -89,6 +116,14 @@ test('files are served in parts, to every origin, and never as pages', async () 
   })
   const part = await fetch(`${address}/Pictures/${Filename}`, { headers: { Range: 'bytes=1-3' } })
   expect([part.status, await part.text()]).toEqual([206, 'svg'])
+})
+
+test('subtitles are WebVTT, whatever they were, and what is none is refused at once', async () => {
+  const upload = (text: string) => ask(author, 'item/uploadvtfile', { form: { itid: page.ID, file: new Blob([text]) } })
+  expect(await upload(`1${'\n'.repeat(2 ** 20)}`)).toEqual({ code: 1, msg: '上传文件格式错误！' })
+  expect(await upload('1\n00:00:00,000 --> 00:00:01,000\n你好\n')).toMatchObject({ code: 0 })
+  const { Filename } = pictures.get(items.get(page.ID)!.Vtid)!
+  expect(await (await fetch(`${address}/Pictures/${Filename}`)).text()).toMatch(/^WEBVTT\s+00:00.000 --> 00:01.000\s+你好/)
 })
 
 test('a text becomes a sound in its slot, or in the slot of a voice version', async () => {

@@ -1,6 +1,6 @@
 import { rm } from 'node:fs/promises'
 import { parse } from 'node:path'
-import type { House } from '../app'
+import type { House } from '../house'
 import { newName, pathOf, type Source, storeFile, type StoredFile } from './files'
 import { kinds } from './kinds'
 
@@ -116,8 +116,8 @@ export const showFile = (house: House, ids: readonly number[], stored: StoredFil
 
 /** Gives pictures a new file. One that referred to another has a file of its own afterwards. */
 export async function fillPictures(house: House, ids: readonly number[], source: Source, accepted?: readonly number[]) {
-  const before = ids.length === 1 ? house.tables.pictures.get(ids[0]!)?.Filename : ''
-  const stored = await storeFile(house, source, accepted, nameFor(house, before ?? ''))
+  const before = () => (ids.length === 1 && house.tables.pictures.get(ids[0]!)?.Filename) || ''
+  const stored = await storeFile(house, source, accepted, () => nameFor(house, before()))
   house.store.whole(() => showFile(house, ids, stored))
   sweep(house, [stored.Filename, stored.Filename_0])
   return stored
@@ -143,8 +143,8 @@ export function copyAudio(house: House, from: number, into: number) {
 
 /** Gives an audio record a new sound; answers its file. */
 export async function fillAudio(house: House, id: number, source: Source) {
-  const before = house.tables.audios.get(id)?.Filename ?? ''
-  const { Filename } = await storeFile(house, source, [kinds.sound], nameFor(house, before))
+  const before = () => house.tables.audios.get(id)?.Filename ?? ''
+  const { Filename } = await storeFile(house, source, [kinds.sound], () => nameFor(house, before()))
   playFile(house, [id], Filename)
   sweep(house, [Filename])
   return Filename

@@ -1,5 +1,5 @@
 import { cartoonSlots } from '../../records/cartoon'
-import type { House } from '../app'
+import type { House } from '../house'
 import type { Media } from './whose'
 
 /** Slots own the record they name, from their birth to their end. */

@@ -1,6 +1,6 @@
 import { audioFolders } from '../../records/folders'
 import type { Audio } from '../../records/media'
-import type { House } from '../app'
+import type { House } from '../house'
 import { administrators, type Asker, type Call, done, type Endpoints, idsOf, members, refuse } from '../endpoint'
 import { locationOf } from '../slots'
 import { kinds } from './kinds'

@@ -1,6 +1,6 @@
 import { audioFolders } from '../../records/folders'
 import type { Audioset } from '../../records/speech'
-import type { House } from '../app'
+import type { House } from '../house'
 import { type Asker, authors, type Call, done, type Endpoints, idsOf, members, refuse } from '../endpoint'
 import { mayChange } from '../lessons/rights'
 import { speak } from '../services/speech'
@@ -22,9 +22,9 @@ export function speechEndpoints(house: House): Endpoints {
 
   /** Saves them, and notes in the lesson which voice it is spoken with. */
   function update({ user, body }: Call) {
-    const { lid, voiceid, id: _, ...settings } = body
+    const { lid, voiceid } = body
     return store.whole(() => {
-      tables.audiosets.update(settingsOf(user).ID, { ...settings, userid: user.ID })
+      tables.audiosets.update(settingsOf(user).ID, { ...tables.audiosets.fields(body), Userid: user.ID })
       const lesson = tables.lessons.get(Number(lid))
       if (lesson && Number(voiceid) && mayChange(house, user, [lesson.ID]))
         tables.lessons.update(lesson.ID, { voiceids: [...new Set([...idsOf(lesson.Voiceids), Number(voiceid)])].join() })

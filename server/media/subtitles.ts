@@ -1,12 +1,14 @@
-import { readFile, writeFile } from 'node:fs/promises'
+import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { House } from '../app'
+import type { House } from '../house'
 import { authors, type Call, done, type Endpoints, refuse } from '../endpoint'
+import { newPicture } from '../lessons/parts'
 import { mayChange } from '../lessons/rights'
 import { run } from '../services/run'
 import { inWorkFolder, newName, pathOf } from './files'
+import { readText } from './kinds'
 import { showFile } from './records'
-import { newPicture, pathsOf } from './uploads'
+import { pathsOf } from './uploads'
 
 /** How subtitle files other than WebVTT begin, and which reader understands them. */
 const readers: [start: RegExp, reader: string][] = [
@@ -29,14 +31,15 @@ function decode(bytes: Buffer): string {
 /** Takes subtitles into the media folder as WebVTT, the one kind that browsers show; answers the file's name. */
 export const storeSubtitles = (house: House, source: string) =>
   inWorkFolder(house.folder, async (work) => {
-    const text = decode(await readFile(source)).replace(/\r\n?/g, '\n')
+    const text = decode(await readText(source)).replace(/\r\n?/g, '\n')
     const Filename = `${newName()}.vtt`
     const place = pathOf(house.folder, Filename)
     if (/^WEBVTT[\s]/.test(text)) {
       await writeFile(place, text)
       return Filename
     }
-    const [, reader] = readers.find(([start]) => start.test(text)) ?? refuse('上传文件格式错误！')
+    const head = text.slice(0, 1000)
+    const [, reader] = readers.find(([start]) => start.test(head)) ?? refuse('上传文件格式错误！')
     const file = join(work, 'subtitles')
     await writeFile(file, text)
     await run('ffmpeg', ['-v', 'error', '-nostdin', '-f', reader, '-i', file, '-f', 'webvtt', place])
@@ -53,7 +56,7 @@ export const subtitleEndpoints = (house: House): Endpoints => ({
       if (!mayChange(house, call.user, [Lid])) refuse('没有权限修改该课程！')
       const Filename = await storeSubtitles(house, pathsOf(call)[0]!)
       return house.store.whole(() => {
-        const Vtid = pictures.get(items.get(ID)?.Vtid ?? 0)?.ID ?? newPicture(house, call.user, { Title: '字幕' })
+        const Vtid = pictures.get(items.get(ID)?.Vtid ?? 0)?.ID ?? newPicture(house, call.user, '', { Pictitle: '字幕' })
         items.update(ID, { Vtid })
         showFile(house, [Vtid], { Type: 0, Filename, Type_0: 0, Filename_0: '', Width: 0, Height: 0 })
         return done()

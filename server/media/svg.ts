@@ -47,11 +47,12 @@ function attributesOf(text: string) {
   return kept.join('')
 }
 
-/** Tags and texts of one drawing: reading more would keep others waiting for longer than a fifth of a second. */
+/** Tags and texts of one drawing, or entities: reading more would keep others waiting for longer than a fifth of a second. */
 const mostTokens = 100_000
 
 /** Answers the harmless rest of a drawing, or undefined where it isn't one whole SVG. */
 export function cleanSvg(source: string): string | undefined {
+  if (source.split('&', mostTokens).length === mostTokens) return undefined
   const text = source.replace(/^\uFEFF/, '')
   const open: string[] = []
   let written = ''

@@ -1,7 +1,7 @@
 import { pictureFolders } from '../../records/folders'
 import { isPageLesson } from '../../records/lesson'
 import type { Picture } from '../../records/media'
-import type { House } from '../app'
+import type { House } from '../house'
 import { type Asker, type Call, done, type Endpoints, idsOf, members, refuse, type Upload } from '../endpoint'
 import { kinds } from './kinds'
 import { fillPictures, showFile, takeIn } from './records'
@@ -51,14 +51,15 @@ export function uploadEndpoints(house: House): Endpoints {
     return done()
   }
 
-  /** Every file becomes a record; with `replace` it takes the place of the one of the same name. */
+  /** Every file becomes a record; with `replace` it takes the place of the one of the same name and kind. */
   function uploadAll(call: Call) {
     const { user, body, files } = call
     const place = placeOf(house, user, body)
     return takeIn(house, pathsOf(call), Object.values(kinds), (stored) => {
       for (const [index, file] of stored.entries()) {
         const record = { ...place, Title: titleOf(files[index]!) }
-        const same = Number(body.replace) === 1 ? tables.pictures.where(record)[0] : undefined
+        const named = Number(body.replace) === 1 ? tables.pictures.where(record) : []
+        const same = named.find(({ Type }) => !Type || Type === file.Type)
         showFile(house, [same?.ID ?? newPicture(house, user, record)], file)
       }
       return done()

@@ -1,6 +1,6 @@
 import { audioFolders, pictureFolders, voiceSamples } from '../../records/folders'
 import type { Audio, Picture } from '../../records/media'
-import type { House } from '../app'
+import type { House } from '../house'
 import { type Asker, type Call, type Endpoint, members, refuse } from '../endpoint'
 
 /** Folders with what belongs to people, posts and lessons: everybody but administrators sees only his own records there. */

@@ -1,5 +1,4 @@
-import { generateKeyPairSync } from 'node:crypto'
-import forge from 'node-forge'
+import { constants, generateKeyPairSync, privateDecrypt } from 'node:crypto'
 import { beforeEach, expect, test, vi } from 'vitest'
 
 vi.mock('../common', () => ({ common: { serverPath: '/', token: 'secret', userID: 7 } }))
@@ -22,8 +21,10 @@ function answer(endpoint: string, body: string) {
   }
   const { username, password } = JSON.parse(body)
   try {
-    const typed = forge.pki.privateKeyFromPem(keys[server.key]!.privateKey).decrypt(forge.util.decode64(password))
-    if (forge.util.decodeUtf8(typed) === '芝麻开门') return { ID: 7, Username: username }
+    const key = { key: keys[server.key]!.privateKey, padding: constants.RSA_NO_PADDING }
+    // The padding ends with a zero.
+    if (privateDecrypt(key, Buffer.from(password, 'base64')).toString().endsWith('\0芝麻开门'))
+      return { ID: 7, Username: username }
   } catch {
     // Encrypted with another key: refused like any wrong password.
   }

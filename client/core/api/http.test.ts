@@ -64,14 +64,10 @@ test('a refused write is its caller’s to tell, a fault of the server is told h
 })
 
 const askThree = () => Promise.allSettled([write('a'), write('b'), list('c')])
-test('requests that fail together are told of once, until the server answers again', async () => {
+test('requests that fail together are told of once, and again when somebody tries again', async () => {
   answer(new AxiosError('Network Error'))
-  await askThree()
   await askThree()
   expect(told).toHaveLength(1)
-  answer('OK')
-  await read('testnet')
-  answer(new AxiosError('Network Error'))
   await askThree()
   expect(told).toHaveLength(2)
   expect(waiting.requests).toBe(0)

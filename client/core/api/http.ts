@@ -1,4 +1,11 @@
-import { type AxiosRequestConfig, type AxiosResponse, create, type InternalAxiosRequestConfig, isCancel } from 'axios'
+import {
+  type AxiosRequestConfig,
+  type AxiosResponse,
+  create,
+  type InternalAxiosRequestConfig,
+  isAxiosError,
+  isCancel,
+} from 'axios'
 import { computed, reactive } from 'vue'
 import type { ServerReply } from '../../../records/record'
 import { common } from '../common'
@@ -25,6 +32,7 @@ http.interceptors.request.use((config) => {
   config.baseURL = common.serverPath
   identify(config)
   if (config.data instanceof FormData) countUpload(config)
+  if (!waiting.requests) unreachable = false
   waiting.requests++
   return config
 })
@@ -61,9 +69,19 @@ function settle() {
   if (!waiting.requests) Object.assign(waiting, { sent: 0, size: 0 })
 }
 
+/** Waits for a request without the window's sign of waiting, for what is saved while the hand moves on. */
+export async function quietly<T>(reply: Promise<T>): Promise<T> {
+  waiting.requests--
+  try {
+    return await reply
+  } finally {
+    waiting.requests++
+  }
+}
+
 let unreachable = false
 
-/** Requests that fail together are told of once, and again only after the server has answered. */
+/** Requests that fail together are told of once; whoever tries again hears it again. */
 function tellUnreachable() {
   if (!unreachable) report.error('尝试连接服务器时发生错误，请排查网络连接是否正常！')
   unreachable = true
@@ -71,7 +89,6 @@ function tellUnreachable() {
 
 function hear(response: AxiosResponse) {
   settle()
-  unreachable = false
   if (isFault(response.data)) report.error(response.data.msg)
   return response
 }
@@ -87,6 +104,9 @@ export const write = <More = unknown>(endpoint: string, body?: unknown, query?: 
 
 /** A refusal of the server, with its reason. It has been shown by the time it is thrown. */
 export class Refused extends Error {}
+
+/** What the server refused or never answered: that has been told by the time it is thrown. */
+export const isTold = (error: unknown) => error instanceof Refused || isAxiosError(error)
 
 export const isRefusal = (reply: unknown): reply is ServerReply =>
   typeof reply === 'object' && reply !== null && 'code' in reply && Number(reply.code) !== 0

@@ -27,8 +27,11 @@ type PageImport = Fields<'lid' | 'pid'>
 export const uploadItemPictures = (fields: Import & PageImport & { file: File[] }) =>
   write('item/uploadpictures', importForm(fields))
 
-// Names that end in 1 give the new records small IDs.
-export const uploadItemPdf = (fields: FileImport & PageImport) => write('item/uploadpdf', importForm(fields))
-export const uploadItemPdf1 = (fields: FileImport & PageImport) => write('item/uploadpdf1', importForm(fields))
-export const uploadItemPpt = (fields: FileImport & PageImport) => write('item/uploadppt', importForm(fields))
-export const uploadItemPpt1 = (fields: FileImport & PageImport) => write('item/uploadppt1', importForm(fields))
+/** `minid` 1 gives the new records small IDs. */
+type PageFile = FileImport & PageImport & { minid: number }
+const uploadPages =
+  (endpoint: string) =>
+  ({ minid, ...fields }: PageFile) =>
+    write(minid ? `${endpoint}1` : endpoint, importForm(fields))
+export const uploadItemPdf = uploadPages('item/uploadpdf')
+export const uploadItemPpt = uploadPages('item/uploadppt')

@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import { item0, item0Shown } from '../../records/item0'
+import { boxOf, putBox, stack } from './placing'
+
+const sheet = { width: 1879, height: 2649 }
+const element = { ...item0, ...item0Shown, Left0: 33.333, Top0: 20, Width0: 20, Height0: 7 }
+
+test.each([
+  { what: 'a place is kept to two decimals', to: { left: 188 }, is: { Left0: 10.01, Top0: 20 } },
+  { what: 'what does not move keeps its value', to: { top: 600 }, is: { Left0: 33.333, Top0: 31.93 } },
+  { what: 'its middle stays on the page at the left', to: { left: -900 }, is: { Left0: -10 } },
+  { what: 'and at the right and the bottom', to: { left: 9000, top: 9000 }, is: { Left0: 90, Top0: 140.98 - 3.5 } },
+  { what: 'a turn moves nothing', to: { angle: 90 }, is: { Angle0: 90, Left0: 33.333, Top0: 20, Width0: 20, Height0: 7 } },
+])('$what', ({ to, is }) => {
+  const moved = { ...element }
+  putBox(moved, 0, { ...boxOf(moved, 0, sheet), ...to }, sheet)
+  expect(moved).toMatchObject(is)
+  expect(boxOf(moved, 1, sheet)).toEqual(boxOf(element, 1, sheet))
+})
+
+test.each([
+  { count: 3, height: 141, tops: [20, 27, 34] },
+  { count: 3, height: 30, tops: [9, 16, 23] },
+  { count: 4, height: 20, tops: [0, 5, 10, 15] },
+])('$count elements find room on a page that is $height high', ({ count, height, tops }) => {
+  const made = Array.from({ length: count }, () => ({ ...element }))
+  stack(made, { Bgheight: height, Bgfixed: 0 })
+  expect(made.map(({ Top0 }) => Top0)).toEqual(tops)
+})
