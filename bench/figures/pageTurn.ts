@@ -2,18 +2,18 @@ import { element, page as sheet } from '../../tests/reader/lessons'
 import type { Figure, Scene } from '../main'
 import { openLesson } from '../reading'
 
-const turns = 20
+const turns = 60
 
-/** Pages of 300 elements are turned: from the click until the next page is painted. */
+/** Two pages of 300 elements are turned to and fro: from the click until the other page is painted. */
 export default async function pageTurn(scene: Scene): Promise<Figure[]> {
   const elements = () =>
     Array.from({ length: 300 }, (_, i) => element({ Title: '春天来了', Left0: 10 * (i % 10), Width0: 10, Fsize0: 1.5 }))
-  const page = await openLesson(scene, { itemvs: Array.from({ length: turns + 1 }, () => sheet({ elements: elements() })) })
+  const page = await openLesson(scene, { itemvs: [sheet({ elements: elements() }), sheet({ elements: elements() })] })
   const times = await page.evaluate(async (count) => {
     const taken: number[] = []
     for (let i = 0; i <= count; i++) {
       const start = performance.now()
-      if (i) document.querySelector<HTMLElement>('[aria-label=下一页]')!.click()
+      if (i) document.querySelector<HTMLElement>(`[aria-label=${i % 2 ? '下一页' : '上一页'}]`)!.click()
       await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
       taken.push(performance.now() - start)
     }

@@ -3,7 +3,7 @@ import { item, itemShown } from '../../records/item'
 import { item0, item0Shown } from '../../records/item0'
 import { lesson, lessonShown } from '../../records/lesson'
 import { colsOf, gridTextStyle, rowsOf } from './gridStyles'
-import { boxStyle, pictureStyle, stripStyle, textStyle, viewOf } from './styles'
+import { boxStyle, css, pictureStyle, stripStyle, textStyle, viewOf } from './styles'
 
 const pane = { width: 1920, height: 1030, width0: 1920, scrollWidth: 21 }
 const page = { ...item, ...itemShown }
@@ -56,4 +56,8 @@ test('a question page has styles of its own only with columns of its own', () =>
     [1, 2, 3],
     [4, 5],
   ])
+})
+
+test('a style becomes text, without what is not set', () => {
+  expect(css({ fontSize: '5px', zIndex: 0, color: undefined })).toBe('font-size:5px;z-index:0;')
 })

@@ -172,3 +172,17 @@ export function viewOf(
   const { scale, positionLeft, positionTop } = zoom ?? { scale: 1, positionLeft: 0, positionTop: 0 }
   return { pane, scale, panX: width * positionLeft, panY: height * positionTop }
 }
+
+const names = new Map<string, string>()
+function nameOf(key: string) {
+  let name = names.get(key)
+  if (!name) names.set(key, (name = key.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`)))
+  return name
+}
+
+/** A style as text, which a browser takes at once: hundreds of elements on a page are drawn sooner. */
+export function css(style: Style): string {
+  let text = ''
+  for (const key in style) if (style[key] !== undefined) text += `${nameOf(key)}:${style[key]};`
+  return text
+}
