@@ -1,6 +1,6 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { join, relative } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { ask } from './ask'
 import { spawnServer } from './spawn'
@@ -14,7 +14,8 @@ function newFolder() {
 
 test('a server killed in the middle of a thousand writes has kept every one that it answered', async () => {
   const folder = newFolder()
-  const server = await spawnServer(folder)
+  // The data folder is mostly given as it is by default: from where one stands.
+  const server = await spawnServer(relative('.', folder))
   onTestFinished(server.kill)
 
   const answered: number[] = []
