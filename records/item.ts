@@ -91,6 +91,9 @@ export type Item = typeof item &
     itemvhands?: Item0[]
   }
 
+/** Where a page on screen holds its elements, by their `Static`. */
+export const elementLists = ['itemvs', 'itemvstatics', 'itemvstars', 'itemvmedals', 'itemvhands'] as const
+
 /** How a page of a page lesson works, by its `Type`. */
 export const pageTypes = { choice: 1, reading: 2, free: 3, ordering: 4, relation: 5 }
 

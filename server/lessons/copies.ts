@@ -1,4 +1,5 @@
 import type { Selectcartoon } from '../../records/cartoon'
+import { itemFiles, lessonFiles } from '../../records/lessonFile'
 import type { Lessonstep } from '../../records/lessonstep'
 import type { Audio, Lessonaudio } from '../../records/media'
 import type { Readresult, Result, Stepresult } from '../../records/result'
@@ -15,26 +16,6 @@ import { showItems, showLessons } from './show'
 
 /** A page, question, element or answer with all of its own. Its media are named by their files. */
 export type Part = Fields & { ID: number; itemvs?: Part[]; audios?: Audio[] }
-
-/** Fields that name a file, with the field that holds its content in lesson files. */
-export const itemFiles = {
-  Picfilename: 'Picfilecontent',
-  Picfilename_0: 'Picfilecontent_0',
-  Picfilename1: 'Picfilecontent1',
-  Picfilename1_0: 'Picfilecontent1_0',
-  Aufilename: 'Aufilecontent',
-  Aufilename0: 'Aufilecontent0',
-  Vtfilename: 'Vtfilecontent',
-}
-export const lessonFiles = {
-  Picfilename0: 'Picfilecontent0',
-  Picfilename0_0: 'Picfilecontent0_0',
-  Picfilename1: 'Picfilecontent1',
-  Picfilename1_0: 'Picfilecontent1_0',
-  Aufilenamec: 'Aufilecontentc',
-  Aufilenamef: 'Aufilecontentf',
-  Aufilenamep: 'Aufilecontentp',
-}
 
 function nameFiles(row: Fields, files: object) {
   for (const field of Object.keys(files)) row[field] = String(row[field]).split('/').pop()
