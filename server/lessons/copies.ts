@@ -2,7 +2,7 @@ import type { Selectcartoon } from '../../records/cartoon'
 import { itemFiles, lessonFiles } from '../../records/lessonFile'
 import type { Lessonstep } from '../../records/lessonstep'
 import type { Audio, Lessonaudio } from '../../records/media'
-import type { Readresult, Result, Stepresult } from '../../records/result'
+import { followed, type Result } from '../../records/result'
 import type { House } from '../house'
 import type { Asker } from '../endpoint'
 import { lastSeq } from './order'
@@ -110,14 +110,6 @@ export function lessonOf(house: House, id: number): WholeLesson {
     selectcartoons: selectcartoons.where({ Lessonid: id, Userid: 0 }),
     results: [],
   }
-}
-
-/** A learning record names pages, questions and writing areas by their IDs. */
-function followed(text: string, became: ReadonlyMap<number, number>) {
-  const record = JSON.parse(text) as Stepresult[] | Readresult | null
-  const follow = (entries: { id: number }[] = []) => entries.map((entry) => ({ ...entry, id: became.get(entry.id) }))
-  if (Array.isArray(record)) return JSON.stringify(follow(record))
-  return JSON.stringify({ ...record, stars: record?.stars?.map((id) => became.get(id)), result: follow(record?.result) })
 }
 
 /** Makes a lesson like the given one in a folder. Answers its ID. */
