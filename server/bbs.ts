@@ -65,14 +65,10 @@ export function bbsEndpoints(house: House): Endpoints {
 
   /** Only administrators move a post below another one, or to the questions. */
   function updateBbs(call: Call) {
-    const id = postOf(call)
-    const content = contentOf(call.body)
-    if (call.user.Role !== 1) bbss.update(id, { content })
-    else {
-      const pid = Number(call.body.pid)
-      if (pid && (!bbss.get(pid) || withReplies([id]).includes(pid))) refuse('不能移到这个父节点下！')
-      bbss.update(id, { content, pid })
-    }
+    const [id, content] = [postOf(call), contentOf(call.body)]
+    const Pid = call.user.Role === 1 ? bbss.fields(call.body).Pid : undefined
+    if (Pid && (!bbss.get(Pid) || withReplies([id]).includes(Pid))) refuse('不能移到这个父节点下！')
+    bbss.update(id, { Pid, content })
     return done()
   }
 
