@@ -5,7 +5,6 @@ import { click } from './hands'
 import { element, make, page as sheet } from './reader/lessons'
 import { expect, test } from './start'
 
-/** The innermost post with this text. */
 const post = (page: Page, text: string) => page.locator('.bbs-post', { hasText: text })
 const command = (page: Page, text: string, name: string) => post(page, text).getByRole('button', { name, exact: true })
 const confirm = (page: Page, dialog: string) =>
