@@ -14,7 +14,9 @@ const fileOf = (name: string, lessons: unknown, pack: (text: string) => Buffer =
   buffer: pack(JSON.stringify(lessons)),
 })
 const spring = {
-  ...{ ID: 5, Type: 2, Title: '春天' },
+  ID: 5,
+  Type: 2,
+  Title: '春天',
   itemvs: [
     sheet({ Title: '一', elements: [element({ Title: '小草', Aufilecontent: sound(1) }), element({ Title: '小花' })] }),
     sheet({ Title: '二', Picfilecontent: picture('二') }),
