@@ -9,6 +9,13 @@ export interface Unpacked {
   media: Map<string, Blob>
 }
 
+function contentOf(base64: string, type: string) {
+  const text = atob(base64)
+  const bytes = new Uint8Array(text.length)
+  for (let i = 0; i < text.length; i++) bytes[i] = text.charCodeAt(i)
+  return new Blob([bytes], { type })
+}
+
 /** Reads a lesson file, packed or not. Its media leave the text while it streams by, so the records stay small. */
 async function unpack(file: Blob): Promise<Unpacked> {
   const [first, second] = new Uint8Array(await file.slice(0, 2).arrayBuffer())
@@ -19,14 +26,13 @@ async function unpack(file: Blob): Promise<Unpacked> {
   /** the file that is being read, in pieces */
   let medium: { type: string; pieces: string[] } | undefined
 
-  async function sort(read: string): Promise<string> {
+  function sort(read: string): string {
     if (medium) {
       const end = read.indexOf('"')
       medium.pieces.push(end < 0 ? read : read.slice(0, end))
       if (end < 0) return ''
-      const content = await fetch(`data:${medium.type};base64,${medium.pieces.join('')}`)
       const name = `medium ${media.size}`
-      media.set(name, await content.blob())
+      media.set(name, contentOf(medium.pieces.join(''), medium.type))
       medium = undefined
       texts.push(name)
       return sort(read.slice(end))
@@ -40,7 +46,7 @@ async function unpack(file: Blob): Promise<Unpacked> {
   }
 
   const reader = bytes.pipeThrough(new TextDecoderStream()).getReader()
-  for (let read = await reader.read(); !read.done; read = await reader.read()) waiting = await sort(waiting + read.value)
+  for (let read = await reader.read(); !read.done; read = await reader.read()) waiting = sort(waiting + read.value)
   return { lessons: JSON.parse([...texts, waiting].join('')), media }
 }
 
