@@ -1,5 +1,6 @@
 import type { Item } from '../../records/item'
 import type { Item0 } from '../../records/item0'
+import { roomFor } from '../elements/boxes'
 import type { Box } from '../kit/dragBox'
 import { round } from '../play/geometry'
 import type { Face } from '../play/styles'
@@ -48,6 +49,9 @@ export function putBox(element: Item0, face: Face, box: Box, sheet: Sheet) {
 export function stack(elements: Item0[], { Bgheight, Bgfixed }: Pick<Item, 'Bgheight' | 'Bgfixed'>) {
   const [first] = elements
   if (!first) return
+  const longest = elements.reduce((one, { Title }) => (Title.length > one.length ? Title : one), '')
+  const room = roomFor(longest, first)
+  for (const element of elements) Object.assign(element, room)
   // A fixed page is as high as the window: about half its width.
   const height = Number(Bgfixed) === 1 ? 50 : Bgheight
   const step = Math.min(first.Height0, height / elements.length)

@@ -13,6 +13,25 @@ export type Placing = Pick<Item0, (typeof placing)[number]>
 /** One row of `updateItem0positions`. */
 export const positionBody = (element: Pick<Item0, 'ID'> & Placing) => ({ ...toBody(element, placing), id: element.ID })
 
+/**
+ * Boxes that hold a text: wider to both sides while the page has room, then higher. They never shrink. Sizes are percent of the
+ * page's width, and a character is as wide as its size.
+ */
+export function roomFor(text: string, element: Placing): Partial<Placing> {
+  const lines = text.split('\n').map((line) => [...line].length)
+  const room = ([0, 1] as const).map((face) => {
+    const [left, before, size] = [element[`Left${face}`], element[`Width${face}`], element[`Fsize${face}`]]
+    const width = Math.max(before, Math.min(size * (Math.max(...lines) + 0.5), 96))
+    const rows = lines.reduce((sum, length) => sum + Math.ceil((length || 1) / Math.floor(width / size || 1)), 0)
+    return {
+      [`Left${face}`]: width > before ? Math.max(2, Math.min(left - (width - before) / 2, 98 - width)) : left,
+      [`Width${face}`]: width,
+      [`Height${face}`]: Math.max(element[`Height${face}`], Math.ceil(rows * size * element.Lheight)),
+    }
+  })
+  return Object.assign({}, ...room)
+}
+
 export const sides = ['Left', 'Top', 'Width', 'Height'] as const
 export type Side = (typeof sides)[number]
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { item0 } from '../../records/item0'
-import { rangeOf } from './boxes'
+import { rangeOf, roomFor } from './boxes'
 import { alignEnds, inSteps, nudge, toMultiple } from './layout'
 
 test('several boxes move together, the first being the measure', () => {
@@ -34,3 +34,10 @@ test.each([
   const box = { ...item0, Width0: 30, Height0: 10 }
   expect(rangeOf(side, 0, box, { Bgwidth: 100, Bgheight: 141, Bgfixed })).toEqual(range)
 })
+
+test.each([
+  { text: '秋天', is: { Left0: 40, Width0: 20, Height0: 7 } },
+  { text: '秋天来了，树叶黄了。', is: { Left0: 23.75, Width0: 52.5, Height0: 7 } },
+  { text: '秋'.repeat(25), is: { Left0: 2, Width0: 96, Height0: 12 } },
+  { text: '秋天\n来了\n\n树叶', is: { Left0: 40, Width0: 20, Height0: 24 } },
+])('a box holds "$text"', ({ text, is }) => expect(roomFor(text, item0)).toMatchObject(is))

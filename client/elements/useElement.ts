@@ -7,7 +7,7 @@ import { common } from '../core/common'
 import { useLessonSource } from '../core/lessonSource'
 import { fail, tell } from '../kit/messages'
 import { useQuestion } from '../kit/question'
-import { type Placing, placing, positionBody } from './boxes'
+import { type Placing, placing, positionBody, roomFor } from './boxes'
 import { beginAnew, boxes, insertBody, newForm, pick, toForm, updateBody } from './form'
 import { placeOf } from './place'
 
@@ -67,6 +67,12 @@ export function useElement(reload: () => unknown) {
   watch(
     () => pick(form, placing),
     (now) => Object.assign(drawn() ?? {}, now),
+  )
+
+  /** A new text never runs out of its box. */
+  watch(
+    () => form.Title,
+    (text) => !form.ID0 && place.value.placed && !form.Txtpic && Object.assign(form, roomFor(text, form)),
   )
 
   function edit(element: Item0) {
