@@ -12,8 +12,8 @@ export interface Shelf {
   /** how the address calls the tab, and the folder chosen in it */
   value: string
   treeKey: 'treeid' | 'treeid0' | 'treeid2'
-  /** what to say where it is empty */
-  nothing: string
+  /** what to say where it, or a folder of it, is empty */
+  nothing(folder: number): string
   /** the folder that takes new ones, 0 where they are not the user's to make */
   root: number
   loadFolders(): Promise<Sys[]>
@@ -30,7 +30,7 @@ export async function userShelves(): Promise<[own: Shelf, favourites: Shelf, pla
       Title: '制作课件',
       value: 'forth',
       treeKey: 'treeid0',
-      nothing: '先新建或点开一个目录，再点“新建”做课程吧！',
+      nothing: (folder) => (folder > 0 ? '点“新建”，做这里的第一课吧！' : '先新建或点开一个目录，再点“新建”做课程吧！'),
       root: own,
       loadFolders: () => getSysList(own, 0, 1),
       loadLessons: (title, folder) => ownLessons(id, own, title, folder),
@@ -39,7 +39,7 @@ export async function userShelves(): Promise<[own: Shelf, favourites: Shelf, pla
       Title: '收藏课程',
       value: 'second',
       treeKey: 'treeid2',
-      nothing: '在别的课程里选中喜欢的，再点“收藏”，它们就会来到这里。',
+      nothing: () => '在别的课程里选中喜欢的，再点“收藏”，它们就会来到这里。',
       root: favourites,
       loadFolders: () => getSharetrees(id),
       loadLessons: (title, folder) => chosenLessons(id, title, folder),
@@ -48,7 +48,7 @@ export async function userShelves(): Promise<[own: Shelf, favourites: Shelf, pla
       Title: '平台课程',
       value: 'fifth',
       treeKey: 'treeid',
-      nothing: '这里还没有课程。',
+      nothing: () => '这里还没有课程。',
       root: 0,
       loadFolders: () => getSysList(lessonRoot, 0, 1),
       loadLessons: platformLessons,
