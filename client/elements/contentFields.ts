@@ -30,7 +30,7 @@ export function basics(place: Place): Fields<ElementForm> {
   return [
     {
       ...choice('用途', 'Static', placed ? { ...kinds, 手写: hand } : kinds, () => onPage),
-      hint: '动态的会朗读、能作答，静态的只是看的',
+      hint: '动态的会朗读、能作答，静态的只是看的，星和章是奖励',
     },
     { label: word, field: 'Title', as: 'long', max: 500 },
     { label: '说明', field: 'Content', as: 'long', max: 500 },

@@ -39,6 +39,8 @@ export interface Opening {
   titles?: { questions: readonly Titled[]; answers: readonly Titled[] }
 }
 
+const rewards: Record<number, string> = { [uses.star]: '★', [uses.medal]: '奖' }
+
 const media = [...fieldsOf(item0Shown), 'Auid', 'Auid0', 'Picid', 'Picid1', 'Vtid'] as const
 const texts: string[] = ['Autxt', 'Autxt0']
 const files = media.filter((field) => !texts.includes(field))
@@ -75,6 +77,14 @@ export function useElement(reload: () => unknown) {
     (text) => !form.ID0 && place.value.placed && !form.Txtpic && Object.assign(form, roomFor(text, form)),
   )
 
+  /** Of a new star or medal nobody need say what it looks like. */
+  function showReward(use: number, before = use) {
+    if (form.ID0 || (form.Title && form.Title !== rewards[before])) return
+    const reward = rewards[use]
+    if (reward || form.Title) Object.assign(form, { Title: reward ?? '', Fcolor0: reward ? '#F2A900' : '#000000' })
+  }
+  watch(() => form.Static, showReward)
+
   function edit(element: Item0) {
     Object.assign(form, toForm(element, asked.value!.elements))
     begin()
@@ -103,6 +113,7 @@ export function useElement(reload: () => unknown) {
       // Of the answers to a question, mostly one is right.
       const answered = opening.elements.some(({ Static, Correct }) => !Static && Correct === 1)
       if (answered && place.value.onPage && page.Type === pageTypes.choice) form.Correct = 0
+      showReward(form.Static)
       if (pasted) Object.assign(form, pick(pasted, ['Title', 'Content', ...boxes]))
       begin()
       if (pasted?.Lid === lesson.ID) takeOver(pasted)
