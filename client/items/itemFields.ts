@@ -48,7 +48,13 @@ export function basics(lesson: LessonForm, item: ItemForm): Fields<ItemForm> {
   const { title, content } = words(lesson, item)
   return [
     { label: '类型', field: 'Type', as: 'radio', sys: sysNodes.pageTypes, when: () => pages },
-    { label: title, field: 'Title', as: 'long', max: 500 },
+    {
+      label: title,
+      field: 'Title',
+      as: 'long',
+      max: 500,
+      hint: placed(item) ? '页面的名字。页面上的文字和图片在“设计”里放。' : undefined,
+    },
     { label: content, field: 'Content', as: 'long', max: 500 },
     choice('题目内容', 'Txtpic', contents, grid),
     choice('答题顺序', 'Ano', { 顺序: 1, 随机: 0 }, placed),
