@@ -1,6 +1,6 @@
 import type { Item } from '../../records/item'
 import type { Item0 } from '../../records/item0'
-import { roomFor } from '../elements/boxes'
+import { heightOf, roomFor } from '../elements/boxes'
 import type { Box } from '../kit/dragBox'
 import { round } from '../play/geometry'
 import type { Face } from '../play/styles'
@@ -46,14 +46,13 @@ export function putBox(element: Item0, face: Face, box: Box, sheet: Sheet) {
 }
 
 /** Elements that were made at one place come one under the other, closer where their page has no more room. */
-export function stack(elements: Item0[], { Bgheight, Bgfixed }: Pick<Item, 'Bgheight' | 'Bgfixed'>) {
+export function stack(elements: Item0[], page: Pick<Item, 'Bgheight' | 'Bgfixed'>) {
   const [first] = elements
   if (!first) return
   const longest = elements.reduce((one, { Title }) => (Title.length > one.length ? Title : one), '')
   const room = roomFor(longest, first)
   for (const element of elements) Object.assign(element, room)
-  // A fixed page is as high as the window: about half its width.
-  const height = Number(Bgfixed) === 1 ? 50 : Bgheight
+  const height = heightOf(page)
   const step = Math.min(first.Height0, height / elements.length)
   const top = Math.max(0, Math.min(first.Top0, height - step * elements.length))
   for (const [i, element] of elements.entries()) element.Top0 = round(100 * (top + i * step)) / 100

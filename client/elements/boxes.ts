@@ -32,6 +32,23 @@ export function roomFor(text: string, element: Placing): Partial<Placing> {
   return Object.assign({}, ...room)
 }
 
+/** Percent of its width. A fixed page is as high as the window: about half its width. */
+export const heightOf = ({ Bgheight, Bgfixed }: Pick<Item, 'Bgheight' | 'Bgfixed'>) => (Number(Bgfixed) === 1 ? 50 : Bgheight)
+
+/**
+ * The top of a new box that would stand at `top`: under what stands there already, while the page is high enough. What covers
+ * half of the page is its background.
+ */
+export function freeTop(top: number, height: number, others: readonly Placing[], page: number) {
+  const boxes = others.filter(({ Height0 }) => Height0 < page / 2)
+  for (let free = top; free + height <= page;) {
+    const there = boxes.find(({ Top0, Height0 }) => Top0 < free + height && free < Top0 + Height0)
+    if (!there) return free
+    free = there.Top0 + there.Height0
+  }
+  return top
+}
+
 export const sides = ['Left', 'Top', 'Width', 'Height'] as const
 export type Side = (typeof sides)[number]
 

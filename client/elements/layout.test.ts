@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { item0 } from '../../records/item0'
-import { rangeOf, roomFor } from './boxes'
+import { freeTop, rangeOf, roomFor } from './boxes'
 import { alignEnds, inSteps, nudge, toMultiple } from './layout'
 
 test('several boxes move together, the first being the measure', () => {
@@ -41,3 +41,13 @@ test.each([
   { text: '秋'.repeat(25), is: { Left0: 2, Width0: 96, Height0: 12 } },
   { text: '秋天\n来了\n\n树叶', is: { Left0: 40, Width0: 20, Height0: 24 } },
 ])('a box holds "$text"', ({ text, is }) => expect(roomFor(text, item0)).toMatchObject(is))
+
+test.each([
+  { at: 20, others: [], is: 20 },
+  { at: 30, others: [20, 27, 34], is: 41 },
+  { at: 30, others: [20, 38], is: 30 },
+  { at: 90, others: [92], is: 90 },
+])('a new box at $at finds its place beside those at $others', ({ at, others, is }) => {
+  const boxes = others.map((Top0) => ({ ...item0, Top0 }))
+  expect(freeTop(at, 7, [...boxes, { ...item0, Top0: 0, Height0: 100 }], 100)).toBe(is)
+})

@@ -7,7 +7,7 @@ import { common } from '../core/common'
 import { useLessonSource } from '../core/lessonSource'
 import { fail, tell } from '../kit/messages'
 import { useQuestion } from '../kit/question'
-import { type Placing, placing, positionBody, roomFor } from './boxes'
+import { freeTop, heightOf, type Placing, placing, positionBody, roomFor } from './boxes'
 import { beginAnew, boxes, insertBody, newForm, pick, toForm, updateBody } from './form'
 import { placeOf } from './place'
 
@@ -114,6 +114,7 @@ export function useElement(reload: () => unknown) {
       const answered = opening.elements.some(({ Static, Correct }) => !Static && Correct === 1)
       if (answered && place.value.onPage && page.Type === pageTypes.choice) form.Correct = 0
       showReward(form.Static)
+      if (place.value.placed) form.Top0 = freeTop(form.Top0, form.Height0, opening.elements, heightOf(page))
       if (pasted) Object.assign(form, pick(pasted, ['Title', 'Content', ...boxes]))
       begin()
       if (pasted?.Lid === lesson.ID) takeOver(pasted)
