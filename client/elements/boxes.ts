@@ -49,6 +49,13 @@ export function freeTop(top: number, height: number, others: readonly Placing[],
   return top
 }
 
+/** A face as wide as before and as high as its picture asks for, `shape` times its width; smaller where the page ends. */
+export function inShape(element: Placing, face: Face, shape: number, page: number): Partial<Placing> {
+  const width = Math.min(element[`Width${face}`], (page * 0.9) / shape)
+  const height = Math.round(width * shape * 100) / 100
+  return { [`Width${face}`]: width, [`Height${face}`]: height, [`Top${face}`]: Math.min(element[`Top${face}`], page - height) }
+}
+
 export const sides = ['Left', 'Top', 'Width', 'Height'] as const
 export type Side = (typeof sides)[number]
 
