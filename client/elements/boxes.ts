@@ -36,17 +36,15 @@ export function roomFor(text: string, element: Placing): Partial<Placing> {
 export const heightOf = ({ Bgheight, Bgfixed }: Pick<Item, 'Bgheight' | 'Bgfixed'>) => (Number(Bgfixed) === 1 ? 50 : Bgheight)
 
 /**
- * The top of a new box that would stand at `top`: under what stands there already, while the page is high enough. What covers
- * half of the page is its background.
+ * The top of a new box that would stand at `top`: under what stands there already, or else above it, while the page is high
+ * enough. What covers half of the page is its background.
  */
 export function freeTop(top: number, height: number, others: readonly Placing[], page: number) {
   const boxes = others.filter(({ Height0 }) => Height0 < page / 2)
-  for (let free = top; free + height <= page;) {
-    const there = boxes.find(({ Top0, Height0 }) => Top0 < free + height && free < Top0 + Height0)
-    if (!there) return free
-    free = there.Top0 + there.Height0
-  }
-  return top
+  const isFree = (at: number) => boxes.every(({ Top0, Height0 }) => at + height <= Top0 || Top0 + Height0 <= at)
+  const under = boxes.map(({ Top0, Height0 }) => Top0 + Height0).sort((a, b) => a - b)
+  const tops = [top, ...under.filter((at) => at > top), 2, ...under]
+  return tops.find((at) => at + height <= page && isFree(at)) ?? top
 }
 
 /** A face as wide as before and as high as its picture asks for, `shape` times its width; smaller where the page ends. */

@@ -54,7 +54,8 @@ test.each([
   { at: 20, others: [], is: 20 },
   { at: 30, others: [20, 27, 34], is: 41 },
   { at: 30, others: [20, 38], is: 30 },
-  { at: 90, others: [92], is: 90 },
+  { at: 90, others: [89, 2], is: 9 },
+  { at: 90, others: Array.from({ length: 15 }, (_, i) => i * 7), is: 90 },
 ])('a new box at $at finds its place beside those at $others', ({ at, others, is }) => {
   const boxes = others.map((Top0) => ({ ...item0, Top0 }))
   expect(freeTop(at, 7, [...boxes, { ...item0, Top0: 0, Height0: 100 }], 100)).toBe(is)
