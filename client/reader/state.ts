@@ -73,6 +73,8 @@ export function readerState(pane: PaneName) {
     state.repeatI = common.repeatI + common.repeatIf
     const item = runItem.value
     if (!item) return
+    // All are to be put in order again.
+    if (item.Type === pageTypes.ordering) item.itemvs?.forEach(({ ID }) => state.readedItem.delete(ID))
     if (!isPlacedPage(item.Type) && !reading.shuffled.has(item.ID)) {
       reading.shuffled.set(item.ID, shuffled((item.itemvs ?? []).map(({ ID }) => ID)))
     }
