@@ -14,6 +14,7 @@ export const routes: RouteRecordRaw[] = [
   { path: '/homeadmin', component: () => import('./shell/HomeAdmin.vue') },
   { path: '/homeuser', component: () => import('./shell/HomeUser.vue'), meta: { keepsPlace: true } },
   { path: '/homekid', component: () => import('./shell/HomeKid.vue'), meta: { keepsPlace: true } },
+  { path: '/offlinefile', component: () => import('./offline/Offlinefile.vue') },
   { path: '/showlessonread', component: () => import('./reader/ShowLessonread.vue') },
   { path: '/lessonmgmt', component: () => import('./lessons/LessonMgmt.vue'), meta: { keepsPlace: true } },
   { path: '/itemmgmt', component: () => import('./items/ItemMgmt.vue'), meta: { keepsPlace: true } },
