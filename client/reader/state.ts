@@ -1,4 +1,4 @@
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { type Item, isPlacedPage, pageTypes } from '../../records/item'
 import type { Item0 } from '../../records/item0'
 import { common, type PaneName } from '../core/common'
@@ -57,6 +57,12 @@ export function readerState(pane: PaneName) {
     repeatP: common.repeatP,
     repeatI: 0,
   })
+
+  // Settings made while a lesson plays count from here on.
+  watch(
+    () => ({ repeatL: common.repeatL, repeatP: common.repeatP }),
+    (repeats) => Object.assign(state, repeats),
+  )
 
   function arranged(page: Item): Item0[] {
     const items = page.itemvs ?? []
