@@ -21,5 +21,7 @@ export const routes: RouteRecordRaw[] = [
   { path: '/aumgmt', component: () => import('./audio/AuMgmt.vue') },
   { path: '/picmgmt', component: () => import('./pictures/PicMgmt.vue') },
   { path: '/itemdesign', component: () => import('./designer/ItemDesign.vue') },
+  { path: '/bbsList', component: () => import('./board/BbsScreen.vue') },
+  { path: '/bbsmgmt', component: () => import('./board/BbsMgmt.vue') },
   { path: '/itemmgmt0', component: () => import('./elements/ItemMgmt0.vue') },
 ]

@@ -13,8 +13,9 @@ type Value = string | number | null
  * empty text for none. What may be missing is a number or a date. One too large for a number would come back as null.
  */
 export function asKept(blank: Value, value: unknown): Value {
-  // `unset` passes: it is NaN, and kept as null.
-  if (typeof blank === 'number') return Number.isFinite(Number(value)) || Number.isNaN(value) ? Number(value) : 0
+  // `unset` is NaN, and kept as null.
+  if (Number.isNaN(blank) && (value === null || value === '' || Number.isNaN(value))) return blank
+  if (typeof blank === 'number') return Number.isFinite(Number(value)) ? Number(value) : 0
   if (blank === null && (value === '' || /^-?\d{1,15}$/.test(String(value)))) return value === '' ? null : Number(value)
   return value === null ? blank : typeof value === 'object' ? JSON.stringify(value) : String(value)
 }

@@ -14,7 +14,9 @@ const fileOf = (name: string, lessons: unknown, pack: (text: string) => Buffer =
   buffer: pack(JSON.stringify(lessons)),
 })
 const spring = {
-  ...{ ID: 5, Type: 2, Title: '春天' },
+  ID: 5,
+  Type: 2,
+  Title: '春天',
   itemvs: [
     sheet({ Title: '一', elements: [element({ Title: '小草', Aufilecontent: sound(1) }), element({ Title: '小花' })] }),
     sheet({ Title: '二', Picfilecontent: picture('二') }),
@@ -97,12 +99,15 @@ test('documents and pictures become lessons, between which pages are copied', as
   expect(copied).toBe(story!.itemvs[0]!.itemvs[0]!.Picfilecontent)
 })
 
-test('what cannot be read takes the place of nothing, and unsaved work is asked about', async ({ page, signIn }) => {
+test('what cannot be read takes the place of nothing, and opened twice a lesson is two', async ({ page, signIn }) => {
   await signIn('author', '/#/offlinefile')
   await choose(page, '打开', fileOf('春天.vorn', [spring]))
   await expect(page.getByRole('cell', { name: '春天' })).toBeVisible()
+  const sure = page.getByText('现在打开的课程会被替换，没有保存的改动会丢失，请确认！')
   for (const damaged of [fileOf('坏.vorn', [spring], (text) => gzipSync(text).subarray(0, 200)), fileOf('空.vorn', [])]) {
-    await choose(page, '打开', damaged)
+    await click(page, '打开')
+    await expect(sure).toBeVisible()
+    await choose(page, '确定', damaged)
     await expect(page.getByText(`文件 ${damaged.name} 处理失败`)).toBeVisible()
     await expect(page.getByRole('cell', { name: '春天' })).toBeVisible()
   }
@@ -115,8 +120,6 @@ test('what cannot be read takes the place of nothing, and unsaved work is asked 
   await click(page, '确定')
   await expect(page.getByRole('cell', { name: '夏天' })).toBeVisible()
   await expect(rows).toHaveCount(1)
-  await click(page, '打开')
-  await expect(page.getByText('打开的课件还没有保存，确认要换成新的吗？')).toBeVisible()
 })
 
 test('a record of what was read stays in the lesson and goes along with its file', async ({ page, signIn }) => {

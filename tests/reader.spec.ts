@@ -97,10 +97,11 @@ test('a wrong choice forfeits the star of its page alone, and only what was earn
 
   await button(page, '下一页').click()
   await run(1)
-  // Keys that step from one to the next choose nothing.
-  for (const _ of '12') await page.keyboard.press('ArrowRight')
+  // A step is no choice.
+  await page.keyboard.press('ArrowRight')
+  await button(page, '否').click()
   await run(1)
-  await expect(page.getByText('⭐')).toBeHidden()
+  await expect(page.getByRole('img', { name: /对|错/ })).toHaveCount(0)
   await button(page, '花').press('Enter')
   await expect(page.getByText('⭐')).toBeVisible()
 

@@ -1,4 +1,4 @@
-import { newElement } from '../../records/item'
+import { newElement, newPage } from '../../records/item'
 import { item0Shown } from '../../records/item0'
 import { lesson, lessonShown } from '../../records/lesson'
 import { type FileLesson, type FilePart, itemFiles, lessonFiles } from '../../records/lessonFile'
@@ -10,31 +10,41 @@ import { idsIn } from '../elements/links'
 import { lessonOf, lessons, newID, numberAnew, partOf, partsOf, siblingsOf } from './lessons'
 
 const contents = (files: object) => Object.fromEntries(Object.values(files).map((content) => [content, '']))
-const blankPart = { ...newElement, ...item0Shown, ...contents(itemFiles) }
+const blankPage = { ...newPage, ...item0Shown, ...contents(itemFiles) }
+const blankElement = { ...blankPage, ...newElement }
 const blankLesson = { ...lesson, ...lessonShown, ...contents(lessonFiles) }
 
-/** A page or element with whatever an older file or a new record leaves open. */
-export const wholePart = (given: object): FilePart => {
-  const part = { ...blankPart, audios: [], itemvs: [], ...given } as unknown as FilePart
-  return { ...part, itemvs: part.itemvs.map(wholePart) }
+/** A page with whatever an older file or a new record leaves open. */
+export function wholePart(given: object, blank: object = blankPage): FilePart {
+  const part = { ...blank, ...given } as FilePart
+  return { ...part, audios: part.audios ?? [], itemvs: (part.itemvs ?? []).map((element) => wholePart(element, blankElement)) }
 }
 
 /** A lesson the same way. What is below it gets IDs of its own, so that a file may be open more than once. */
 export function wholeLesson(given: object): FileLesson {
-  const own = { lessonaudios: [], lessonsteps: [], selectcartoons: [], results: [], itemvs: [] }
-  const whole = { ...blankLesson, ...own, ...given } as unknown as FileLesson
-  const isOpen = lessons.value.some(({ ID }) => ID === whole.ID)
-  const ID = whole.ID && !isOpen ? whole.ID : newID()
-  const itemvs = whole.itemvs.map(wholePart)
-  const became = renew(itemvs, new Map(whole.lessonaudios.map((voice) => [voice.ID, voice.ID])))
+  const { lessonaudios, lessonsteps, selectcartoons, results, ...own } = { ...blankLesson, ...given } as FileLesson
+  const isOpen = lessons.value.some(({ ID }) => ID === own.ID)
+  const ID = own.ID && !isOpen ? own.ID : newID()
+  const itemvs = (own.itemvs ?? []).map((page) => wholePart(page))
+  const voices = lessonaudios ?? []
+  const became = renew(itemvs, new Map(voices.map((voice) => [voice.ID, voice.ID])))
   for (const part of partsOf(itemvs)) part.Lid = ID
-  const results = whole.results.map((record) => ({
-    ...record,
-    ID: newID(),
-    Lessonid: ID,
-    Result: followed(record.Result, became),
-  }))
-  return { ...whole, ID, itemvs, results }
+  const whole = {
+    ...own,
+    ID,
+    itemvs,
+    lessonaudios: voices,
+    lessonsteps: lessonsteps ?? [],
+    selectcartoons: selectcartoons ?? [],
+    results: (results ?? []).map((record) => ({
+      ...record,
+      ID: newID(),
+      Lessonid: ID,
+      Result: followed(record.Result, became),
+    })),
+  }
+  numberAnew(whole)
+  return whole
 }
 
 /**
@@ -98,20 +108,16 @@ function matchVoices(part: FilePart, voices: readonly Lessonaudio[], { ID: Lesso
 export function copyParts(ids: readonly number[], { Lid, Pid, Seq }: Pick<FilePart, 'Lid' | 'Pid' | 'Seq'>) {
   const target = lessonOf(Lid)
   const siblings = siblingsOf({ Lid, Pid })
+  const became = new Map<number, number>()
   const copies = ids.map((id) => {
     const part = partOf(id)
     const copy = structuredClone(part)
-    const became = renew([copy], matchVoices(part, lessonOf(part.Lid).lessonaudios, target))
+    for (const pair of renew([copy], matchVoices(part, lessonOf(part.Lid).lessonaudios, target))) became.set(...pair)
     for (const one of partsOf([copy])) one.Lid = Lid
     siblings.push(Object.assign(copy, { Pid, Seq: Seq || Infinity }))
-    return { copy, became }
+    return copy
   })
-  if (Pid)
-    relink(
-      copies.map(({ copy }) => copy),
-      siblings,
-      new Map(copies.flatMap(({ became }) => [...became])),
-    )
+  if (Pid) relink(copies, siblings, became)
   numberAnew(target)
-  return copies[0]?.copy.ID
+  return copies[0]?.ID
 }

@@ -11,20 +11,7 @@ import type { LessonSource } from '../core/lessonSource'
 import { report } from '../core/report'
 import { idsIn } from '../elements/links'
 import { copyParts, relink } from './copies'
-import {
-  lessonOf,
-  lessons,
-  newID,
-  numberAnew,
-  partOf,
-  partsOf,
-  Refusal,
-  refuse,
-  relist,
-  siblingsOf,
-  unsaved,
-  write,
-} from './lessons'
+import { lessonOf, lessons, newID, numberAnew, partOf, partsOf, Refusal, refuse, relist, siblingsOf, write } from './lessons'
 import { clearPicture, clearSound, keepFile, pictureSlotOf, putPicture, putSound, soundSlotOf } from './media'
 import { addSheets, makeAppear, newCover, newFileLesson, newPart, numberByPlace, takeMedia } from './parts'
 import { sheetOf } from './sheets'
@@ -35,9 +22,7 @@ const writes =
   <Given extends unknown[], More extends object>(work: (...given: Given) => More | void | Promise<More | void>) =>
   async (...given: Given) => {
     try {
-      const more = await work(...given)
-      unsaved.value = true
-      return { code: 0, ...more } as ServerReply & Partial<More>
+      return { code: 0, ...(await work(...given)) } as ServerReply & Partial<More>
     } catch (error) {
       if (error instanceof Refusal) return { code: 1, msg: error.message } as ServerReply & Partial<More>
       throw error

@@ -7,10 +7,14 @@ import { keepFile, keptFiles } from './media'
 import type { Unpacked } from './unpackWorker'
 
 /** Content fields of records, of which each may hold what stands for a file. */
-const contentsOf = (record: object) => Object.entries(record).filter(([field]) => /^\w+filecontent\w*$/.test(field))
+const contentsOf = (record: object) => Object.entries(record).filter(([field]) => field.includes('filecontent'))
 
-/** A lesson with its pages, their elements, and what all of these say in other voices. */
-const recordsOf = (lesson: FileLesson): object[] => [lesson, ...partsOf(lesson.itemvs).flatMap((part) => [part, ...part.audios])]
+/** A lesson with its scenes, its pages and their elements, and what these say in other voices. */
+const recordsOf = (lesson: FileLesson): object[] => [
+  lesson,
+  ...lesson.selectcartoons,
+  ...partsOf(lesson.itemvs).flatMap((part) => [part, ...part.audios]),
+]
 
 /** The lessons of a lesson file. */
 export async function readLessons(file: Blob): Promise<FileLesson[]> {
@@ -18,7 +22,7 @@ export async function readLessons(file: Blob): Promise<FileLesson[]> {
   const { lessons, media } = await askWorker<Unpacked>(worker, file)
   const known = Array.isArray(lessons) && lessons.every(({ Type }) => Object.values(lessonTypes).includes(Type))
   if (!known || !lessons.length) refuse('这不是课件文件！')
-  const whole = lessons.map(wholeLesson)
+  const whole = lessons.map((lesson) => wholeLesson(lesson))
   // Nothing else in a file may pass for the address of a medium.
   for (const record of whole.flatMap(recordsOf))
     for (const [field, content] of contentsOf(record)) {

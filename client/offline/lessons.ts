@@ -8,9 +8,6 @@ import { fieldsOf, asKept } from '../../records/record'
  */
 export const lessons = shallowRef<readonly FileLesson[]>([])
 
-/** Lessons that no file has yet as they are. */
-export const unsaved = shallowRef(false)
-
 /** What the list shows of a lesson has changed. */
 export const relist = () => (lessons.value = [...lessons.value])
 

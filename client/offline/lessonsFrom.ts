@@ -1,6 +1,6 @@
+import type { FileLesson } from '../../records/lessonFile'
 import { common } from '../core/common'
 import { extensionOf } from '../core/files'
-import type { FileLesson } from '../../records/lessonFile'
 import { readLessons } from './files'
 import { refuse } from './lessons'
 import { addSheets, newFileLesson } from './parts'

@@ -1,4 +1,4 @@
-import { newElement, newPage } from '../../records/item'
+import { newElement } from '../../records/item'
 import { cover, uses } from '../../records/item0'
 import type { FileLesson, FilePart } from '../../records/lessonFile'
 import type { insertItem } from '../core/api/lesson'
@@ -11,14 +11,15 @@ import { putPicture } from './media'
 import type { Sheet } from './sheets'
 import { showPart } from './show'
 
+const made = () => ({ Cid: common.userID, Cdate: new Date().toISOString() })
+
 /** A new lesson, which joins the others once it is complete. */
 export const newFileLesson = (fields: Partial<FileLesson> = {}) =>
-  wholeLesson({ Cid: common.userID, Realname: common.realName, Cdate: new Date().toISOString(), ...fields })
+  wholeLesson({ ...made(), Realname: common.realName, ...fields })
 
 /** A new page of a lesson, or with a `Pid` a new element of a page. Its place is among its siblings. */
 export function newPart(fields: Partial<FilePart> & Pick<FilePart, 'Lid' | 'Pid'>): FilePart {
-  const made = { Cid: common.userID, Cdate: new Date().toISOString(), Pointspeed: common.pointspeed }
-  const part = wholePart({ ...(fields.Pid ? newElement : newPage), ...made, ...fields })
+  const part = wholePart({ ...(fields.Pid && newElement), ...made(), Pointspeed: common.pointspeed, ...fields })
   renew([part], new Map())
   return part
 }

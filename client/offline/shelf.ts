@@ -3,7 +3,7 @@ import type { FileLesson } from '../../records/lessonFile'
 import { ask } from '../kit/messages'
 import { askName, askWhether, type keep } from '../lessons/takeAway'
 import { forgetMedia, packLessons } from './files'
-import { lessons, unsaved } from './lessons'
+import { lessons } from './lessons'
 
 /** Puts the list in a new order, or other lessons into it. Their places are numbered 10, 20, 30. */
 function list(listed: readonly FileLesson[]) {
@@ -28,9 +28,9 @@ export function move(lesson: FileLesson, by: 1 | -1) {
   if (other) list(lessons.value.with(from, other).with(from + by, lesson))
 }
 
-/** Whether other files may take the place of the open ones, which would lose what no file has yet. */
+/** Whether other files may take the place of the open ones, which loses what was changed and not saved. */
 export const mayReplace = async () =>
-  !lessons.value.length || !unsaved.value || (await ask('打开的课件还没有保存，确认要换成新的吗？')) === 'yes'
+  !lessons.value.length || (await ask('现在打开的课程会被替换，没有保存的改动会丢失，请确认！')) === 'yes'
 
 /** The lessons as their file is to hold them, with what was done in them or without. Answers nothing when that was left open. */
 async function withRecords(taken: readonly FileLesson[]) {
@@ -45,7 +45,5 @@ async function withRecords(taken: readonly FileLesson[]) {
 export async function takeLessons(taken: readonly FileLesson[], hand: typeof keep) {
   const name = await askName(taken[0]!.Title + (taken.length > 1 ? ' 等' : ''))
   const chosen = name && (await withRecords(taken))
-  if (!chosen) return
-  await hand(await packLessons(chosen), name)
-  if (taken.length === lessons.value.length) unsaved.value = false
+  if (chosen) await hand(await packLessons(chosen), name)
 }

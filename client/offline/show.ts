@@ -4,7 +4,8 @@ import type { Lesson } from '../../records/lesson'
 import { common } from '../core/common'
 
 /** Where a file lies that the lesson file only names. Names that begin so stand for content that was made on a device. */
-const onServer = (name = '') => (name && !name.startsWith('temp') ? `${common.serverUrl}/Pictures/${name}` : '')
+const onServer = (name = '') =>
+  name && !name.startsWith('temp') ? `${common.serverUrl}/Pictures/${encodeURIComponent(name)}` : ''
 
 /** Files as screens load them. A sound that did not come along stays silent: nobody waits for the network while he listens. */
 function located(record: object, files: Record<string, string>) {

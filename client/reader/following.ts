@@ -23,6 +23,7 @@ export function following(reader: Reader, main: Task) {
     }
     const link = linkOf(element)
     if (!link) return
+    if (link === 'board') return reader.openBoard(element.Content)
     if ('address' in link) return reader.openLink(link.address, element.Title)
     const page = Math.min(Math.max(1, link.page), state.total)
     if (page !== state.currentPage) reader.handleCurrentChange(page)

@@ -18,6 +18,8 @@ export interface ReaderHost {
   /** a new page begins at its top */
   showTop(): void
   openLink(address: string, title: string): void
+  /** the question board, with a text as the question */
+  openBoard(question: string): void
 }
 
 /** One pane's reader: its parts call each other through it. */
