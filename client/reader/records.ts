@@ -52,6 +52,8 @@ export function recordsOf(source: LessonSource, userid: number, lessonid: number
   /** Reads the list anew. The record in use stays so; where one was just saved, it is that one. */
   async function getResults(title = resultTitle.value) {
     const results = userid ? await source.getResultList({ userid, lessonid }) : []
+    // A film may have gone on meanwhile.
+    if (reading.lesson?.ID !== lessonid) return
     Object.assign(records, { results, rID: results.find(({ Title }) => title && Title === title)?.ID ?? 0 })
   }
 
