@@ -29,8 +29,8 @@ export interface Reader extends ReaderHost {
 
   // playing
   start(): Promise<void>
-  /** begins with the first page */
-  restart(): void
+  /** begins the lesson anew, with its first page or another one */
+  restart(page?: number): void
   /** ends everything that sounds or is about to */
   stop(): void
   readFrom(element: Item0): void
