@@ -6,6 +6,7 @@ import { uploadLessonPdf, uploadLessonPdf1, uploadLessonPpt, uploadLessonPpt1 } 
 export interface Range {
   Title: string
   Pagefrom: number | string
+  /** empty: the last page */
   Pageto: number | string
 }
 
@@ -52,6 +53,15 @@ export const lessonImport = (kind: Import['kind'], classify: number, seq: number
     const [upload, upload1] = kind === 'pdf' ? [uploadLessonPdf, uploadLessonPdf1] : [uploadLessonPpt, uploadLessonPpt1]
     return (minid ? upload1 : upload)({ ...chosen, classify, seq })
   },
+})
+
+/** As many pages as are drawn at once. */
+const mostPages = 300
+
+/** Ends behind the file's last page are that page. */
+export const toNumbers = ({ Pagefrom, Pageto }: Pick<Range, 'Pagefrom' | 'Pageto'>) => ({
+  Pagefrom: Number(Pagefrom),
+  Pageto: Pageto === '' ? Number(Pagefrom) + mostPages - 1 : Number(Pageto),
 })
 
 /** What is wrong with a range of pages, if anything. */
