@@ -213,10 +213,8 @@ test('a new teacher makes a lesson, and a child plays it', async ({ page }) => {
   await page.getByText('识字').click()
   await click(page, '新建')
   await field('标题').fill('春天')
-  await confirm()
-  await page.getByRole('main').getByText('春天').click()
-  await click(page, '编辑')
-  await click(page, '设计')
+  await dialog.getByRole('button', { name: '确定', exact: true }).click()
+  await page.getByRole('dialog', { name: '选择操作：春天' }).getByRole('button', { name: '设计' }).click()
 
   await page.getByRole('button', { name: '新建页面' }).last().click()
   await dialog.getByText('阅读页', { exact: true }).click()
