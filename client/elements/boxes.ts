@@ -42,7 +42,7 @@ export const heightOf = ({ Bgheight, Bgfixed }: Pick<Item, 'Bgheight' | 'Bgfixed
 export function freeTop(top: number, height: number, others: readonly Placing[], page: number) {
   const boxes = others.filter(({ Height0 }) => Height0 < page / 2)
   const isFree = (at: number) => boxes.every(({ Top0, Height0 }) => at + height <= Top0 || Top0 + Height0 <= at)
-  const under = boxes.map(({ Top0, Height0 }) => Top0 + Height0).sort((a, b) => a - b)
+  const under = boxes.map(({ Top0, Height0 }) => Top0 + Height0).toSorted((a, b) => a - b)
   const tops = [top, ...under.filter((at) => at > top), 2, ...under]
   return tops.find((at) => at + height <= page && isFree(at)) ?? top
 }
