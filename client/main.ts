@@ -19,6 +19,9 @@ const app = createApp(App).use(router)
 app.config.errorHandler = (error) => isTold(error) || console.error(error)
 addEventListener('unhandledrejection', (event) => isTold(event.reason) && event.preventDefault())
 
+// While characters are being composed, every key is the input method's: Escape drops its proposals, and closes no dialog.
+addEventListener('keydown', (event) => (event.isComposing || event.keyCode === 229) && event.stopPropagation(), true)
+
 // The code of the screen last asked for can't be fetched: the server is away, which asking it tells, or was renewed since
 // this page came.
 let wanted: RouteLocation

@@ -6,6 +6,8 @@ test('an author makes a folder, renames it and deletes it', async ({ page, signI
   const dialog = page.getByRole('dialog')
 
   await page.getByRole('button', { name: '新建目录' }).click()
+  // Escape drops what the input method proposes, and not the dialog.
+  await page.getByRole('textbox', { name: '名称' }).dispatchEvent('keydown', { code: 'Escape', isComposing: true })
   await dialog.getByRole('button', { name: '确定' }).click()
   await expect(page.getByText('请填写名称！')).toBeVisible()
   await dialog.getByLabel('名称').fill('识字')
