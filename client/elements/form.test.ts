@@ -36,11 +36,11 @@ test('a dynamic element knows all that it makes appear', () => {
   expect(toForm(element({ ID: 15, Static: 0 }), statics).Did).toEqual([1, 2])
 })
 
-test('a new element is like the one before it, beside it, and without its media', () => {
+test('a new element is like the one before it, beside it, without its media, and no further star', () => {
   const before = element({ ID: 9, Title: '春', Link: '3', Static: 2, Fsize0: 8, Top0: 20, Auid: 4, Picfilename: 'a.png' })
   const form = toForm(before)
   beginAnew(form, place(2), 100, given)
-  expect(form).toMatchObject({ ID0: 0, Title: '', Link: '', Static: 2, Fsize0: 8, Top0: 30, Picfilename: '', ...given })
+  expect(form).toMatchObject({ ID0: 0, Title: '', Link: '', Static: 1, Fsize0: 8, Top0: 30, Picfilename: '', ...given })
   expect(insertBody(form)).toMatchObject({ id: null, lid: 3, pid: 7, seq: 25, fsize0: 8 })
   expect(insertBody(form)).not.toHaveProperty('auid')
   const [low, cover] = [toForm({ ...before, Top0: 80 }), toForm({ ...before, Title: '背景图片', Width0: 100 })]

@@ -61,6 +61,8 @@ export function beginAnew(form: ElementForm, place: Place, height: number, given
   const first = !form.Title
   if (form.Title === background) Object.assign(form, pick(blank, boxes))
   else if (!first) form.Top0 += form.Top0 < height - 20 ? 10 : -10 // beside the other, not upon it
+  // What follows a star, a medal or a writing area is seldom another.
+  if (form.Static > uses.static) Object.assign(form, { Static: uses.static, Fcolor0: blank.Fcolor0 })
   Object.assign(form, pick(blank, anew), { ID: null, ID0: 0, Mid: [], Did: [], audios: [] }, given)
   if (!place.onPage || (first && !place.placed)) form.Static = uses.dynamic
   if (!place.onPage) form.Correct = place.judged ? 1 : blank.Correct

@@ -1,6 +1,6 @@
 import { computed, proxyRefs, reactive, ref, shallowRef, watch } from 'vue'
 import { type Item, pageTypes } from '../../records/item'
-import { type Item0, item0Shown, uses } from '../../records/item0'
+import { type Item0, item0, item0Shown, uses } from '../../records/item0'
 import type { Lesson } from '../../records/lesson'
 import { fieldsOf, isDone, type ServerReply } from '../../records/record'
 import { common } from '../core/common'
@@ -78,12 +78,14 @@ export function useElement(reload: () => unknown) {
   )
 
   /** Of a new star or medal nobody need say what it looks like. */
-  function showReward(use: number, before = use) {
-    if (form.ID0 || (form.Title && form.Title !== rewards[before])) return
-    const reward = rewards[use]
-    if (reward || form.Title) Object.assign(form, { Title: reward ?? '', Fcolor0: reward ? '#F2A900' : '#000000' })
-  }
-  watch(() => form.Static, showReward)
+  watch(
+    () => form.Static,
+    (use, before) => {
+      if (form.ID0 || (form.Title && form.Title !== rewards[before])) return
+      const reward = rewards[use]
+      if (reward || form.Title) Object.assign(form, { Title: reward ?? '', Fcolor0: reward ? '#F2A900' : item0.Fcolor0 })
+    },
+  )
 
   function edit(element: Item0) {
     Object.assign(form, toForm(element, asked.value!.elements))
@@ -113,7 +115,6 @@ export function useElement(reload: () => unknown) {
       // Of the answers to a question, mostly one is right.
       const answered = opening.elements.some(({ Static, Correct }) => !Static && Correct === 1)
       if (answered && place.value.onPage && page.Type === pageTypes.choice) form.Correct = 0
-      showReward(form.Static)
       if (place.value.placed) form.Top0 = freeTop(form.Top0, form.Height0, opening.elements, heightOf(page))
       if (pasted) Object.assign(form, pick(pasted, ['Title', 'Content', ...boxes]))
       begin()
