@@ -53,7 +53,6 @@ test('a lesson of the platform becomes a favourite, once', async ({ page, signIn
   for (let time = 0; time < 2; time++) {
     await page.getByRole('button', { name: '猴子捞月' }).click()
     await page.getByRole('button', { name: '收藏', exact: true }).click()
-    await page.getByRole('dialog').getByText('未分类').click()
     await expect(page.getByText('选择成功！')).toBeVisible()
     await page.locator('.el-message__closeBtn').click()
     await expect(page.getByText('选择成功！')).toBeHidden()
