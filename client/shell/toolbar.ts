@@ -56,7 +56,8 @@ export const furtherTools: Command[] = [
   { label: '保存成绩', icon: IconSave, roles: [1, 2, 3], when: offers('saverecord'), run: () => activePane()?.saverecord?.() },
   { label: '查看成绩', icon: IconResults, roles: [1, 2, 3], when: offers('goResult'), run: () => activePane()?.goResult?.() },
   { label: '分享链接', icon: IconShare, when: playing, run: sharelesson },
-  { label: '横竖屏', icon: IconRotate, when: () => common.client === 1 || common.showLesson || common.showRecord, run: turn },
+  // Only the Android app can turn its screen.
+  { label: '横竖屏', icon: IconRotate, when: () => common.client === 1, run: turn },
   {
     get label() {
       return common.isFullscreen ? '退出全屏' : '全屏'
