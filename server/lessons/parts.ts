@@ -82,9 +82,9 @@ export function newItem(
 }
 
 /** The element that covers a new page and awaits its picture. */
-export const newBackground = (house: House, user: Asker, page: Pick<Item, 'ID' | 'Lid' | 'Bgheight'>) => {
+export const newBackground = (house: House, user: Asker, page: Pick<Item, 'ID' | 'Lid' | 'Bgheight'>, ID = 0) => {
   const box = { Left0: 0, Top0: 0, Width0: 100, Height0: page.Bgheight, Left1: 0, Top1: 0, Width1: 100, Height1: page.Bgheight }
-  return newItem(house, user, { ...box, Lid: page.Lid, Pid: page.ID, Seq: 10, Title: '背景图片', Txtpic: 1, Correct: 0 })
+  return newItem(house, user, { ...box, ID, Lid: page.Lid, Pid: page.ID, Seq: 10, Title: '背景图片', Txtpic: 1, Correct: 0 })
 }
 
 /**
