@@ -5,11 +5,18 @@ export const bbs = {
   Cid: 0,
   /** the author's name at the time of writing */
   Realname: '',
+  /** at most 1000 characters */
   Content: '',
   Cdate: null as string | null,
 }
+export const longestPost = 1000
 
-/** What replies add: the time of writing again, for the timeline. */
-export const bbsShown = { createTime: null as string | null }
+/** What replies add. */
+export const bbsShown = {
+  /** the time of writing again, for the timeline */
+  createTime: null as string | null,
+  /** the asker wrote it, or looks after the board */
+  Editable: false,
+}
 
 export type Bbs = typeof bbs & typeof bbsShown & { children?: Bbs[] }

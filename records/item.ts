@@ -1,4 +1,4 @@
-import type { Item0 } from './item0'
+import { type Item0, item0 } from './item0'
 import { unset } from './record'
 import { audioSlot, pictureSlot } from './slots'
 
@@ -90,6 +90,13 @@ export type Item = typeof item &
     itemvmedals?: Item0[]
     itemvhands?: Item0[]
   }
+
+/** What a new page or question begins with, and a new element or answer: the store keeps them as one kind of record. */
+export const newPage = { ...item0, ...item, Ufcolor: '#FF0080' }
+export const newElement = { ...item, ...item0 }
+
+/** Where a page on screen holds its elements, by their `Static`. */
+export const elementLists = ['itemvs', 'itemvstatics', 'itemvstars', 'itemvmedals', 'itemvhands'] as const
 
 /** How a page of a page lesson works, by its `Type`. */
 export const pageTypes = { choice: 1, reading: 2, free: 3, ordering: 4, relation: 5 }

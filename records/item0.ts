@@ -122,3 +122,9 @@ export type Item0 = typeof item0 & typeof item0Shown
 
 /** What an element is for, by its `Static`. */
 export const uses = { dynamic: 0, static: 1, star: 2, medal: 3, hand: 4 }
+
+/** The element that shows a picture all over its page, which is `height` percent of its width high. */
+export function cover(height: number) {
+  const box = { Left0: 0, Top0: 0, Width0: 100, Height0: height, Left1: 0, Top1: 0, Width1: 100, Height1: height }
+  return { ...box, Seq: 10, Title: '背景图片', Txtpic: 1, Correct: 0 }
+}

@@ -6,6 +6,20 @@ export function toBody<F extends object>(form: F, fields: readonly (keyof F & st
   return Object.fromEntries(fields.map((field) => [field.toLowerCase(), form[field] ?? null])) as Body<F>
 }
 
+type Value = string | number | null
+
+/**
+ * A value as a record keeps it in a field that a new one fills with `blank`. Forms send numbers as the text typed, and an
+ * empty text for none. What may be missing is a number or a date. One too large for a number would come back as null.
+ */
+export function asKept(blank: Value, value: unknown): Value {
+  // `unset` is NaN, and kept as null.
+  if (Number.isNaN(blank) && (value === null || value === '' || Number.isNaN(value))) return blank
+  if (typeof blank === 'number') return Number.isFinite(Number(value)) ? Number(value) : 0
+  if (blank === null && (value === '' || /^-?\d{1,15}$/.test(String(value)))) return value === '' ? null : Number(value)
+  return value === null ? blank : typeof value === 'object' ? JSON.stringify(value) : String(value)
+}
+
 /** A number that a new record does not have yet. SQLite and JSON both make null of it. */
 export const unset = NaN as number | null
 

@@ -72,6 +72,9 @@ export const sysNodes = {
   /** texts to write, in `Content` */
   copybooks: 50,
 
+  /** users who may change every post of the question board: their IDs, in `Vinteger` */
+  boardAdministrators: 51,
+
   /** services: values "apiKey", "secretKey", "tokenurl" and "token", for administrators only */
   speechKeys: 7,
   readingKeys: 17,

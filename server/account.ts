@@ -34,6 +34,12 @@ export function accountEndpoints(house: House): Endpoints {
     return { ...shownUsers(house, [{ ...account, Olright: now }])[0], Token: signIn(house, account.ID) }
   }
 
+  /** A device goes on with its sign-in. Lesson files ask when that was last confirmed. */
+  function seen({ user }: Call) {
+    tables.users.update(user.ID, { olright: new Date().toISOString() })
+    return done()
+  }
+
   async function register({ body }: Call) {
     const password = key.read(body.password)
     if (password.length < shortest) return refused('密码不能少于4位！')
@@ -54,7 +60,7 @@ export function accountEndpoints(house: House): Endpoints {
   }
 
   return {
-    testtoken: { roles: members, answer: () => done() },
+    testtoken: { roles: members, answer: seen },
     'sys/getpublickey': { roles: everyone, answer: () => key.publicKey },
     'user/login': { roles: everyone, answer: login },
     'user/logout': { roles: members, answer: ({ user }) => (tables.devices.remove([user.device]), done()) },

@@ -82,7 +82,7 @@ test('turned, pushed to the edge and made small, an element stays as it was left
 
 test('a new title changes nothing else of a page or an element', async ({ page, design }) => {
   const elements = [element({ Title: '小草', Piclink: 3, Txtlink: 2, Indent: 1, Lheight: 1.5 })]
-  const stored = await design({ itemvs: [sheet({ Title: '一', Correct: 0, Lheight: 1.8, Indent: 2, elements })] })
+  const stored = await design({ itemvs: [sheet({ Title: '一', Lheight: 1.8, Indent: 2, elements })] })
   const before = (await stored()).itemvs![0]!
   await click(page, '编辑页面')
   await page.getByRole('textbox', { name: '页面', exact: true }).fill('春天')

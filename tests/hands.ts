@@ -13,3 +13,12 @@ export function watch(page: Page, endpoint: string) {
   })
   return asked
 }
+
+/** A document of so many pages, each 400 × 200 points. */
+export function pdf(pages: number) {
+  const numbers = Array.from({ length: pages }, (_, i) => i + 3)
+  const sheets = numbers.map((n) => `${n} 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 200]>>endobj\n`).join('')
+  const kids = numbers.map((n) => `${n} 0 R`).join(' ')
+  const text = `%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n2 0 obj<</Type/Pages/Kids[${kids}]/Count ${pages}>>endobj\n${sheets}trailer<</Root 1 0 R>>`
+  return { name: '故事.PDF', mimeType: 'application/pdf', buffer: Buffer.from(text) }
+}

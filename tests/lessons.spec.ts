@@ -3,6 +3,7 @@ import { gunzipSync } from 'node:zlib'
 import type { Page } from '@playwright/test'
 import sharp from 'sharp'
 import type { Lesson } from '../records/lesson'
+import { pdf } from './hands'
 import { expect, test as base } from './start'
 
 /** `fill` makes a folder of the author's with as many lessons as a test wants, ordered 10, 20, 30. */
@@ -142,15 +143,6 @@ test('the way back from a lesson finds the folder, the page and its size again',
   await expect(last).toBeVisible()
   await expect(page.getByRole('row')).toHaveCount(3)
 })
-
-/** A document of so many pages, each 400 × 200 points. */
-function pdf(pages: number) {
-  const numbers = Array.from({ length: pages }, (_, i) => i + 3)
-  const sheets = numbers.map((n) => `${n} 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 200]>>endobj\n`).join('')
-  const kids = numbers.map((n) => `${n} 0 R`).join(' ')
-  const text = `%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n2 0 obj<</Type/Pages/Kids[${kids}]/Count ${pages}>>endobj\n${sheets}trailer<</Root 1 0 R>>`
-  return { name: '故事.PDF', mimeType: 'application/pdf', buffer: Buffer.from(text) }
-}
 
 /** Chooses from a menu. */
 async function choose(page: Page, menu: string, command: string) {

@@ -97,6 +97,11 @@ test('a wrong choice forfeits the star of its page alone, and only what was earn
 
   await button(page, '下一页').click()
   await run(1)
+  // A step is no choice.
+  await page.keyboard.press('ArrowRight')
+  await button(page, '否').click()
+  await run(1)
+  await expect(page.getByRole('img', { name: /对|错/ })).toHaveCount(0)
   await button(page, '花').press('Enter')
   await expect(page.getByText('⭐')).toBeVisible()
 
@@ -108,6 +113,19 @@ test('a wrong choice forfeits the star of its page alone, and only what was earn
   const lesson: Lesson = await post('author', 'lesson/getlesson', { body: { id: lid } })
   const [saved] = await post('author', 'lesson/getresults', { body: { userid: people.author.ID, lessonid: lid } })
   expect(JSON.parse(saved.Result).stars).toEqual([lesson.itemvs![1]!.ID])
+})
+
+test('a sentence that was left half in order can be finished later', async ({ page, post, signIn }) => {
+  const elements = ['小鸟', '唱', '歌'].map((Title) => element({ Title, Correct: 1 }))
+  const itemvs = [sheet({}), sheet({ Type: pageTypes.ordering, elements: [...elements, star()] })]
+  await signIn('author', `/#/showlessonread?lid=${await make(post, { itemvs })}`)
+  await button(page, '下一页').click()
+  await page.getByText('小鸟').click()
+  await expect(mark(page, '对')).toHaveCount(1)
+  await button(page, '上一页').click()
+  await button(page, '下一页').click()
+  for (const word of ['小鸟', '唱', '歌']) await page.getByText(word).click()
+  await expect(page.getByText('⭐')).toBeVisible()
 })
 
 test('a number is answered on the wide pad while reading waits, wrong first and then right', async ({ page, post, open }) => {

@@ -6,10 +6,14 @@ export interface AndroidBridge {
   keepScreenOn?(on: boolean): void
 }
 
-/** How the Android app takes a file to share, piece by piece. */
+/** How the Android app takes a file to share, and hands over one that it was opened with: piece by piece. */
 export interface AndroidInterface {
   startFileWrite(id: string, name: string): void
   writeFileChunk(id: string, base64: string, last: boolean): void
+  /** calls the global function `callback` with every piece of the unpacked text */
+  readFileStream?(path: string, callback: string): void
+  /** how older apps did: with the bytes as they are, and with its progress to another function */
+  readFile?(path: string, callback: string, progress: string): void
 }
 
 /** The device around the page: the Android app and the desktop shell, each there or not. */

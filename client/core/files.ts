@@ -45,3 +45,11 @@ export function toDataUrl(blob: Blob): Promise<string> {
     reader.readAsDataURL(blob)
   })
 }
+
+/** A file that lies somewhere, under the name that it has there. */
+export async function fetchFile(location: string): Promise<File> {
+  const reply = await fetch(location)
+  if (!reply.ok) throw new Error(`下载失败: ${reply.status} ${reply.statusText}`)
+  const content = await reply.blob()
+  return new File([content], location.split('?')[0]!.split('/').pop()!, { type: content.type })
+}

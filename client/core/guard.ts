@@ -5,7 +5,7 @@ import { haveLessonFiles } from './lessonSource'
 import { rootWindow } from './rootWindow'
 
 /** Screens that guests may see: the public home, every player, the dictionary and two tools that work on local files. */
-const open = /^\/(login|register|home|dict|audiocut|video2gif|showlesson\w*)?\/?$/i
+const open = /^\/(login|register|home|offlinefile|dict|audiocut|video2gif|showlesson\w*)?\/?$/i
 
 export const isPublic = (path: string) => open.test(path)
 
@@ -31,7 +31,7 @@ const isOffline = (route: RouteLocation) => route.query.from === 'offlinefile'
 export function guard(router: Router) {
   router.beforeEach((to) => {
     // Lesson files are open until the page is loaded anew.
-    if (isOffline(to) && !haveLessonFiles()) return '/'
+    if (isOffline(to) && !haveLessonFiles()) return '/offlinefile'
     return isPublic(to.path) || (common.userID && common.token) ? true : '/home'
   })
   router.afterEach((to, _, failure) => {

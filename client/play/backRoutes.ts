@@ -23,6 +23,7 @@ const backRoutes: Record<string, Way> = {
   homelesson: { path: '/home', keys: [...tree, 'filmdir', 'activename', ...list] },
   userlesson: { path: '/homeuser', keys: [...tree, 'filmdir', 'activename', ...list] },
   homekid: { path: '/homekid', keys: [...tree, 'activename', ...list] },
+  offlinefile: { path: '/offlinefile', keys: [] },
   lessonmgmt: { path: '/lessonmgmt', keys: ['cid', ...tree, ...list] },
   sharefolder: { path: '/sharefolder', keys: ['cid', ...tree, ...list, 'shareid', 'pid'] },
   userkidlesson: { path: '/userkidlesson', keys: [...tree, 'activename', ...list], more: owner },

@@ -14,18 +14,19 @@ export interface Mark {
 
 /**
  * The mark on an answer: ✓ or ✗ once it is read or answered, and a sign on a reading pause that is off.
- * `outlined`: texts of the page have outlines, so marks have them too.
+ * `pageOutline`: where texts of the page have outlines, marks have them too.
  */
 export function markOf(
   { pane, scale }: View,
   lesson: Lesson,
   element: Item0,
   read: boolean,
-  outlined: boolean,
+  pageOutline: string,
 ): Mark | undefined {
   const { vw2px } = panePixels(pane)
-  const outline = outlined ? lesson.Fcolor0 : ''
-  if (element.Correct === 5) return { kind: 'off', size: scale * vw2px(lesson.Isize1), colour: 'var(--seal)', outline }
+  const outline = pageOutline && lesson.Fcolor0
+  if (element.Correct === 5)
+    return { kind: 'off', size: scale * vw2px(lesson.Isize1), colour: 'var(--seal)', outline: pageOutline }
   if (!read || element.Correct === 2 || element.Correct > 1) return undefined
   const size = scale * vw2px(lesson.Isize3)
   return element.Correct === 1

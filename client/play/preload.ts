@@ -36,7 +36,8 @@ export function mediaOf(lesson: Lesson): Media {
     const { itemvs, itemvstatics, itemvstars, itemvmedals, itemvhands } = item
     for (const elements of [itemvs, itemvstatics, itemvstars, itemvmedals, itemvhands]) elements?.forEach(take)
   }
-  const named = (files: Set<string>) => [...files].filter(Boolean)
+  // A file that carries its content has none to fetch.
+  const named = (files: Set<string>) => [...files].filter((file) => randfilename(file) !== file)
   return { whole: named(whole), videos: named(videos) }
 }
 

@@ -47,7 +47,7 @@ export function answering(reader: Reader) {
     const loaded = page.itemvs!.find(({ ID }) => ID === element.ID)!
     const giveBack = reader.restore(loaded)
     if (matchesByClick(page, loaded)) {
-      if (page.Type === pageTypes.free) reader.match(loaded, 'clicked')
+      if (page.Type !== pageTypes.reading) reader.match(loaded, 'clicked')
       return
     }
     change(loaded, { Correct: 3 })

@@ -39,7 +39,9 @@ export const readable = (elements: readonly Item0[], pausesShown: boolean) =>
 
 /** Elements that are answered by copying from one another need no keyboard. */
 export const matchesByClick = (page: Item, { Piclink, Txtlink }: Item0) =>
-  page.Type === pageTypes.free ? [Piclink, Txtlink].some((action) => action >= 1 && action <= 4) : Piclink === 3 || Txtlink === 3
+  page.Type === pageTypes.reading
+    ? Piclink === 3 || Txtlink === 3
+    : [Piclink, Txtlink].some((action) => action >= 1 && action <= 4)
 
 /** The choices that a page offers for its answers: a comma list, with or without outer commas. */
 export function choicesFor(page: Item, element: Item0): string[] {

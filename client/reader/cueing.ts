@@ -56,6 +56,7 @@ export function cueing(reader: Reader, task: Task) {
     const cue = cueAt(cues.value, state.videoTime)
     if (!cue && !speaking.value) state.staticID = state.videoID
     if (player.paused) return
+    running = player
     if (speaking.value && state.videoTime >= speaking.value.T2) {
       waits = true
       player.pause()
@@ -73,8 +74,7 @@ export function cueing(reader: Reader, task: Task) {
     onPlayCapture(event: Event) {
       waits = false
       state.videoOver = false
-      running = playerOf(event)
-      follow(running)
+      follow(playerOf(event))
     },
     onPauseCapture(event: Event) {
       running = undefined

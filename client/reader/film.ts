@@ -1,4 +1,5 @@
 import { updateFilm } from '../core/api/film'
+import { quietly } from '../core/api/http'
 import { common } from '../core/common'
 
 /** A film's lessons go round in a ring; the one on show stands first. Nothing where it is none of them. */
@@ -17,6 +18,6 @@ export function turnFilm(lid: number, step: 1 | -1): number | undefined {
   common.filmlist = lessons.join()
   common.filmlid0 = Number(lessons[0])
   // Whether that can be kept matters only next time.
-  void updateFilm({ id: common.filmid, lid0: common.filmlid0 }).catch(() => undefined)
+  void quietly(updateFilm({ id: common.filmid, lid0: common.filmlid0 })).catch(() => undefined)
   return common.filmlid0
 }

@@ -23,6 +23,7 @@ export function following(reader: Reader, main: Task) {
     }
     const link = linkOf(element)
     if (!link) return
+    if (link === 'board') return reader.openBoard(element.Content)
     if ('address' in link) return reader.openLink(link.address, element.Title)
     const page = Math.min(Math.max(1, link.page), state.total)
     if (page !== state.currentPage) reader.handleCurrentChange(page)
@@ -43,7 +44,10 @@ export function following(reader: Reader, main: Task) {
   /** The star comes at once; its elements act a second after they show, or after the star takes them away. */
   function earnStar() {
     const { ID, itemvstars = [] } = state.runItem!
-    if (!reading.getstars.includes(ID)) reading.getstars.push(ID)
+    if (!reading.getstars.includes(ID)) {
+      reading.getstars.push(ID)
+      reading.haveDraw = true
+    }
     state.showstar = 2
     starClock.begin(async (signal) => {
       for (state.starEffect = 0; ; state.starEffect++) await wait(1, signal)

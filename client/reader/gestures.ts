@@ -7,10 +7,11 @@ import { fullscreenBy, near, turnBy } from './touch'
 
 const pointsOf = ({ touches }: TouchEvent) => [...touches].map(({ clientX, clientY }) => ({ clientX, clientY }))
 
-/** One finger turns the page, two make the window full or leave it so. Scrolling is the browser's own. */
+/** One finger turns the page, two make the window full or leave it so. */
 export function gestures(reader: Reader) {
   let from: ReturnType<typeof pointsOf> = []
   let to = from
+  let scrolled = 0
 
   async function swipe(target: Node) {
     const turn = turnBy(from[0]!, to[0]!)
@@ -37,13 +38,20 @@ export function gestures(reader: Reader) {
 
   return {
     calm,
-    touchstart: (event: TouchEvent) => (from = to = pointsOf(event)),
+    touchstart(event: TouchEvent) {
+      from = to = pointsOf(event)
+      scrolled = (event.currentTarget as Element).scrollTop
+    },
     touchmove(event: TouchEvent) {
-      if (event.touches.length === from.length) to = pointsOf(event)
+      if (event.touches.length !== from.length) return
+      to = pointsOf(event)
+      // Browsers scroll by one finger only.
+      const way = from.reduce((sum, { clientY }, i) => sum + clientY - to[i]!.clientY, 0) / from.length
+      if (from.length > 1) (event.currentTarget as Element).scrollTop = scrolled + way
     },
     touchend(event: TouchEvent) {
       if (event.touches.length || haveOpendialog() || common.hand) return
-      if (from.length === 1) void swipe(event.currentTarget as Node)
+      if (from.length === 1) void swipe((event.currentTarget as Node).parentNode!)
       if (from.length === 2) pinch()
     },
   }

@@ -1,5 +1,6 @@
 import type { Item0 } from '../../records/item0'
 import { common } from '../core/common'
+import { showBlank } from '../play/blank'
 import { playEffect } from '../play/narration'
 import { verdictSound } from './answering'
 import type { Reader } from './parts'
@@ -56,7 +57,8 @@ export function matching(reader: Reader) {
       if (action % 2 === 0) reading.gone.add(from.ID)
     }
     if (pictures) copy(trigger.Piclink, pictureOf)
-    if (texts) copy(trigger.Txtlink, ({ Title }) => ({ Title }))
+    // Only what is answered shows its blank without brackets.
+    if (texts) copy(trigger.Txtlink, ({ Title }) => ({ Title: showBlank(Title) }))
     reading.responses.set(trigger.ID, [...(reading.responses.get(trigger.ID) ?? []), response.ID])
     praise(trigger, response)
   }

@@ -18,6 +18,8 @@ export interface ReaderHost {
   /** a new page begins at its top */
   showTop(): void
   openLink(address: string, title: string): void
+  /** the question board, with a text as the question */
+  openBoard(question: string): void
 }
 
 /** One pane's reader: its parts call each other through it. */
@@ -27,8 +29,8 @@ export interface Reader extends ReaderHost {
 
   // playing
   start(): Promise<void>
-  /** begins with the first page */
-  restart(): void
+  /** begins the lesson anew, with its first page or another one */
+  restart(page?: number): void
   /** ends everything that sounds or is about to */
   stop(): void
   readFrom(element: Item0): void

@@ -122,16 +122,19 @@ export function playing(reader: Reader, task: Task) {
   }
 
   async function startAgain() {
-    if (await reader.askAgain()) {
-      state.repeatL = common.repeatL
-      restart()
-    } else common.stay = 1
+    if (await reader.askAgain()) restart()
+    else common.stay = 1
   }
 
-  function restart() {
+  function restart(page = 1) {
+    state.repeatL = common.repeatL
+    repeat(page)
+  }
+
+  function repeat(page = 1) {
     state.repeatP = common.repeatP
     state.readedItem.clear()
-    enter(1, true)
+    enter(page, true)
   }
 
   /** Shows a page, here and in the panes that are linked to this one. */
@@ -189,7 +192,7 @@ export function playing(reader: Reader, task: Task) {
     if (!common.filmlist) reader.lessonDone()
     if (state.repeatL > 0 && !asked) {
       state.repeatL--
-      restart()
+      repeat()
     } else if (common.filmlist) reader.turnFilm(1)
     else common.stay = 1
   }

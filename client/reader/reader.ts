@@ -37,8 +37,8 @@ export function useReader(pane: PaneName, host: ReaderHost): Reader {
     if (element.Correct === 3) return
     // A second click on what is being read ends it. On a reading page its effect face takes that click.
     const again = state.currentID === element.ID && state.haveread !== 0
-    if (again && !state.playing && state.runItem?.Type !== pageTypes.reading) return reader.clickItem1()
-    reader.readFrom(element)
+    if (!again || state.runItem?.Type === pageTypes.reading) reader.readFrom(element)
+    else if (!state.playing) reader.clickItem1()
   }
 
   /** Reading no longer stops here, or does again. A pause that has stopped it lets it go on behind. */

@@ -1,7 +1,8 @@
-import { markRaw, reactive } from 'vue'
+import { markRaw, reactive, watch } from 'vue'
 import type { Item0 } from '../../records/item0'
 import type { Lesson } from '../../records/lesson'
 import type { Readresult } from '../../records/result'
+import { common } from '../core/common'
 
 const untouched = () => ({
   /** IDs of the elements of a page that is played in random order */
@@ -44,3 +45,13 @@ export function live(element: Item0): Item0 {
 
 export const change = (element: Pick<Item0, 'ID'>, fields: Partial<Item0>) =>
   void reading.changed.set(element.ID, { ...reading.changed.get(element.ID), ...fields })
+
+/** All pause marks of the lesson are switched together, whatever single ones were switched to. */
+watch(
+  () => common.breaker,
+  (on) => {
+    const [from, to] = on ? [5, 4] : [4, 5]
+    for (const element of (reading.lesson?.itemvs ?? []).flatMap(({ itemvs = [] }) => itemvs))
+      if (live(element).Correct === from) change(element, { Correct: to })
+  },
+)

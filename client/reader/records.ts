@@ -9,6 +9,9 @@ import { reading } from './reading'
 export const records = reactive({ results: [] as Result[], rID: 0 })
 export const resultTitle = computed(() => records.results.find(({ ID }) => ID === records.rID)?.Title ?? '')
 
+/** Another lesson: the records of the one before are not its own, even where the list can't be read. */
+export const forgetRecords = () => Object.assign(records, { results: [], rID: 0 })
+
 /** What the child has done, as a record keeps it. */
 const doneSoFar = (): Readresult => ({
   scale: common.scale,
@@ -36,7 +39,7 @@ export function useResult(id: number) {
   if (!record) return
   const { scale, heightscale, stars, result, handpic, positionleft, positiontop } = parse(record.Result)
   common.scale = scale ?? common.scale
-  common.heightscale = heightscale ? heightscale * 100 : common.heightscale
+  common.heightscale = heightscale ? Math.round(heightscale * 100) : common.heightscale
   reading.getstars = stars ?? reading.getstars
   reading.result = result ?? []
   reading.handpic = handpic ?? []
@@ -49,6 +52,8 @@ export function recordsOf(source: LessonSource, userid: number, lessonid: number
   /** Reads the list anew. The record in use stays so; where one was just saved, it is that one. */
   async function getResults(title = resultTitle.value) {
     const results = userid ? await source.getResultList({ userid, lessonid }) : []
+    // A film may have gone on meanwhile.
+    if (reading.lesson?.ID !== lessonid) return
     Object.assign(records, { results, rID: results.find(({ Title }) => title && Title === title)?.ID ?? 0 })
   }
 

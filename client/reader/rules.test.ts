@@ -90,12 +90,12 @@ test('of stretches of a video the one that began last speaks; a text that lists 
   expect(['', '{}', '[', '[]'].flatMap((Audioids) => cuesOf({ Pictype: 2, Audioids }))).toEqual([])
 })
 
-test('elements lead to pages and to the web, nowhere else', () => {
+test('elements lead to pages, to the web and to the question board, nowhere else', () => {
   const links = ['3', ' https://a.cn/b ', '【AI】', 'javascript:alert(1)', 'file:///etc/passwd', '']
   expect(links.map((Link) => linkOf({ Link }))).toEqual([
     { page: 3 },
     { address: 'https://a.cn/b' },
-    undefined,
+    'board',
     undefined,
     undefined,
     undefined,

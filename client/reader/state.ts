@@ -1,4 +1,4 @@
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { type Item, isPlacedPage, pageTypes } from '../../records/item'
 import type { Item0 } from '../../records/item0'
 import { common, type PaneName } from '../core/common'
@@ -58,6 +58,12 @@ export function readerState(pane: PaneName) {
     repeatI: 0,
   })
 
+  // Settings made while a lesson plays count from here on.
+  watch(
+    () => ({ repeatL: common.repeatL, repeatP: common.repeatP }),
+    (repeats) => Object.assign(state, repeats),
+  )
+
   function arranged(page: Item): Item0[] {
     const items = page.itemvs ?? []
     if (isPlacedPage(page.Type)) return items
@@ -73,6 +79,8 @@ export function readerState(pane: PaneName) {
     state.repeatI = common.repeatI + common.repeatIf
     const item = runItem.value
     if (!item) return
+    // All are to be put in order again.
+    if (item.Type === pageTypes.ordering) item.itemvs?.forEach(({ ID }) => state.readedItem.delete(ID))
     if (!isPlacedPage(item.Type) && !reading.shuffled.has(item.ID)) {
       reading.shuffled.set(item.ID, shuffled((item.itemvs ?? []).map(({ ID }) => ID)))
     }

@@ -6,11 +6,10 @@ const turns = (question: string) => ask(question, { yes: '是', no: '否' })
 
 /** From element to element, in the order of their numbers. Beyond the last and the first one lies another page. */
 export function stepping({ state, ...reader }: Reader) {
-  const inOrder = () => state.elements.toSorted((a, b) => a.Seq - b.Seq || a.ID - b.ID)
-  const place = () => inOrder().findIndex(({ ID }) => ID === state.currentID)
-
-  /** Whether the page on show has elements to step to. */
+  /** Whether the page on show has elements to step to: a step is a click, and must choose no answer in a grid. */
   const hasSteps = () => !!state.runItem && isPlacedPage(state.runItem.Type) && state.elements.length > 0
+  const inOrder = () => (hasSteps() ? state.elements.toSorted((a, b) => a.Seq - b.Seq || a.ID - b.ID) : [])
+  const place = () => inOrder().findIndex(({ ID }) => ID === state.currentID)
 
   async function forword0() {
     const next = inOrder()[place() + 1]

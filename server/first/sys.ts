@@ -212,6 +212,8 @@ const directories: Directory[] = [
         values: { 查看: rightTypes.read, 修改: rightTypes.change, 删除: rightTypes.remove },
       },
       { ID: sysNodes.rightRules, Title: '授权规则', values: { 允许: rightRules.allow, 禁止: rightRules.forbid } },
+      // A value for each: his name, and his ID as the number.
+      { ID: sysNodes.boardAdministrators, Title: '提问管理员' },
     ],
   },
   {

@@ -1,7 +1,8 @@
 import type { Selectcartoon } from '../../records/cartoon'
+import { itemFiles, lessonFiles } from '../../records/lessonFile'
 import type { Lessonstep } from '../../records/lessonstep'
 import type { Audio, Lessonaudio } from '../../records/media'
-import type { Readresult, Result, Stepresult } from '../../records/result'
+import { followed, type Result } from '../../records/result'
 import type { House } from '../house'
 import type { Asker } from '../endpoint'
 import { lastSeq } from './order'
@@ -15,26 +16,6 @@ import { showItems, showLessons } from './show'
 
 /** A page, question, element or answer with all of its own. Its media are named by their files. */
 export type Part = Fields & { ID: number; itemvs?: Part[]; audios?: Audio[] }
-
-/** Fields that name a file, with the field that holds its content in lesson files. */
-export const itemFiles = {
-  Picfilename: 'Picfilecontent',
-  Picfilename_0: 'Picfilecontent_0',
-  Picfilename1: 'Picfilecontent1',
-  Picfilename1_0: 'Picfilecontent1_0',
-  Aufilename: 'Aufilecontent',
-  Aufilename0: 'Aufilecontent0',
-  Vtfilename: 'Vtfilecontent',
-}
-export const lessonFiles = {
-  Picfilename0: 'Picfilecontent0',
-  Picfilename0_0: 'Picfilecontent0_0',
-  Picfilename1: 'Picfilecontent1',
-  Picfilename1_0: 'Picfilecontent1_0',
-  Aufilenamec: 'Aufilecontentc',
-  Aufilenamef: 'Aufilecontentf',
-  Aufilenamep: 'Aufilecontentp',
-}
 
 function nameFiles(row: Fields, files: object) {
   for (const field of Object.keys(files)) row[field] = String(row[field]).split('/').pop()
@@ -129,14 +110,6 @@ export function lessonOf(house: House, id: number): WholeLesson {
     selectcartoons: selectcartoons.where({ Lessonid: id, Userid: 0 }),
     results: [],
   }
-}
-
-/** A learning record names pages, questions and writing areas by their IDs. */
-function followed(text: string, became: ReadonlyMap<number, number>) {
-  const record = JSON.parse(text) as Stepresult[] | Readresult | null
-  const follow = (entries: { id: number }[] = []) => entries.map((entry) => ({ ...entry, id: became.get(entry.id) }))
-  if (Array.isArray(record)) return JSON.stringify(follow(record))
-  return JSON.stringify({ ...record, stars: record?.stars?.map((id) => became.get(id)), result: follow(record?.result) })
 }
 
 /** Makes a lesson like the given one in a folder. Answers its ID. */

@@ -2,10 +2,11 @@ import { createReadStream, existsSync } from 'node:fs'
 import { extname } from 'node:path'
 import { Readable } from 'node:stream'
 import { lessonTypes } from '../../records/lesson'
+import { itemFiles, lessonFiles } from '../../records/lessonFile'
 import type { House } from '../house'
 import type { Asker } from '../endpoint'
 import { pathOf } from '../media/files'
-import { itemFiles, lessonFiles, lessonOf, type Part, partsOf } from './copies'
+import { lessonOf, type Part, partsOf } from './copies'
 import type { Fields } from './parts'
 
 const types: Record<string, string> = {

@@ -1,6 +1,6 @@
 import { audioFolders, pictureFolders } from '../../records/folders'
-import { type Item, item } from '../../records/item'
-import { type Item0, item0 } from '../../records/item0'
+import { type Item, newElement, newPage } from '../../records/item'
+import { cover, type Item0 } from '../../records/item0'
 import type { Audio } from '../../records/media'
 import type { House } from '../house'
 import type { Asker } from '../endpoint'
@@ -45,9 +45,6 @@ export function newLesson(house: House, user: Asker, fields: Fields, like: Field
   return house.tables.lessons.insert({ ...fields, ...pictures, Cid: user.ID, Cdate: now() }, like)
 }
 
-const newPage = { ...item0, ...item, Ufcolor: '#FF0080' }
-const newElement = { ...item, ...item0 }
-
 /**
  * A new page or question of a lesson, or with a `Pid` one of its elements or answers. What the fields leave open may come
  * from an item `like` it, media included; `voices` says to which voice versions that one's sounds in other voices go.
@@ -82,10 +79,8 @@ export function newItem(
 }
 
 /** The element that covers a new page and awaits its picture. */
-export const newBackground = (house: House, user: Asker, page: Pick<Item, 'ID' | 'Lid' | 'Bgheight'>, ID = 0) => {
-  const box = { Left0: 0, Top0: 0, Width0: 100, Height0: page.Bgheight, Left1: 0, Top1: 0, Width1: 100, Height1: page.Bgheight }
-  return newItem(house, user, { ...box, ID, Lid: page.Lid, Pid: page.ID, Seq: 10, Title: '背景图片', Txtpic: 1, Correct: 0 })
-}
+export const newBackground = (house: House, user: Asker, page: Pick<Item, 'ID' | 'Lid' | 'Bgheight'>, ID = 0) =>
+  newItem(house, user, { ...cover(page.Bgheight), ID, Lid: page.Lid, Pid: page.ID })
 
 /**
  * Elements name others of their page: those that make them appear, and those that sound during a video. This follows

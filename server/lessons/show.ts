@@ -1,4 +1,4 @@
-import type { Item } from '../../records/item'
+import { elementLists, type Item } from '../../records/item'
 import type { Item0 } from '../../records/item0'
 import type { Lesson } from '../../records/lesson'
 import type { House } from '../house'
@@ -43,18 +43,16 @@ export function showItems(house: House, rows: object[], lessonaudioid = 0): (Ite
   return rows as (Item & Item0)[]
 }
 
-const kinds = ['itemvs', 'itemvstatics', 'itemvstars', 'itemvmedals', 'itemvhands'] as const
-
 /** The pages or questions of a lesson, each with its elements or answers by what they are for. */
 export function showTree(house: House, lesson: number, lessonaudioid: number): Item[] {
   const rows = showItems(house, house.tables.items.where({ Lid: lesson }), lessonaudioid)
   const items = new Map<number, Item>()
   for (const row of rows) {
     if (row.Pid) continue
-    for (const kind of kinds) row[kind] = []
+    for (const list of elementLists) row[list] = []
     items.set(row.ID, row)
   }
-  for (const row of rows) items.get(row.Pid)?.[kinds[row.Static] ?? 'itemvs']!.push(row)
+  for (const row of rows) items.get(row.Pid)?.[elementLists[row.Static] ?? 'itemvs']!.push(row)
   return [...items.values()]
 }
 

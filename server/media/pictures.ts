@@ -2,6 +2,7 @@ import { stat } from 'node:fs/promises'
 import { extname } from 'node:path'
 import { pictureFolders } from '../../records/folders'
 import { picinfo, type Picture } from '../../records/media'
+import { readablePosts } from '../bbs'
 import type { House } from '../house'
 import { type Call, done, type Endpoints, everyone, members, refuse } from '../endpoint'
 import { locationOf } from '../slots'
@@ -34,7 +35,7 @@ export function pictureEndpoints(house: House): Endpoints {
   function getPictures({ user, body }: Call) {
     const [tid, sysid, bbsid, userid, lid] = ['tid', 'sysid', 'bbsid', 'userid', 'lid'].map((key) => Number(body[key]) || 0)
     if (sysid) return list('p.Sysid = @sysid', { sysid }, body)
-    if (bbsid) return list('p.Bbsid = @bbsid', { bbsid }, body)
+    if (bbsid) return list(`p.Bbsid = @bbsid AND @bbsid IN (${readablePosts})`, { bbsid, me: user.ID, role: user.Role }, body)
     if (userid) {
       const { perpictreeID: own, homepicsysID: everybodys } = pictureFolders
       return list('p.Tid = @own AND p.Userid = @me OR p.Tid = @everybodys', { own, everybodys, me: user.ID }, body)

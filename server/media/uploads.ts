@@ -1,6 +1,7 @@
 import { pictureFolders } from '../../records/folders'
 import { isPageLesson } from '../../records/lesson'
 import type { Picture } from '../../records/media'
+import { mayChangePost } from '../bbs'
 import type { House } from '../house'
 import { type Asker, type Call, done, type Endpoints, idsOf, members, refuse, type Upload } from '../endpoint'
 import { kinds } from './kinds'
@@ -21,11 +22,11 @@ export function pathsOf({ user, files }: Call): string[] {
 export const titleOf = ({ name }: Upload) => name.replace(/^.*[\\/]/, '').replace(/\.[^.]*$/, '')
 
 /** Where somebody may put new pictures: administrators anywhere, others among their own and into their posts. */
-export function placeOf({ tables }: House, user: Asker, wanted: Record<string, unknown>): Partial<Picture> {
+export function placeOf(house: House, user: Asker, wanted: Record<string, unknown>): Partial<Picture> {
   const [Tid, Sysid, Bbsid] = [wanted.tid, wanted.sysid, wanted.bbsid].map((id) => Number(id) || 0)
   const Userid = Number(wanted.userid) ? user.ID : 0
   if (user.Role === 1) return { Tid, Sysid, Bbsid, Userid }
-  if (Bbsid && tables.bbss.get(Bbsid)?.Cid === user.ID) return { Tid: pictureFolders.bbspictreeID, Bbsid }
+  if (Bbsid && mayChangePost(house, user, Bbsid)) return { Tid: pictureFolders.bbspictreeID, Bbsid }
   return !Bbsid && Userid ? { Tid: pictureFolders.perpictreeID, Userid } : refuse('没有权限上传到这个目录！')
 }
 

@@ -1,5 +1,6 @@
 import { audioFolders, pictureFolders, voiceSamples } from '../../records/folders'
 import type { Audio, Picture } from '../../records/media'
+import { ownPosts } from '../bbs'
 import type { House } from '../house'
 import { type Asker, type Call, type Endpoint, members, refuse } from '../endpoint'
 
@@ -35,7 +36,8 @@ export const closed = (tree: Trees) =>
 const ownSlots = {
   picture: `SELECT value FROM user, json_each(json_array(Picid, Aipicid)) WHERE @me IN (user.ID, Pid)
     UNION SELECT value FROM lesson, json_each(json_array(Picid0, Picid1)) WHERE Cid = @me
-    UNION SELECT value FROM lesson l JOIN item i ON i.Lid = l.ID, json_each(json_array(i.Picid, i.Picid1, i.Vtid)) WHERE l.Cid = @me`,
+    UNION SELECT value FROM lesson l JOIN item i ON i.Lid = l.ID, json_each(json_array(i.Picid, i.Picid1, i.Vtid)) WHERE l.Cid = @me
+    UNION SELECT ID FROM picture WHERE Bbsid IN (${ownPosts})`,
   audio: 'SELECT value FROM lesson l JOIN item i ON i.Lid = l.ID, json_each(json_array(i.Auid, i.Auid0)) WHERE l.Cid = @me',
 }
 export type Media = keyof typeof ownSlots

@@ -1,0 +1,52 @@
+import { common } from '../core/common'
+import { toDataUrl } from '../core/files'
+import { Cancelled, saveFile } from '../core/saveFile'
+import { ask, askText, fail } from '../kit/messages'
+
+/** Lesson files: lessons with all that belongs to them, as gzipped JSON. */
+export const extension = '.vorn'
+
+/** Asks what a lesson file is to be called. The desktop shell asks for that itself. */
+export async function askName(name: string, notice = ''): Promise<string | undefined> {
+  if (window.saveFileWithDialog) return name + extension
+  const typed = (await askText(notice, name, { title: '请输入文件名' }))?.trim().replace(/\.vorn$/, '')
+  if (typed) return typed + extension
+  if (typed === undefined) return undefined
+  fail('请输入文件名！')
+  return askName(name, notice)
+}
+
+/** Asks whether to take along what isn't always wanted. Answers nothing when the question is closed. */
+export async function askWhether(what: string, question: string): Promise<boolean | undefined> {
+  const decision = await ask(question, { yes: `下载${what}`, no: `不下载${what}` })
+  return decision === 'closed' ? undefined : decision === 'yes'
+}
+
+/** Keeps a lesson file where this device keeps files. */
+export async function keep(file: Blob, name: string) {
+  try {
+    await saveFile(file, name, { fileType: '课件文件' })
+  } catch (failure) {
+    if (!(failure instanceof Cancelled)) throw failure
+  }
+}
+
+/** Pieces for the Android app, in bytes: a multiple of 3, so that their base64 texts also join to one. */
+const piece = 3 * 1024 * 1024
+
+/** Hands a lesson file to the Android app, which offers it to other people and programs. */
+export async function share(file: Blob, name: string) {
+  const id = `file_${Date.now()}`
+  try {
+    window.AndroidInterface!.startFileWrite(id, name)
+    for (let from = 0; from < file.size; from += piece) {
+      const url = await toDataUrl(file.slice(from, from + piece))
+      window.AndroidInterface!.writeFileChunk(id, url.slice(url.indexOf(',') + 1), from + piece >= file.size)
+    }
+  } catch (failure) {
+    fail(`分享文件失败: ${(failure as Error).message}`)
+  }
+}
+
+/** What taking lessons away is called on this device: the Android app hands files on, a phone's browser offers nothing. */
+export const takingAway = common.client === 1 ? '分享' : common.client >= 4 ? '下载' : undefined

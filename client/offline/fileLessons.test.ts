@@ -1,0 +1,100 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { Item } from '../../records/item'
+import type { Lesson } from '../../records/lesson'
+
+vi.mock('../core/common', () => ({ common: { userID: 7, serverUrl: 'http://server', pointspeed: 10 } }))
+vi.mock('../core/api/http', () => ({
+  write: vi.fn(),
+  list: vi.fn(),
+  read: vi.fn(),
+  form: vi.fn(),
+  Refused: class extends Error {},
+}))
+const { wholeLesson } = await import('./copies')
+const { fileLessons } = await import('./fileLessons')
+const { lessons } = await import('./lessons')
+
+/** Two open lessons: one with a page whose second element appears after the first, and speaks in a voice of its own. */
+beforeEach(() => {
+  const sounds = [{ ID: 90, Alterid: 31, Lessonaudioid: 8, Aufilecontent: 'blob:mother' }]
+  const elements = [
+    { ID: 21, Title: '草', Static: 0, Seq: 10, Left0: 50, Auid: 31, Aufilecontent: 'blob:own', audios: sounds },
+    { ID: 22, Title: '花', Static: 1, Seq: 10, Left0: 10, Mid: '21' },
+    { ID: 23, Title: '树', Static: 0, Seq: 20, Left0: 30, Picfilename: 'a b.jpg' },
+  ]
+  const page = { ID: 11, Title: '一', Seq: 10, itemvs: elements }
+  const voices = [{ ID: 8, Title: '妈妈', Seq: 10 }]
+  lessons.value = []
+  lessons.value = [wholeLesson({ ID: 1, Title: '春', itemvs: [page], lessonaudios: voices }), wholeLesson({ ID: 2, Title: '夏' })]
+})
+
+const read = (id: number, voice = 0): Promise<Lesson> => fileLessons.getLesson(id, 1, 0, 0, voice)
+const firstPage = async (id = 1): Promise<Required<Item>> => (await read(id)).itemvs![0] as Required<Item>
+const titles = (parts: readonly { Title: string }[]) => parts.map(({ Title }) => Title).join('')
+
+test('a lesson shows its elements by what they are for, and files that came along before those of the server', async () => {
+  const page = await firstPage()
+  expect([titles(page.itemvs), titles(page.itemvstatics)]).toEqual(['草树', '花'])
+  expect(page.itemvs.map(({ Aufilename, Picfilename }) => [Aufilename, Picfilename])).toEqual([
+    ['blob:own', ''],
+    ['', 'http://server/Pictures/a%20b.jpg'],
+  ])
+})
+
+test('a copied page shares nothing with its model, and speaks in the voices of its new lesson', async () => {
+  const page = await firstPage()
+  expect(await fileLessons.copyItem([page.ID], 2, 0)).toMatchObject({ code: 0 })
+  expect(await fileLessons.copyItem([page.ID], 2, 0)).toMatchObject({ code: 0 })
+  const copies = (await read(2)).itemvs as Required<Item>[]
+  expect(copies.map(({ Seq, Lid }) => [Seq, Lid])).toEqual([
+    [10, 2],
+    [20, 2],
+  ])
+  const [copy] = copies
+  expect(copy!.itemvstatics[0]!.Mid).toBe(String(copy!.itemvs[0]!.ID))
+  expect(new Set([page, ...copies].flatMap(({ itemvs }) => itemvs.map(({ ID, Auid }) => [ID, Auid])).flat()).size).toBe(12)
+  const voices = lessons.value[1]!.lessonaudios
+  expect(voices.map(({ Title }) => Title)).toEqual(['妈妈'])
+  expect((await read(2, voices[0]!.ID)).itemvs![0]!.itemvs![0]!.Aufilename).toBe('blob:mother')
+  await fileLessons.updateItem({ title: '二' }, copy!.ID)
+  expect((await firstPage()).Title).toBe('一')
+})
+
+test('elements keep their order among their own kind, wherever a change puts them', async () => {
+  const { ID, itemvs, itemvstatics } = await firstPage()
+  const [grass, tree] = itemvs
+  await fileLessons.updateSeq(ID, 10, 20, 0, 0)
+  expect(titles((await firstPage()).itemvs)).toBe('树草')
+  await fileLessons.updateItem({ static: 0, seq: '15', title: '花儿' }, itemvstatics[0]!.ID)
+  expect(titles((await firstPage()).itemvs)).toBe('树花儿草')
+  await fileLessons.addItems({ title: ['1,2', '3'], static: 0, seq: 10 }, 1, ID)
+  await fileLessons.copyItem0([tree!.ID], ID, 15)
+  await fileLessons.deleteItems([grass!.ID])
+  const page = await firstPage()
+  expect(titles(page.itemvs)).toBe('树树1,23花儿')
+  expect(page.itemvs.map(({ Seq }) => Seq)).toEqual([10, 20, 30, 40, 50])
+  expect(page.itemvs.at(-1)!.Mid).toBe('')
+})
+
+test('one style goes to all elements that are as right as the one it comes from', async () => {
+  const { ID, itemvs } = await firstPage()
+  await fileLessons.updateItem({ correct: 1 }, itemvs[0]!.ID)
+  const body = { pid: ID, lid: 1, correct: 1, fsize0: '9' }
+  expect(await fileLessons.updateItemAll(body, [ID])).toMatchObject({ code: 0 })
+  expect((await firstPage()).itemvs.map(({ Fsize0 }) => Fsize0)).toEqual([9, 5])
+  expect(await fileLessons.updateItemAll({ ...body, correct: 5 }, [ID])).toMatchObject({ code: 1 })
+})
+
+test('a new sound lands in its slot and in the voice worked on', async () => {
+  const heard = async (voice: number) => (await read(1, voice)).itemvs![0]!.itemvs!.map(({ Aufilename }) => Aufilename)
+  const [grass, tree] = (await firstPage()).itemvs
+  const put = (id: number, lessonaudioid: number) => fileLessons.uploadAudio({ id, lessonaudioid, file: new File([], 'a.mp3') })
+  const { url: own } = await put(tree!.Auid, 0)
+  const { url: mothers } = await put(tree!.Auid, 8)
+  expect([await heard(0), await heard(8)]).toEqual([
+    ['blob:own', own],
+    ['blob:mother', mothers],
+  ])
+  await fileLessons.deleteAudio(grass!.Auid, 1, 8)
+  expect(await heard(8)).toEqual(['blob:own', mothers])
+})

@@ -1,0 +1,47 @@
+import { lessonTypes } from '../../records/lesson'
+import type { FileLesson } from '../../records/lessonFile'
+import { askWorker } from '../core/worker'
+import { wholeLesson } from './copies'
+import { lessons, partsOf, refuse } from './lessons'
+import { keepFile, keptFiles } from './media'
+import type { Unpacked } from './unpackWorker'
+
+/** Content fields of records, of which each may hold what stands for a file. */
+const contentsOf = (record: object) => Object.entries(record).filter(([field]) => field.includes('filecontent'))
+
+/** A lesson with its scenes, its pages and their elements, and what these say in other voices. */
+const recordsOf = (lesson: FileLesson): object[] => [
+  lesson,
+  ...lesson.selectcartoons,
+  ...partsOf(lesson.itemvs).flatMap((part) => [part, ...part.audios]),
+]
+
+/** The lessons of a lesson file. */
+export async function readLessons(file: Blob): Promise<FileLesson[]> {
+  const worker = new Worker(new URL('./unpackWorker.ts', import.meta.url), { type: 'module' })
+  const { lessons, media } = await askWorker<Unpacked>(worker, file)
+  const known = Array.isArray(lessons) && lessons.every(({ Type }) => Object.values(lessonTypes).includes(Type))
+  if (!known || !lessons.length) refuse('这不是课件文件！')
+  const whole = lessons.map((lesson) => wholeLesson(lesson))
+  // Nothing else in a file may pass for the address of a medium.
+  for (const record of whole.flatMap(recordsOf))
+    for (const [field, content] of contentsOf(record)) {
+      const medium = media.get(content)
+      Object.assign(record, { [field]: medium ? keepFile(medium) : '' })
+    }
+  return whole
+}
+
+/** A lesson file with the given lessons. */
+export const packLessons = (taken: readonly FileLesson[]) =>
+  askWorker<Blob>(new Worker(new URL('./packWorker.ts', import.meta.url), { type: 'module' }), taken)
+
+/** Frees the memory of media that belong to no open lesson any more. */
+export function forgetMedia() {
+  const used = new Set(lessons.value.flatMap(recordsOf).flatMap((record) => contentsOf(record).map(([, content]) => content)))
+  for (const file of keptFiles) {
+    if (used.has(file)) continue
+    URL.revokeObjectURL(file)
+    keptFiles.delete(file)
+  }
+}

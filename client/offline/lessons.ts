@@ -1,0 +1,52 @@
+import { shallowRef } from 'vue'
+import type { FileLesson, FilePart } from '../../records/lessonFile'
+import { fieldsOf, asKept } from '../../records/record'
+
+/**
+ * The lessons of the files that are open, as lesson files hold them, in the order of their list. A content field holds the
+ * address of a file in this page's memory. All of it is here until the page is loaded anew: only saving it to a file keeps it.
+ */
+export const lessons = shallowRef<readonly FileLesson[]>([])
+
+/** What the list shows of a lesson has changed. */
+export const relist = () => (lessons.value = [...lessons.value])
+
+/** Ends a change that can't be made; the reason is answered as a server would. */
+export class Refusal extends Error {}
+export function refuse(reason: string): never {
+  throw new Refusal(reason)
+}
+
+export const newID = () => 1_000_000 + Math.floor(Math.random() * 999_000_000)
+
+export const lessonOf = (id: unknown) => lessons.value.find(({ ID }) => ID === Number(id)) ?? refuse('课程不存在！')
+
+/** Pages and questions with their elements and answers, each before its own. */
+export const partsOf = (pages: readonly FilePart[]) => pages.flatMap((page) => [page, ...page.itemvs])
+export const allParts = () => lessons.value.flatMap(({ itemvs }) => partsOf(itemvs))
+
+export const partOf = (id: unknown) => allParts().find(({ ID }) => ID === Number(id)) ?? refuse('没有找到页面或题目！')
+
+/** Where a part stands: among the pages of its lesson, or the elements of its page. */
+export const siblingsOf = ({ Lid, Pid }: Pick<FilePart, 'Lid' | 'Pid'>) => (Pid ? partOf(Pid) : lessonOf(Lid)).itemvs
+
+/** Writes the fields that a body names into a record, but never gives it another ID. */
+export function write<R extends object>(record: R, body: object, blank: object) {
+  const given = body as Record<string, unknown>
+  for (const field of fieldsOf(blank)) {
+    const value = given[(field as string).toLowerCase()]
+    if (field !== 'ID' && value !== undefined) Object.assign(record, { [field]: asKept(blank[field], value) })
+  }
+}
+
+const bySeq = (a: FilePart, b: FilePart) => a.Seq - b.Seq
+const number = (parts: FilePart[]) => parts.forEach((part, i) => (part.Seq = 10 * (i + 1)))
+
+/** Numbers a lesson's pages, and on every page the elements of each use, 10, 20, 30 in their order. */
+export function numberAnew(lesson: FileLesson) {
+  number((lesson.itemvs = lesson.itemvs.toSorted(bySeq)))
+  for (const page of lesson.itemvs) {
+    page.itemvs = page.itemvs.toSorted(bySeq)
+    for (const use of new Set(page.itemvs.map(({ Static }) => Static))) number(page.itemvs.filter(({ Static }) => Static === use))
+  }
+}

@@ -1,0 +1,40 @@
+import type { FileLesson } from '../../records/lessonFile'
+import { common } from '../core/common'
+import { extensionOf } from '../core/files'
+import { readLessons } from './files'
+import { refuse } from './lessons'
+import { addSheets, newFileLesson } from './parts'
+import { type Sheet, sheetOf } from './sheets'
+
+/** What can be opened: lesson files, and documents and pictures that become lessons. */
+export const opened = () => ['.vorn', '.pdf', common.pictypes, common.videotypes].join()
+
+/** Of a document the first pages at most: each is a picture in this page's memory. */
+const allPages = 300
+const dpi = 200
+
+function lessonOfSheets(Title: string, sheets: readonly Sheet[]) {
+  const lesson = newFileLesson({ Title })
+  addSheets(lesson, 0, sheets, false)
+  return lesson
+}
+
+/** The lessons that a file holds, or the one that it becomes. */
+export async function lessonsFrom(file: File): Promise<FileLesson[]> {
+  const extension = extensionOf(file.name)
+  if (extension === '.vorn') return readLessons(file)
+  if (!opened().split(',').includes(extension)) refuse(`不支持的文件类型 ${extension}`)
+  const title = file.name.slice(0, -extension.length)
+  if (extension !== '.pdf') return [lessonOfSheets(title, [await sheetOf(file)])]
+  const { pdfSheets } = await import('./pdf')
+  return [lessonOfSheets(title, await pdfSheets(file, 1, allPages, dpi))]
+}
+
+/** One lesson for each range of a PDF's pages. */
+export async function lessonsOfRanges(file: File, ranges: readonly { Title: string; Pagefrom: number; Pageto: number }[]) {
+  const { pdfSheets } = await import('./pdf')
+  const lessons: FileLesson[] = []
+  for (const { Title, Pagefrom, Pageto } of ranges)
+    lessons.push(lessonOfSheets(Title, await pdfSheets(file, Pagefrom, Pageto, dpi)))
+  return lessons
+}

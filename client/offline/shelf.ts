@@ -1,0 +1,49 @@
+import { lessonTypes } from '../../records/lesson'
+import type { FileLesson } from '../../records/lessonFile'
+import { ask } from '../kit/messages'
+import { askName, askWhether, type keep } from '../lessons/takeAway'
+import { forgetMedia, packLessons } from './files'
+import { lessons } from './lessons'
+
+/** Puts the list in a new order, or other lessons into it. Their places are numbered 10, 20, 30. */
+function list(listed: readonly FileLesson[]) {
+  listed.forEach((lesson, i) => (lesson.Seq = 10 * (i + 1)))
+  lessons.value = listed
+}
+
+/** Lessons that were opened or made stand behind the others, or in their place. */
+export function addLessons(added: readonly FileLesson[], replacing: boolean) {
+  list(replacing ? added : [...lessons.value, ...added])
+  forgetMedia()
+}
+export function removeLessons(removed: readonly FileLesson[]) {
+  list(lessons.value.filter((lesson) => !removed.includes(lesson)))
+  forgetMedia()
+}
+
+/** Changes places with the lesson before, or behind. */
+export function move(lesson: FileLesson, by: 1 | -1) {
+  const from = lessons.value.indexOf(lesson)
+  const other = lessons.value[from + by]
+  if (other) list(lessons.value.with(from, other).with(from + by, lesson))
+}
+
+/** Whether other files may take the place of the open ones, which loses what was changed and not saved. */
+export const mayReplace = async () =>
+  !lessons.value.length || (await ask('现在打开的课程会被替换，没有保存的改动会丢失，请确认！')) === 'yes'
+
+/** The lessons as their file is to hold them, with what was done in them or without. Answers nothing when that was left open. */
+async function withRecords(taken: readonly FileLesson[]) {
+  const hasRecords = ({ Type, results }: FileLesson) => Type === lessonTypes.combined && results.length > 0
+  if (!taken.some(hasRecords)) return taken
+  const wanted = await askWhether('学习记录', '请选择是否同时下载课程的学习记录？')
+  if (wanted === undefined) return undefined
+  return wanted ? taken : taken.map((lesson) => (hasRecords(lesson) ? { ...lesson, results: [] } : lesson))
+}
+
+/** Writes lessons into one file and hands it on: to be kept on this device, or shared from it. */
+export async function takeLessons(taken: readonly FileLesson[], hand: typeof keep) {
+  const name = await askName(taken[0]!.Title + (taken.length > 1 ? ' 等' : ''))
+  const chosen = name && (await withRecords(taken))
+  if (chosen) await hand(await packLessons(chosen), name)
+}

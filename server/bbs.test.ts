@@ -1,0 +1,76 @@
+import { afterAll, expect, test } from 'vitest'
+import type { Bbs } from '../records/bbs'
+import { pictureFolders } from '../records/folders'
+import { sysNodes } from '../records/sys'
+import type { Credentials } from './ask'
+import { startTryout } from './tryout'
+
+const server = await startTryout()
+afterAll(server.close)
+const { ask, house, people } = server
+const { administrator, author, student, stranger } = people
+
+const write = async (who: Credentials, content: string, pid = 0): Promise<number> =>
+  (await ask(who, 'bbs/insertbbs', { body: { content, pid, cid: stranger.ID, realname: '别人' } })).id
+const read = (who: Credentials, body: object = {}, searchChildren = false, showTree = true): Promise<Bbs[]> =>
+  ask(who, 'bbs/getbbss', { body, query: { searchChildren: String(searchChildren), showTree: String(showTree) } })
+/** Posts as texts, each with its replies. */
+const texts = (posts: Bbs[]): unknown[] =>
+  posts.map(({ Content, children }) => (children ? [Content, ...texts(children)] : Content))
+
+const question = await write(author, '怎么登录？')
+const answer = await write(administrator, '点登录。', question)
+await write(author, '谢谢！', answer)
+await write(administrator, '还有问题吗？', question)
+await write(author, '怎么退出？')
+await write(student, '登录不了。')
+
+test('people read their own threads, whoever looks after the board reads all', async () => {
+  const own = ['怎么退出？', ['怎么登录？', ['点登录。', '谢谢！'], '还有问题吗？']]
+  expect(texts(await read(author))).toEqual(own)
+  expect(texts(await read(administrator))).toEqual(['登录不了。', ...own])
+  expect(await read(stranger)).toEqual([])
+  expect(texts(await read(author, { pid: question }))).toEqual([['点登录。', '谢谢！'], '还有问题吗？'])
+  expect((await read(author, { id: question }))[0]).toMatchObject({ Cid: author.ID, Realname: '小明', Editable: true })
+})
+
+test('replies are searched where that is wanted, and bring what is below them', async () => {
+  const search = async (...wanted: [boolean, boolean]) => texts(await read(administrator, { content: '登录' }, ...wanted))
+  expect(await search(false, false)).toEqual(['登录不了。', '怎么登录？'])
+  expect(await search(true, false)).toEqual(['登录不了。', '点登录。', '怎么登录？'])
+  expect(texts(await read(administrator, { content: '点' }, true, true))).toEqual([['点登录。', '谢谢！']])
+})
+
+test('administrators move posts, but none below itself', async () => {
+  const move = (who: Credentials, id: number, pid: number) =>
+    ask(who, 'bbs/updatebbs', { body: { id, pid, content: '点这里。' } })
+  expect((await move(administrator, question, answer)).code).toBe(1)
+  await move(administrator, answer, 0)
+  expect(house.tables.bbss.get(answer)).toMatchObject({ Pid: 0, Content: '点这里。', Cid: administrator.ID })
+  await move(administrator, answer, question)
+  await move(author, question, answer)
+  expect(house.tables.bbss.get(question)).toMatchObject({ Pid: 0, Content: '点这里。' })
+})
+
+test.for([' \n ', '字'.repeat(1001)])('a post needs words, and not too many', async (content) => {
+  const { code } = await ask(author, 'bbs/insertbbs', { body: { content } })
+  expect(code).toBe(1)
+})
+
+test('attachments follow the rights of their post, and go with it', async () => {
+  const file = new Blob(['<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>'])
+  const form = { tid: pictureFolders.bbspictreeID, bbsid: answer, file }
+  const attached = (who: Credentials) => ask(who, 'pic/getpictures', { form: { bbsid: answer } })
+  expect((await ask(stranger, 'pic/uploadpictures', { form })).code).toBe(1)
+  expect((await ask(administrator, 'pic/uploadpictures', { form })).code).toBe(0)
+  expect(await attached(stranger)).toEqual([])
+  const [{ ID }] = await attached(author)
+  const rename = (who: Credentials) => ask(who, 'pic/updatepicture', { query: { id0: ID }, body: { title: '登录页' } })
+  expect((await rename(author)).code).toBe(1)
+
+  house.tables.syss.insert({ pid: sysNodes.boardAdministrators, vinteger: stranger.ID })
+  expect((await rename(stranger)).code).toBe(0)
+  expect((await ask(stranger, 'bbs/deletebbs', { body: { id: question } })).code).toBe(0)
+  expect(texts(await read(stranger, {}, true))).toEqual(['登录不了。', '怎么退出？'])
+  expect(house.tables.pictures.get(ID)).toBeUndefined()
+})
