@@ -77,3 +77,8 @@ test('the store holds neither passwords nor tokens, and the key is for the serve
   expect(kept).not.toContain(Token)
   expect(statSync(join(house.folder, 'key.pem')).mode & 0o777).toBe(0o600)
 })
+
+test('nobody fills the store with accounts from one address', async () => {
+  const made = await Promise.all(Array.from({ length: 51 }, (_, i) => register(`many${i}`)))
+  expect(made.map(({ msg }) => msg)).toContainEqual(expect.stringMatching(/^尝试次数过多，请\d+秒后再试！$/))
+})

@@ -7,21 +7,24 @@ import { Throttle } from './throttle'
 import { newAccount, shownUsers } from './users'
 
 const shortest = 4
+const tooMany = (wait: number) => refused(`尝试次数过多，请${wait}秒后再试！`)
 
 export function accountEndpoints(house: House): Endpoints {
   const { tables } = house
   const key = openKey(house.folder)
   // A class signs in from one address, each pupil with his own name.
   const [byName, byAddress] = [new Throttle(5), new Throttle(100)]
+  // Teachers in a training register from one address too.
+  const registrations = new Throttle(50)
 
   async function login({ body, ip }: Call) {
     const name = String(body.username ?? '').trim()
     const pair = `${name}\n${ip}`
     const wait = Math.max(byName.wait(pair), byAddress.wait(ip))
-    if (wait) return refused(`尝试次数过多，请${wait}秒后再试！`)
+    if (wait) return tooMany(wait)
     // Counted before the slow check, so that many tries at once are no way around it.
-    byName.fail(pair)
-    byAddress.fail(ip)
+    byName.count(pair)
+    byAddress.count(ip)
     const stored = tables.users.where({ Username: name, Valid: 1 })[0]?.Password ?? ''
     const right = await isPassword(key.read(body.password), stored)
     // Read anew: it may have been closed, or got another password, while this one was checked.
@@ -40,9 +43,12 @@ export function accountEndpoints(house: House): Endpoints {
     return done()
   }
 
-  async function register({ body }: Call) {
+  async function register({ body, ip }: Call) {
     const password = key.read(body.password)
     if (password.length < shortest) return refused('密码不能少于4位！')
+    const wait = registrations.wait(ip)
+    if (wait) return tooMany(wait)
+    registrations.count(ip)
     return newAccount(house, body, { Role: 2, Password: await hashed(password) })
   }
 

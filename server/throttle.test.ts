@@ -5,7 +5,7 @@ test('waits double after the free tries, end with time and with a success, and h
   let now = 1_000_000
   const throttle = new Throttle(2, () => now)
   const waits = Array.from({ length: 4 }, () => {
-    throttle.fail('小明')
+    throttle.count('小明')
     return throttle.wait('小明')
   })
   expect(waits).toEqual([0, 10, 20, 40])
@@ -16,7 +16,7 @@ test('waits double after the free tries, end with time and with a success, and h
   now += 500
   expect(throttle.wait('小明')).toBe(0)
 
-  for (let i = 0; i < 20; i++) throttle.fail('小明')
+  for (let i = 0; i < 20; i++) throttle.count('小明')
   expect(throttle.wait('小明')).toBe(15 * 60)
   throttle.forget('小明')
   expect(throttle.wait('小明')).toBe(0)

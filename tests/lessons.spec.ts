@@ -66,6 +66,15 @@ test('a new lesson stands behind the one ticked, in the folder chosen', async ({
   ])
 })
 
+test('a click on the folder shown lists it anew', async ({ page, signIn, people, post, fill }) => {
+  const { folder } = await fill(11)
+  await signIn('author', `/#/lessonmgmt?cid=${people.author.ID}&treeid=${folder}&lpagesize=10&lcurrentpage=2`)
+  await expect(page.getByRole('cell', { name: '第11课' })).toBeVisible()
+  await post('author', 'lesson/insertlesson', { body: { title: '第0课', classify: folder } })
+  await page.locator('.el-tree').getByText('识字').click()
+  await expect(page.getByRole('cell', { name: '第0课' })).toBeVisible()
+})
+
 test('lessons are edited one after another; one is skipped', async ({ page, signIn, people, fill }) => {
   const { ids } = await fill(3)
   await signIn('author', `/#/lessonmgmt?cid=${people.author.ID}`)

@@ -112,6 +112,7 @@ test('what arrives late about one picture is not told of another', async ({ page
   })
   await signIn('administrator', '/#/picmgmt')
   await page.getByRole('button', { name: '黄鹂' }).first().click()
+  await expect(page.getByLabel('名称')).toBeFocused()
   await page.keyboard.press('Escape')
   await page.getByRole('button', { name: '黄鹂' }).nth(1).press('Enter')
   await expect(page.getByText('引用数：0')).toBeVisible()

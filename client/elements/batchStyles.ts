@@ -1,5 +1,6 @@
 import type { Item0 } from '../../records/item0'
 import { toBody } from '../../records/record'
+import { frames } from '../items/batchStyles'
 import type { ElementForm } from './form'
 
 /** What other elements of its kind can take over from one. */
@@ -16,15 +17,7 @@ export const styleNames = {
   Ucolor1: '效果进度光标颜色',
   Ufcolor1: '效果进度文字颜色',
   Staytime: '题目间隔时间',
-  Txtbcolor: '文字边框颜色',
-  Txtbwidth: '文字边框宽度',
-  Txtbstyle: '文字边框类型',
-  Picbcolor: '图片边框颜色',
-  Picbwidth: '图片边框宽度',
-  Picbstyle: '图片边框类型',
-  Txtbgcolor: '文字背景颜色',
-  Txtbgcolor1: '效果文字背景颜色',
-  Picbgcolor: '图片背景颜色',
+  ...frames,
   Zoom: '填充方式',
   Bgx: '水平对齐方式',
   Bgy: '垂直对齐方式',

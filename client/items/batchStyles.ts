@@ -6,6 +6,19 @@ import type { ItemForm } from './form'
 /** What the pages or questions of a lesson can take over from one of them, by the field. */
 type Styles = { [F in keyof Item]?: string }
 
+/** Frames and grounds of texts and pictures, which elements have too. */
+export const frames = {
+  Txtbcolor: '文字边框颜色',
+  Txtbwidth: '文字边框宽度',
+  Txtbstyle: '文字边框类型',
+  Picbcolor: '图片边框颜色',
+  Picbwidth: '图片边框宽度',
+  Picbstyle: '图片边框类型',
+  Txtbgcolor: '文字背景颜色',
+  Txtbgcolor1: '效果文字背景颜色',
+  Picbgcolor: '图片背景颜色',
+}
+
 const ofPages: Styles = {
   Staytime: '翻页间隔时间',
   Staytime1: '朗读开始间隔时间',
@@ -22,15 +35,7 @@ const ofQuestions: Styles = {
   Fcolor40: '完成颜色',
   Ucolor: '朗读进度光标颜色',
   Ufcolor: '朗读进度文字颜色',
-  Txtbcolor: '文字边框颜色',
-  Txtbwidth: '文字边框宽度',
-  Txtbstyle: '文字边框类型',
-  Picbcolor: '图片边框颜色',
-  Picbwidth: '图片边框宽度',
-  Picbstyle: '图片边框类型',
-  Txtbgcolor: '文字背景颜色',
-  Txtbgcolor1: '效果文字背景颜色',
-  Picbgcolor: '图片背景颜色',
+  ...frames,
   Bgcolor: '背景颜色',
   Col3: '答案排列',
   Fsize3: '题目字号',

@@ -25,7 +25,7 @@ export interface ListOptions<R extends Row, F extends object> {
   pagesize?: number
 }
 
-const withChildren = <R extends Row>(rows: readonly R[]): R[] =>
+export const withChildren = <R extends Row>(rows: readonly R[]): R[] =>
   rows.flatMap((row) => (row.children ? [row, ...withChildren(row.children as R[])] : row))
 
 /** A walk's step that asks first: `list.walkTicked(confirmed('注销', unregisterUser))`. */

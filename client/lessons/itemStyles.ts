@@ -16,10 +16,12 @@ import {
   copiesPictures,
   either,
   exercise,
+  fillIn,
   orientation,
   pages,
   reading,
   size,
+  steps,
   symbols,
   text,
   types,
@@ -31,8 +33,6 @@ import {
  * make use of. Step 0 stands for all.
  */
 
-const steps = types(lessonTypes.steps)
-const fillIn = types(lessonTypes.fillIn)
 const answering = types(lessonTypes.sorting, lessonTypes.relations)
 const asksOnlyText: When = ({ Txtpic }) => Txtpic === 0
 const never: When = () => false

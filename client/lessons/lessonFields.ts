@@ -3,7 +3,7 @@ import { sysNodes } from '../../records/sys'
 import { common } from '../core/common'
 import type { Fields } from '../kit/fields'
 import type { LessonForm } from './form'
-import { choice, columns, contents, exercise, orientation, pages, types } from './styleRows'
+import { choice, columns, contents, exercise, fillIn, orientation, pages, steps, types } from './styleRows'
 
 /** What a lesson dialog has been opened for. */
 export interface Purpose {
@@ -36,9 +36,9 @@ export const details = ({ many }: Purpose): Fields<LessonForm> => [
   orientation(0),
   choice('隐藏导航', 'Hidenav', { 不隐藏: 0, 隐藏: 1 }, pages),
   { label: '页面尺寸', field: 'Pagesizew', when: pages },
-  columns('排列方式', 'Col1', types(lessonTypes.fillIn)),
+  columns('排列方式', 'Col1', fillIn),
   columns('预习总结环节排列', 'Col1', exercise),
-  columns('复习测试环节排列', 'Col2', types(lessonTypes.steps)),
+  columns('复习测试环节排列', 'Col2', steps),
   columns('排序环节排列', 'Col2', types(lessonTypes.sorting)),
   columns('关系环节排列', 'Col2', types(lessonTypes.relations)),
   columns('选择排序关系题排列', 'Col2', pages),

@@ -13,9 +13,11 @@ import {
   copiesPictures,
   either,
   exercise,
+  fillIn,
   pages,
   reading,
   size,
+  steps,
   symbols,
   text,
   types,
@@ -24,8 +26,6 @@ import {
 
 /** The style tabs of the lesson dialog: what counts for the lesson's type and for what it shows. */
 
-const steps = types(lessonTypes.steps)
-const fillIn = types(lessonTypes.fillIn)
 const others = types(2, 4, 5, 7)
 
 export const hasTexts: When = both(({ Type }) => Type !== lessonTypes.writing, either(asksText, answersText))

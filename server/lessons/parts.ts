@@ -79,8 +79,8 @@ export function newItem(
 }
 
 /** The element that covers a new page and awaits its picture. */
-export const newBackground = (house: House, user: Asker, { ID: Pid, Lid, Bgheight }: Pick<Item, 'ID' | 'Lid' | 'Bgheight'>) =>
-  newItem(house, user, { ...cover(Bgheight), Lid, Pid })
+export const newBackground = (house: House, user: Asker, page: Pick<Item, 'ID' | 'Lid' | 'Bgheight'>, ID = 0) =>
+  newItem(house, user, { ...cover(page.Bgheight), ID, Lid: page.Lid, Pid: page.ID })
 
 /**
  * Elements name others of their page: those that make them appear, and those that sound during a video. This follows

@@ -8,18 +8,19 @@ afterAll(close)
 const { author, stranger, guest } = people
 const { lessons, pictures, lessonsteps, templates } = house.tables
 
-/** The author's, and nobody else's. The first is lesson 1. */
+/** The author's, and nobody else's. */
 let secret: number
-beforeEach(() => (secret = newLesson(house, { ...author, device: 0 }, { Title: '秘密', Type: 7 })))
+const newSecret = (ID = 0) => newLesson(house, { ...author, device: 0 }, { ID, Title: '秘密', Type: 7 })
+beforeEach(() => (secret = newSecret()))
 
 const titleFor = async (who: typeof stranger, id: unknown) => (await ask(who, 'lesson/getlesson', { body: { id } })).Title
 const upload = (lesson: object) =>
   ask(stranger, 'lesson/uploadlesson', { form: { tid: 0, file: new Blob([JSON.stringify([{ Type: 7, ...lesson }])]) } })
 
 test('an ID counts as the same number for the rights and for the answer', async () => {
-  expect(secret).toBe(1)
+  newSecret(1)
   expect(await titleFor(guest, true)).toBeUndefined()
-  expect(await titleFor(author, [secret])).toBe('秘密')
+  expect(await titleFor(author, [1])).toBe('秘密')
 })
 
 test('nobody gets a lesson before it is written, nor its title from a record of having played it', async () => {

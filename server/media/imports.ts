@@ -5,6 +5,7 @@ import { numberAnew } from '../lessons/order'
 import { newBackground, newItem, newLesson } from '../lessons/parts'
 import { checkFolder, mayChange } from '../lessons/rights'
 import { drawPages, presentationToPdf } from '../services/documents'
+import { smallIDs } from '../smallIDs'
 import { inWorkFolder, type StoredFile } from './files'
 import { kinds } from './kinds'
 import { showFile, takeIn } from './records'
@@ -28,18 +29,34 @@ interface Sheet {
   file: StoredFile
 }
 
+/** Give the ID of the next record, 0 for the store's own next number. */
+interface Numbering {
+  lesson(): number
+  item(): number
+}
+
 /** Pages and lessons made from pictures and documents. */
 export function importEndpoints(house: House): Endpoints {
   const { tables } = house
+  const large: Numbering = { lesson: () => 0, item: () => 0 }
+  const small: Numbering = { lesson: smallIDs(house.store, 'lesson'), item: smallIDs(house.store, 'item') }
 
   /** Makes a page, as high as the picture or video that it shows. */
-  function addPage({ user, body }: Call, fields: { Lid: number; Title: string; Seq: number }, file: StoredFile) {
+  function addPage(
+    { user, body }: Call,
+    fields: { Lid: number; Title: string; Seq: number },
+    file: StoredFile,
+    { item }: Numbering,
+  ) {
     const Bgheight = Math.round((file.Height / file.Width) * 100)
-    const page = newItem(house, user, { ...fields, Bgheight })
+    const page = newItem(house, user, { ...fields, ID: item(), Bgheight })
     const holder =
-      Number(body.forwhat) === asBackground ? page : newBackground(house, user, { ID: page, Lid: fields.Lid, Bgheight })
+      Number(body.forwhat) === asBackground ? page : newBackground(house, user, { ID: page, Lid: fields.Lid, Bgheight }, item())
     showFile(house, [tables.items.get(holder)!.Picid], file)
   }
+
+  /** A place between two pages, until they are numbered anew. */
+  const behind = ({ body }: Call) => (Number(body.seq) || 0) + 0.5
 
   /** The lesson that new pages are for: they go behind those that have the `seq` of the request or a smaller one. */
   function lessonOf({ user, body }: Call) {
@@ -50,8 +67,8 @@ export function importEndpoints(house: House): Endpoints {
   function fromPictures(call: Call) {
     const Lid = lessonOf(call)
     return takeIn(house, pathsOf(call), [kinds.picture, kinds.video], (stored) => {
-      const Seq = Number(call.body.seq) || 0
-      for (const [index, file] of stored.entries()) addPage(call, { Lid, Title: titleOf(call.files[index]!), Seq }, file)
+      for (const [index, file] of stored.entries())
+        addPage(call, { Lid, Title: titleOf(call.files[index]!), Seq: behind(call) }, file, large)
       numberAnew(house, Lid)
       return done()
     })
@@ -78,31 +95,39 @@ export function importEndpoints(house: House): Endpoints {
     })
   }
 
-  const toPages = (isPdf: boolean) => (call: Call) => {
-    const { pagefrom, pageto, seq } = call.body
+  const toPages = (isPdf: boolean) => (numbering: Numbering) => (call: Call) => {
+    const { pagefrom, pageto } = call.body
     const Lid = lessonOf(call)
     return draw(call, isPdf, [{ Pagefrom: Number(pagefrom), Pageto: Number(pageto) }], (sheets) => {
       for (const { page, file } of sheets)
-        addPage(call, { Lid, Title: `${titleOf(call.files[0]!)}_${page}`, Seq: Number(seq) || 0 }, file)
+        addPage(call, { Lid, Title: `${titleOf(call.files[0]!)}_${page}`, Seq: behind(call) }, file, numbering)
       numberAnew(house, Lid)
     })
   }
 
   /** One lesson for every titled range. */
-  const toLessons = (isPdf: boolean) => (call: Call) => {
+  const toLessons = (isPdf: boolean) => (numbering: Numbering) => (call: Call) => {
     const { user, body } = call
     const Classify = Number(body.classify)
+    // Lessons are not numbered anew: there is room behind the one that these follow.
+    const Seq = Number(body.seq) ? Number(body.seq) + 5 : 0
     checkFolder(house, user, Classify)
     return draw(call, isPdf, rangesOf(body.lessons), (sheets) => {
       const lessons = new Map<Range, number>()
       for (const { range, page, file } of sheets) {
-        const fields = { Title: range.Title, Classify, Seq: Number(body.seq) || 0, Type: lessonTypes.combined }
-        const Lid = lessons.get(range) ?? newLesson(house, user, fields)
+        const fields = { Title: range.Title, Classify, Seq, Type: lessonTypes.combined }
+        const Lid = lessons.get(range) ?? newLesson(house, user, { ...fields, ID: numbering.lesson() })
         lessons.set(range, Lid)
-        addPage(call, { Lid, Title: String(page), Seq: 10 * page }, file)
+        addPage(call, { Lid, Title: String(page), Seq: 10 * page }, file, numbering)
       }
     })
   }
+
+  /** Under a name that ends in 1, the new records get small IDs. */
+  const both = (name: string, answer: (numbering: Numbering) => Endpoint['answer']): Endpoints => ({
+    [name]: { roles: authors, answer: answer(large) },
+    [`${name}1`]: { roles: authors, answer: answer(small) },
+  })
 
   return {
     'item/uploadpictures': { roles: authors, answer: fromPictures },
@@ -112,12 +137,6 @@ export function importEndpoints(house: House): Endpoints {
     ...both('lesson/uploadppt', toLessons(false)),
   }
 }
-
-/** Two ways of numbering are offered; the store numbers records by itself, so both lead to the same. */
-const both = (name: string, answer: Endpoint['answer']): Endpoints => ({
-  [name]: { roles: authors, answer },
-  [`${name}1`]: { roles: authors, answer },
-})
 
 /** The titled ranges that a form brings as JSON. */
 function rangesOf(text: unknown): Range[] {

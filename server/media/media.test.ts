@@ -154,7 +154,17 @@ ${sheets}trailer<</Root 1 0 R>>`
     ['2', 40, 141],
   ])
   const [background] = items.where({ Pid: pages[1]!.ID })
+  expect([pages[1]!.ID, background!.ID, pages[2]!.ID]).toEqual([1, 2, 3])
   expect(background).toMatchObject({ Title: '背景图片', Width0: 100, Height0: 50 })
   expect(pictures.get(background!.Picid)).toMatchObject({ Type: 1, Width: 1112 })
   expect(await ask(author, 'item/uploadpdf1', { form: { ...form, file: new Blob(['%PDF']) } })).toMatchObject({ code: 1 })
+
+  const range = { Title: '故事', Pagefrom: 1, Pageto: 1 }
+  const lessons = { classify: 0, seq: 10, lessons: JSON.stringify([range]), file: form.file }
+  await ask(people.administrator, 'lesson/uploadpdf', { form: lessons })
+  await ask(people.administrator, 'lesson/uploadpdf1', { form: lessons })
+  expect(house.tables.lessons.where({ Title: '故事' })).toMatchObject([
+    { ID: 1, Seq: 15 },
+    { ID: lesson + 1, Seq: 15 },
+  ])
 })
