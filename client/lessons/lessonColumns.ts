@@ -27,7 +27,7 @@ export const lessonConditions = (ownOnly: boolean): Field<typeof conditions>[] =
 
 export function lessonColumns(ownOnly: boolean): Column<Lesson>[] {
   const authors: Column<Lesson>[] = [
-    { label: '作者', field: 'Realname' },
+    { label: '作者', field: 'Realname', width: 88 },
     { label: '作者ID', field: 'Cid', width: 88 },
   ]
   const fees: Column<Lesson>[] = [{ label: '收费', field: 'Feeid', width: 80, options: sysOptions(sysNodes.feeKinds) }]
