@@ -6,7 +6,7 @@ import { uploadLessonPdf, uploadLessonPdf1, uploadLessonPpt, uploadLessonPpt1 } 
 export interface Range {
   Title: string
   Pagefrom: number | string
-  /** empty: the last page */
+  /** may be empty */
   Pageto: number | string
 }
 
@@ -55,14 +55,17 @@ export const lessonImport = (kind: Import['kind'], classify: number, seq: number
   },
 })
 
+type Pages = Pick<Range, 'Pagefrom' | 'Pageto'>
+
 /** As many pages as are drawn at once. */
 const mostPages = 300
 
-/** Ends behind the file's last page are that page. */
-export const toNumbers = ({ Pagefrom, Pageto }: Pick<Range, 'Pagefrom' | 'Pageto'>) => ({
-  Pagefrom: Number(Pagefrom),
-  Pageto: Pageto === '' ? Number(Pagefrom) + mostPages - 1 : Number(Pageto),
-})
+/** A range without an end goes on to the `next` one, or to the last page: the server leaves out those that a file has not. */
+export function toNumbers({ Pagefrom, Pageto }: Pages, next?: Pages) {
+  const from = Number(Pagefrom)
+  const end = next ? Math.max(from, Number(next.Pagefrom) - 1) : Math.ceil(from / mostPages) * mostPages
+  return { Pagefrom: from, Pageto: Pageto === '' ? end : Number(Pageto) }
+}
 
 /** What is wrong with a range of pages, if anything. */
 export function pageFault(from: number, to: number): string | undefined {
