@@ -29,7 +29,7 @@ const test = base.extend<{
   itemsOf: ({ post }, use) => use((lid) => post('author', 'lesson/getitems', { body: { lid, pid: 0 } })),
 })
 
-const field = (page: Page, label: string) => page.getByRole('textbox', { name: label, exact: true }).last()
+const field = (page: Page, label: string) => page.getByRole('dialog').getByRole('textbox', { name: label, exact: true })
 const editRow = (page: Page, title: string) =>
   page.getByRole('row', { name: title }).getByRole('button', { name: '编辑', exact: true }).click()
 

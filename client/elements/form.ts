@@ -54,7 +54,7 @@ const media = [...fieldsOf(item0Shown), 'Picid', 'Picid1', 'Auid', 'Auid0', 'Vti
 const anew = [...media, 'Title', 'Content', 'Link', 'Piclink', 'Txtlink', 'Indent', 'Cdate'] as const
 
 /** The title of elements that cover their page; nothing new is as large. */
-export const background = '背景图片'
+const background = '背景图片'
 
 /** Makes a new element of what the form holds. `height` is that of the page, in percent of its width. */
 export function beginAnew(form: ElementForm, place: Place, height: number, given: Pick<Item0, 'Lid' | 'Pid' | 'Seq'>) {

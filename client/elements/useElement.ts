@@ -1,5 +1,5 @@
 import { computed, proxyRefs, reactive, ref, shallowRef, watch } from 'vue'
-import { type Item, pageTypes } from '../../records/item'
+import type { Item } from '../../records/item'
 import { type Item0, item0, item0Shown, uses } from '../../records/item0'
 import type { Lesson } from '../../records/lesson'
 import { fieldsOf, isDone, type ServerReply } from '../../records/record'
@@ -112,9 +112,6 @@ export function useElement(reload: () => unknown) {
       const like = pasted ?? after
       if (like) Object.assign(form, toForm(like))
       beginAnew(form, place.value, page.Bgheight, { Lid: lesson.ID, Pid: page.ID, Seq: after ? after.Seq + 5 : 0 })
-      // Of the answers to a question, mostly one is right.
-      const answered = opening.elements.some(({ Static, Correct }) => !Static && Correct === 1)
-      if (answered && place.value.onPage && page.Type === pageTypes.choice) form.Correct = 0
       if (place.value.placed) form.Top0 = freeTop(form.Top0, form.Height0, opening.elements, heightOf(page))
       if (pasted) Object.assign(form, pick(pasted, ['Title', 'Content', ...boxes]))
       begin()
