@@ -16,6 +16,8 @@ class Resources {
 }
 
 GlobalWorkerOptions.workerSrc = addressOf('pdf.worker.min.mjs')
+// From now on the browser has it, also without the server.
+void fetch(GlobalWorkerOptions.workerSrc)
 
 /** Draws pages of a PDF, as many as there are. Their titles are their numbers. */
 export async function pdfSheets(file: File, from: number, to: number, dpi: number): Promise<Sheet[]> {
