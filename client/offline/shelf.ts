@@ -1,6 +1,7 @@
 import { lessonTypes } from '../../records/lesson'
 import type { FileLesson } from '../../records/lessonFile'
-import { ask } from '../kit/messages'
+import { visibly } from '../core/api/http'
+import { ask, fail } from '../kit/messages'
 import { askName, askWhether, type keep } from '../lessons/takeAway'
 import { forgetMedia, packLessons } from './files'
 import { lessons } from './lessons'
@@ -45,5 +46,7 @@ async function withRecords(taken: readonly FileLesson[]) {
 export async function takeLessons(taken: readonly FileLesson[], hand: typeof keep) {
   const name = await askName(taken[0]!.Title + (taken.length > 1 ? ' 等' : ''))
   const chosen = name && (await withRecords(taken))
-  if (chosen) await hand(await packLessons(chosen), name)
+  if (!chosen) return
+  const file = await visibly(packLessons(chosen)).catch(({ message }) => fail(`文件保存失败: ${message}`))
+  if (file) await hand(file, name)
 }

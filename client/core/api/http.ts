@@ -86,6 +86,16 @@ export async function quietly<T>(reply: Promise<T>): Promise<T> {
   }
 }
 
+/** Shows the same sign while the device itself takes its time. */
+export async function visibly<T>(work: Promise<T>): Promise<T> {
+  waiting.requests++
+  try {
+    return await work
+  } finally {
+    settle()
+  }
+}
+
 let unreachable = false
 
 /** Requests that fail together are told of once; whoever tries again hears it again. */
