@@ -1,3 +1,4 @@
+/* oxlint-disable import/default -- Vite makes workers of these files; they come along, and so run without the server */
 import { lessonTypes } from '../../records/lesson'
 import type { FileLesson } from '../../records/lessonFile'
 import { askWorker } from '../core/worker'
