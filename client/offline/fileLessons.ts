@@ -1,4 +1,4 @@
-import { newElement } from '../../records/item'
+import { newPage } from '../../records/item'
 import { isPageLesson, lesson as newLesson } from '../../records/lesson'
 import { result, resultShown } from '../../records/result'
 import { testAudio } from '../core/api/au'
@@ -17,7 +17,7 @@ import { sheetOf } from './sheets'
 import { showLesson } from './show'
 
 /** What forms write into pages and questions, elements and answers. */
-const partFields = { ...newElement, Autxt: '', Autxt0: '' }
+const partFields = { ...newPage, Autxt: '', Autxt0: '' }
 
 /** The lessons of open lesson files, for those who otherwise work with the server's. */
 export const fileLessons: LessonSource = {

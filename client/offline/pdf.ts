@@ -32,7 +32,7 @@ export async function pdfSheets(file: File, from: number, to: number, dpi: numbe
       const canvas = new OffscreenCanvas(Math.round(viewport.width), Math.round(viewport.height))
       await page.render({ canvas: canvas as unknown as HTMLCanvasElement, viewport }).promise
       const picture = await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.95 })
-      sheets.push(await sheetOf(new File([picture], `${number}.jpg`)))
+      sheets.push(await sheetOf(new File([picture], `${number}.jpg`, { type: picture.type })))
       page.cleanup()
     }
     return sheets
