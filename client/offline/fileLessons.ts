@@ -10,7 +10,20 @@ import type { LessonSource } from '../core/lessonSource'
 import { report } from '../core/report'
 import { idsIn } from '../elements/links'
 import { copyParts, relink } from './copies'
-import { lessonOf, lessons, newID, numberAnew, partOf, partsOf, refuse, relist, siblingsOf, write, writes } from './lessons'
+import {
+  allParts,
+  lessonOf,
+  lessons,
+  newID,
+  numberAnew,
+  partOf,
+  partsOf,
+  refuse,
+  relist,
+  siblingsOf,
+  write,
+  writes,
+} from './lessons'
 import { clearPicture, clearSound, keepFile, pictureSlotOf, putPicture, putSound, soundSlotOf } from './media'
 import { addSheets, makeAppear, newCover, newFileLesson, newPart, numberByPlace, takeMedia } from './parts'
 import { sheetOf } from './sheets'
@@ -95,7 +108,11 @@ export const fileLessons: LessonSource = {
     const sheet = await sheetOf(file)
     for (const id of ids) putPicture(...pictureSlotOf(id), sheet)
   }),
-  deletePicture: writes((id) => void clearPicture(...pictureSlotOf(id))),
+  deletePicture: writes((id) => {
+    const subtitled = allParts().find(({ Vtid }) => Vtid === id)
+    if (subtitled) Object.assign(subtitled, { Vtfilename: '', Vtfilecontent: '' })
+    else clearPicture(...pictureSlotOf(id))
+  }),
   uploadVtfile: writes(async ({ itid, file }) => {
     if (!(await file.text()).startsWith('WEBVTT')) refuse('离线课件的字幕只能是WebVTT文件！')
     Object.assign(partOf(itid), { Vtfilename: 'temp.vtt', Vtfilecontent: keepFile(file) })
