@@ -21,7 +21,8 @@ const recordsOf = (lesson: FileLesson): object[] => [
 
 /** The lessons of a lesson file. */
 export async function readLessons(file: Blob): Promise<FileLesson[]> {
-  const { lessons, media } = await askWorker<Unpacked>(new UnpackWorker(), file)
+  const unpacked = askWorker<Unpacked>(new UnpackWorker(), file)
+  const { lessons, media } = await unpacked.catch(() => refuse('课件文件已损坏，无法读取！'))
   const known = Array.isArray(lessons) && lessons.every(({ Type }) => Object.values(lessonTypes).includes(Type))
   if (!known || !lessons.length) refuse('这不是课件文件！')
   const whole = lessons.map((lesson) => wholeLesson(lesson))

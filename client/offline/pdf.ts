@@ -27,7 +27,9 @@ const mostPages = 300
 export async function pdfSheets(file: File, from: number, to: number, dpi: number): Promise<Sheet[]> {
   const reading = getDocument({ data: await file.arrayBuffer(), BinaryDataFactory: Resources, useWorkerFetch: false })
   try {
-    const pdf = await reading.promise
+    const pdf = await reading.promise.catch(({ name }) =>
+      refuse(name === 'PasswordException' ? '请先去掉这个文件的密码！' : 'PDF文件已损坏，无法读取！'),
+    )
     const [first, last] = [Math.min(from, pdf.numPages), Math.min(to, pdf.numPages)]
     if (last - first >= mostPages) refuse(`一次最多导入${mostPages}页！`)
     const sheets: Sheet[] = []
