@@ -1,6 +1,6 @@
 import { common } from '../core/common'
 import { toDataUrl } from '../core/files'
-import { Cancelled, saveFile } from '../core/saveFile'
+import { Cancelled, safeName, saveFile } from '../core/saveFile'
 import { ask, askText, fail } from '../kit/messages'
 
 /** Lesson files: lessons with all that belongs to them, as gzipped JSON. */
@@ -38,7 +38,7 @@ const piece = 3 * 1024 * 1024
 export async function share(file: Blob, name: string) {
   const id = `file_${Date.now()}`
   try {
-    window.AndroidInterface!.startFileWrite(id, name)
+    window.AndroidInterface!.startFileWrite(id, safeName(name))
     for (let from = 0; from < file.size; from += piece) {
       const url = await toDataUrl(file.slice(from, from + piece))
       window.AndroidInterface!.writeFileChunk(id, url.slice(url.indexOf(',') + 1), from + piece >= file.size)
