@@ -121,6 +121,13 @@ test('what cannot be read takes the place of nothing, and opened twice a lesson 
   await click(page, '确定')
   await expect(page.getByRole('cell', { name: '夏天' })).toBeVisible()
   await expect(rows).toHaveCount(1)
+
+  // No file holds the new title yet.
+  const asked = page.waitForEvent('dialog')
+  const reloaded = page.reload()
+  expect((await asked).type()).toBe('beforeunload')
+  await (await asked).accept()
+  await reloaded
 })
 
 test('a record of what was read stays in the lesson and goes along with its file', async ({ page, signIn }) => {
