@@ -145,8 +145,8 @@ export async function list<T>(endpoint: string, body?: unknown, query?: Query, c
 }
 
 /** A read of one record. */
-export const read = async <T>(endpoint: string, body?: unknown, query?: Query) =>
-  granted(await post<T | ServerReply>(endpoint, body, query))
+export const read = async <T>(endpoint: string, body?: unknown, query?: Query, config?: AxiosRequestConfig) =>
+  granted(await post<T | ServerReply>(endpoint, body, query, config))
 
 /** A read of a record that need not be there. */
 export const find = async <T>(endpoint: string, body?: unknown, query?: Query) =>

@@ -20,7 +20,8 @@ export const getValueSysList = (...ids: number[]) =>
 
 const { basic, styled, emotional } = voiceFamilies
 /** The voices of speech services; those that the server speaks itself always come along. */
-export const getVoiceList = () => list<Voice>('sys/getvoices', { ids: [basic, styled, emotional].join(), dir: 0 })
+export const getVoiceList = () =>
+  list<Voice>('sys/getvoices', { ids: [basic, styled, emotional].join(), dir: 0 }, undefined, { unheard: true })
 
 export const insertSys = (body: Body<Sys>) => write('sys/insertsys', body)
 export const updateSys = (body: Body<Sys>, id0: number) => write('sys/updatesys', body, { id0 })
