@@ -93,6 +93,7 @@ test('a new title changes nothing else of a page or an element', async ({ page, 
   // Keys in a field are the field's own.
   await page.keyboard.press('ArrowLeft')
   await click(page, '确定')
+  await expect(page.getByRole('dialog')).toBeHidden()
   await expect(word(page, '小树')).toBeVisible()
   const after = (await stored()).itemvs![0]!
   const [tree] = after.itemvs!
