@@ -50,7 +50,7 @@ export interface Stepresult {
 
 /** A learning record names pages, questions and writing areas by their IDs: this is the record once they became others. */
 export function followed(text: string, became: ReadonlyMap<number, number>) {
-  const record = JSON.parse(text) as Stepresult[] | Readresult | null
+  const record = JSON.parse(text || 'null') as Stepresult[] | Readresult | null
   const follow = (entries: { id: number }[] = []) => entries.map((entry) => ({ ...entry, id: became.get(entry.id) }))
   if (Array.isArray(record)) return JSON.stringify(follow(record))
   return JSON.stringify({ ...record, stars: record?.stars?.map((id) => became.get(id)), result: follow(record?.result) })

@@ -15,7 +15,7 @@ export const compress = (): Plugin => ({
   name: 'compress',
   apply: 'build',
   async writeBundle({ dir = '' }, bundle) {
-    const texts = Object.keys(bundle).filter((name) => /\.(js|css|html|svg|json)$/.test(name))
+    const texts = Object.keys(bundle).filter((name) => /\.(m?js|css|html|svg|json)$/.test(name))
     await Promise.all(
       texts.map(async (name) => {
         const content = await readFile(join(dir, name))

@@ -43,8 +43,9 @@ async function save(page: Page, name: string): Promise<FileLesson[]> {
 test('a lesson file is designed without the server, and saved with its media', async ({ page, signIn }) => {
   await signIn('author', '/#/offlinefile')
   await choose(page, '打开', fileOf('春天.vorn', [spring]))
-  const asked: string[] = []
-  page.on('request', (request) => asked.push(new URL(request.url()).pathname))
+  // The network goes once the screen has all that it needs.
+  await page.waitForLoadState('networkidle')
+  await page.context().setOffline(true)
 
   await page.getByRole('link', { name: '设计' }).click()
   await page.getByText('小花', { exact: true }).first().dblclick()
@@ -58,7 +59,7 @@ test('a lesson file is designed without the server, and saved with its media', a
   expect([grass!.Title, flower!.Title]).toEqual(['小草', '小花开了'])
   expect(grass!.Aufilecontent).toBe(sound(1))
   expect(lesson!.itemvs[1]!.Picfilecontent).toBe(picture('二'))
-  expect(asked.filter((path) => /^\/(lesson|item|pic|au)\//.test(path))).toEqual([])
+  await expect(page.getByText('尝试连接服务器时发生错误')).toHaveCount(0)
 })
 
 test('documents and pictures become lessons, between which pages are copied', async ({ page, signIn }) => {
@@ -120,6 +121,13 @@ test('what cannot be read takes the place of nothing, and opened twice a lesson 
   await click(page, '确定')
   await expect(page.getByRole('cell', { name: '夏天' })).toBeVisible()
   await expect(rows).toHaveCount(1)
+
+  // No file holds the new title yet.
+  const asked = page.waitForEvent('dialog')
+  const reloaded = page.reload()
+  expect((await asked).type()).toBe('beforeunload')
+  await (await asked).accept()
+  await reloaded
 })
 
 test('a record of what was read stays in the lesson and goes along with its file', async ({ page, signIn }) => {

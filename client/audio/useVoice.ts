@@ -38,7 +38,8 @@ export function useVoice() {
   /** Settings as they are sent along with a text. */
   const body = () => settingsBody(form, voice.value)
 
-  const isChanged = () => JSON.stringify(body()) !== stored
+  /** What could not be read has not been changed. */
+  const isChanged = () => stored !== '' && JSON.stringify(body()) !== stored
 
   async function save(): Promise<boolean> {
     const reply = await updateAudioset({ ...body(), lid, voiceid: voice.value?.ID }, form.ID)

@@ -12,7 +12,7 @@ interface Options {
 export class Cancelled extends Error {}
 
 /** A title may hold anything; no part of it may lead to another folder. */
-const safeName = (name: string) => name.replace(/[\\/:*?"<>|\p{Cc}]/gu, '_').replace(/^\.+/, '')
+export const safeName = (name: string) => name.replace(/[\\/:*?"<>|\p{Cc}]/gu, '_').replace(/^\.+/, '')
 
 function download(blob: Blob, name: string) {
   const link = document.createElement('a')

@@ -9,7 +9,7 @@ async function fill(node: number, options: Option[]) {
     const rows = await getValueSysList(node)
     options.push(...rows.map(({ Title, Vstring, Vinteger }) => ({ Title, value: Vstring || Vinteger })))
   } catch {
-    lists.delete(node) // told of by the client that asked; the next form tries again
+    lists.delete(node) // the next form tries again
   }
 }
 

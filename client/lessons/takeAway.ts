@@ -1,6 +1,6 @@
 import { common } from '../core/common'
 import { toDataUrl } from '../core/files'
-import { Cancelled, saveFile } from '../core/saveFile'
+import { Cancelled, safeName, saveFile } from '../core/saveFile'
 import { ask, askText, fail } from '../kit/messages'
 
 /** Lesson files: lessons with all that belongs to them, as gzipped JSON. */
@@ -22,29 +22,33 @@ export async function askWhether(what: string, question: string): Promise<boolea
   return decision === 'closed' ? undefined : decision === 'yes'
 }
 
-/** Keeps a lesson file where this device keeps files. */
+/** Keeps a lesson file where this device keeps files. Answers whether it was wanted after all. */
 export async function keep(file: Blob, name: string) {
   try {
     await saveFile(file, name, { fileType: '课件文件' })
+    return true
   } catch (failure) {
     if (!(failure instanceof Cancelled)) throw failure
+    return false
   }
 }
 
 /** Pieces for the Android app, in bytes: a multiple of 3, so that their base64 texts also join to one. */
 const piece = 3 * 1024 * 1024
 
-/** Hands a lesson file to the Android app, which offers it to other people and programs. */
+/** Hands a lesson file to the Android app, which offers it to other people and programs. Answers whether it took it. */
 export async function share(file: Blob, name: string) {
   const id = `file_${Date.now()}`
   try {
-    window.AndroidInterface!.startFileWrite(id, name)
+    window.AndroidInterface!.startFileWrite(id, safeName(name))
     for (let from = 0; from < file.size; from += piece) {
       const url = await toDataUrl(file.slice(from, from + piece))
       window.AndroidInterface!.writeFileChunk(id, url.slice(url.indexOf(',') + 1), from + piece >= file.size)
     }
+    return true
   } catch (failure) {
     fail(`分享文件失败: ${(failure as Error).message}`)
+    return false
   }
 }
 

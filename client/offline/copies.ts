@@ -14,15 +14,21 @@ const blankPage = { ...newPage, ...item0Shown, ...contents(itemFiles) }
 const blankElement = { ...blankPage, ...newElement }
 const blankLesson = { ...lesson, ...lessonShown, ...contents(lessonFiles) }
 
+/** What a record leaves open, or holds nothing in, is as in a blank one. */
+const filled = (blank: object, given: object) => ({
+  ...blank,
+  ...Object.fromEntries(Object.entries(given).filter(([, value]) => value !== null)),
+})
+
 /** A page with whatever an older file or a new record leaves open. */
 export function wholePart(given: object, blank: object = blankPage): FilePart {
-  const part = { ...blank, ...given } as FilePart
+  const part = filled(blank, given) as FilePart
   return { ...part, audios: part.audios ?? [], itemvs: (part.itemvs ?? []).map((element) => wholePart(element, blankElement)) }
 }
 
 /** A lesson the same way. What is below it gets IDs of its own, so that a file may be open more than once. */
 export function wholeLesson(given: object): FileLesson {
-  const { lessonaudios, lessonsteps, selectcartoons, results, ...own } = { ...blankLesson, ...given } as FileLesson
+  const { lessonaudios, lessonsteps, selectcartoons, results, ...own } = filled(blankLesson, given) as FileLesson
   const isOpen = lessons.value.some(({ ID }) => ID === own.ID)
   const ID = own.ID && !isOpen ? own.ID : newID()
   const itemvs = (own.itemvs ?? []).map((page) => wholePart(page))

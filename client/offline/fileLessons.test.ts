@@ -8,6 +8,7 @@ vi.mock('../core/api/http', () => ({
   list: vi.fn(),
   read: vi.fn(),
   form: vi.fn(),
+  isTold: () => false,
   Refused: class extends Error {},
 }))
 const { wholeLesson } = await import('./copies')
@@ -20,7 +21,7 @@ beforeEach(() => {
   const elements = [
     { ID: 21, Title: '草', Static: 0, Seq: 10, Left0: 50, Auid: 31, Aufilecontent: 'blob:own', audios: sounds },
     { ID: 22, Title: '花', Static: 1, Seq: 10, Left0: 10, Mid: '21' },
-    { ID: 23, Title: '树', Static: 0, Seq: 20, Left0: 30, Picfilename: 'a b.jpg' },
+    { ID: 23, Title: '树', Static: 0, Seq: 20, Left0: 30, Picfilename: 'a b.jpg', Mid: null, audios: null },
   ]
   const page = { ID: 11, Title: '一', Seq: 10, itemvs: elements }
   const voices = [{ ID: 8, Title: '妈妈', Seq: 10 }]

@@ -1,10 +1,13 @@
+/* oxlint-disable import/default -- Vite makes workers of these files; they come along, and so run without the server */
 import { lessonTypes } from '../../records/lesson'
 import type { FileLesson } from '../../records/lessonFile'
 import { askWorker } from '../core/worker'
 import { wholeLesson } from './copies'
 import { lessons, partsOf, refuse } from './lessons'
 import { keepFile, keptFiles } from './media'
+import PackWorker from './packWorker?worker&inline'
 import type { Unpacked } from './unpackWorker'
+import UnpackWorker from './unpackWorker?worker&inline'
 
 /** Content fields of records, of which each may hold what stands for a file. */
 const contentsOf = (record: object) => Object.entries(record).filter(([field]) => field.includes('filecontent'))
@@ -18,8 +21,8 @@ const recordsOf = (lesson: FileLesson): object[] => [
 
 /** The lessons of a lesson file. */
 export async function readLessons(file: Blob): Promise<FileLesson[]> {
-  const worker = new Worker(new URL('./unpackWorker.ts', import.meta.url), { type: 'module' })
-  const { lessons, media } = await askWorker<Unpacked>(worker, file)
+  const unpacked = askWorker<Unpacked>(new UnpackWorker(), file)
+  const { lessons, media } = await unpacked.catch(() => refuse('课件文件已损坏，无法读取！'))
   const known = Array.isArray(lessons) && lessons.every(({ Type }) => Object.values(lessonTypes).includes(Type))
   if (!known || !lessons.length) refuse('这不是课件文件！')
   const whole = lessons.map((lesson) => wholeLesson(lesson))
@@ -33,8 +36,7 @@ export async function readLessons(file: Blob): Promise<FileLesson[]> {
 }
 
 /** A lesson file with the given lessons. */
-export const packLessons = (taken: readonly FileLesson[]) =>
-  askWorker<Blob>(new Worker(new URL('./packWorker.ts', import.meta.url), { type: 'module' }), taken)
+export const packLessons = (taken: readonly FileLesson[]) => askWorker<Blob>(new PackWorker(), taken)
 
 /** Frees the memory of media that belong to no open lesson any more. */
 export function forgetMedia() {

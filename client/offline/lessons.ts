@@ -1,6 +1,7 @@
 import { shallowRef } from 'vue'
 import type { FileLesson, FilePart } from '../../records/lessonFile'
-import { fieldsOf, asKept } from '../../records/record'
+import { fieldsOf, asKept, type ServerReply } from '../../records/record'
+import { isTold } from '../core/api/http'
 
 /**
  * The lessons of the files that are open, as lesson files hold them, in the order of their list. A content field holds the
@@ -11,11 +12,21 @@ export const lessons = shallowRef<readonly FileLesson[]>([])
 /** What the list shows of a lesson has changed. */
 export const relist = () => (lessons.value = [...lessons.value])
 
-/** Ends a change that can't be made; the reason is answered as a server would. */
-export class Refusal extends Error {}
 export function refuse(reason: string): never {
-  throw new Refusal(reason)
+  throw new Error(reason)
 }
+
+/** A write, answered as the server answers it: with the reason where it can't be done. */
+export const writes =
+  <Given extends unknown[], More extends object>(work: (...given: Given) => More | void | Promise<More | void>) =>
+  async (...given: Given) => {
+    try {
+      return { code: 0, ...(await work(...given)) } as ServerReply & Partial<More>
+    } catch (error) {
+      if (isTold(error)) throw error
+      return { code: 1, msg: (error as Error).message } as ServerReply & Partial<More>
+    }
+  }
 
 export const newID = () => 1_000_000 + Math.floor(Math.random() * 999_000_000)
 

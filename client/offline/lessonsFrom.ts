@@ -9,8 +9,6 @@ import { type Sheet, sheetOf } from './sheets'
 /** What can be opened: lesson files, and documents and pictures that become lessons. */
 export const opened = () => ['.vorn', '.pdf', common.pictypes, common.videotypes].join()
 
-/** Of a document the first pages at most: each is a picture in this page's memory. */
-const allPages = 300
 const dpi = 200
 
 function lessonOfSheets(Title: string, sheets: readonly Sheet[]) {
@@ -27,7 +25,7 @@ export async function lessonsFrom(file: File): Promise<FileLesson[]> {
   const title = file.name.slice(0, -extension.length)
   if (extension !== '.pdf') return [lessonOfSheets(title, [await sheetOf(file)])]
   const { pdfSheets } = await import('./pdf')
-  return [lessonOfSheets(title, await pdfSheets(file, 1, allPages, dpi))]
+  return [lessonOfSheets(title, await pdfSheets(file, 1, Infinity, dpi))]
 }
 
 /** One lesson for each range of a PDF's pages. */

@@ -58,12 +58,13 @@ export function takeMedia(part: FilePart, wanted: Parameters<typeof insertItem>[
   }
 }
 
-/** Numbers those elements of a page that have a `Seq` between two by where they stand, in steps of 10 from the first. */
+/** Numbers those elements of each use that have a `Seq` between two by where they stand, in steps of 10 from the first. */
 export function numberByPlace({ Lid, itemvs }: FilePart, from: number, to: number, edge: 'Left0' | 'Top0', falling: boolean) {
-  itemvs
-    .filter(({ Seq }) => Seq >= from && Seq <= to)
-    .toSorted((a, b) => (falling ? b[edge] - a[edge] : a[edge] - b[edge]) || a.Seq - b.Seq)
-    .forEach((element, i) => (element.Seq = from + 10 * i))
+  for (const use of new Set(itemvs.map(({ Static }) => Static)))
+    itemvs
+      .filter(({ Static, Seq }) => Static === use && Seq >= from && Seq <= to)
+      .toSorted((a, b) => (falling ? b[edge] - a[edge] : a[edge] - b[edge]) || a.Seq - b.Seq)
+      .forEach((element, i) => (element.Seq = from + 10 * i))
   numberAnew(lessonOf(Lid))
 }
 

@@ -2,6 +2,7 @@ import { common } from '../core/common'
 import { extensionOf, toBlob, toDataUrl } from '../core/files'
 import { compressBase64To20KB } from '../core/thumbnail'
 import { getVideoFrame } from '../core/videoFrame'
+import { refuse } from './lessons'
 
 /** A picture or video that goes into a slot, or onto a page of its own. */
 export interface Sheet {
@@ -23,7 +24,7 @@ const nameOf = ({ name }: File) => name.replace(/\.[^.]*$/, '')
 async function sizeOf(picture: string) {
   const image = new Image()
   image.src = picture
-  await image.decode()
+  await image.decode().catch(() => refuse('这张图片打不开，请换成JPG或PNG格式！'))
   return { width: image.naturalWidth, height: image.naturalHeight }
 }
 

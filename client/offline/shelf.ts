@@ -1,6 +1,7 @@
 import { lessonTypes } from '../../records/lesson'
 import type { FileLesson } from '../../records/lessonFile'
-import { ask } from '../kit/messages'
+import { visibly } from '../core/api/http'
+import { ask, fail } from '../kit/messages'
 import { askName, askWhether, type keep } from '../lessons/takeAway'
 import { forgetMedia, packLessons } from './files'
 import { lessons } from './lessons'
@@ -11,9 +12,19 @@ function list(listed: readonly FileLesson[]) {
   lessons.value = listed
 }
 
-/** Lessons that were opened or made stand behind the others, or in their place. */
+/** How lessons were when a file last held them. Their place in the list is none of its business. */
+const held = new WeakMap<FileLesson, string>()
+const contentOf = (lesson: FileLesson) => JSON.stringify({ ...lesson, Seq: 0 })
+const remember = (stored: readonly FileLesson[]) => stored.forEach((lesson) => held.set(lesson, contentOf(lesson)))
+// The browser asks before it forgets what no file holds.
+addEventListener('beforeunload', (event) => {
+  if (lessons.value.some((lesson) => held.get(lesson) !== contentOf(lesson))) event.preventDefault()
+})
+
+/** Lessons that were opened stand behind the others, or in their place. */
 export function addLessons(added: readonly FileLesson[], replacing: boolean) {
   list(replacing ? added : [...lessons.value, ...added])
+  remember(added)
   forgetMedia()
 }
 export function removeLessons(removed: readonly FileLesson[]) {
@@ -45,5 +56,7 @@ async function withRecords(taken: readonly FileLesson[]) {
 export async function takeLessons(taken: readonly FileLesson[], hand: typeof keep) {
   const name = await askName(taken[0]!.Title + (taken.length > 1 ? ' 等' : ''))
   const chosen = name && (await withRecords(taken))
-  if (chosen) await hand(await packLessons(chosen), name)
+  if (!chosen) return
+  const file = await visibly(packLessons(chosen)).catch(({ message }) => fail(`文件保存失败: ${message}`))
+  if (file && (await hand(file, name))) remember(taken)
 }

@@ -21,12 +21,18 @@ function heard(part: FilePart, slot: '' | '0', version: number) {
   return variant?.Aufilecontent || part[`Aufilecontent${slot}`]
 }
 
+/** A slot shows a picture (1) or a video (2), whatever else a file says of it. */
+const kindOf = (file: string, type: number) => (file ? (type === 2 ? 2 : 1) : 0)
+
 /** A page, question, element or answer as the server shows it. */
 export function showPart(part: FilePart, version = 0): Omit<FilePart, 'itemvs'> {
   const sounds = { Aufilename: heard(part, '', version), Aufilename0: heard(part, '0', version) }
   const shown = { ...part, ...located(part, itemFiles), ...sounds }
-  if (!shown.Picfilename) shown.Pictype = shown.Pictype_0 = 0
-  if (!shown.Picfilename1) shown.Pictype1 = shown.Pictype1_0 = 0
+  const { Picfilename, Picfilename_0, Picfilename1, Picfilename1_0 } = shown
+  shown.Pictype = kindOf(Picfilename, shown.Pictype)
+  shown.Pictype_0 = kindOf(Picfilename_0, shown.Pictype_0)
+  shown.Pictype1 = kindOf(Picfilename1, shown.Pictype1)
+  shown.Pictype1_0 = kindOf(Picfilename1_0, shown.Pictype1_0)
   return shown
 }
 

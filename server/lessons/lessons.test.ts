@@ -195,7 +195,7 @@ test('elements are numbered by kind, or by where they stand', async () => {
   const boxes = items.where({ Pid: made.page }, 'ID').map(({ ID }, i) => ({ id: ID, top0: [3, 1, 2, 4][i] }))
   await ask(author, 'item/updateitem0positions', { body: [...boxes, { id: 999_999, top0: 5 }] })
   await ask(author, 'lesson/updateitemseq', { query: { itemid: made.page, seqfrom: 10, seqto: 20, seq1: 1, seq2: 1 } })
-  expect(seqs()).toEqual([30, 30, 20, 10])
+  expect(seqs()).toEqual([30, 10, 20, 10])
 })
 
 test('a style reaches the elements that are as right or wrong as its own', async () => {

@@ -11,7 +11,7 @@ export const numberAnew = ({ store }: House, lesson: number) =>
     )
     .run(lesson)
 
-/** Numbers those elements of a page that have a `Seq` between two by where they stand, in steps of 10 from the first. */
+/** Numbers those elements of each use that have a `Seq` between two by where they stand, in steps of 10 from the first. */
 export const numberByPlace = (
   { store }: House,
   page: number,
@@ -23,7 +23,8 @@ export const numberByPlace = (
   store.db
     .prepare(
       `UPDATE item SET Seq = place.Seq
-      FROM (SELECT ID, @from - 10 + 10 * row_number() OVER (ORDER BY ${edge} ${falling ? 'DESC' : 'ASC'}, Seq, ID) AS Seq
+      FROM (SELECT ID, @from - 10 + 10 * row_number()
+          OVER (PARTITION BY Static ORDER BY ${edge} ${falling ? 'DESC' : 'ASC'}, Seq, ID) AS Seq
         FROM item WHERE Pid = @page AND Seq BETWEEN @from AND @to) place
       WHERE item.ID = place.ID`,
     )

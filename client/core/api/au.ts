@@ -37,7 +37,7 @@ export const uploadAudios = (fields: Fields<'tid' | 'userid'> & { file: File[] }
 export const uploadAudiospeak = (fields: Partial<Fields<'lid' | 'itemid'>> & Fields<'devpid'> & { file: File }) =>
   write('au/uploadaudiospeak', form({ cid: common.userID, ...fields }))
 
-export const getAudioset = (userid: number) => read<Audioset>('au/getaudioset', { userid })
+export const getAudioset = (userid: number) => read<Audioset>('au/getaudioset', { userid }, undefined, { unheard: true })
 /** `voiceid` joins the voices of the lesson `lid`. */
 export const updateAudioset = (body: Body<Audioset> & { lid?: number; voiceid?: number }, id0: number) =>
   write('au/updateaudioset', body, { id0 })

@@ -26,6 +26,13 @@ export type Filter<Key extends string> = { [K in Key]?: unknown }
 /** Fields of a multipart form, numbers also as the digits typed. */
 export type Fields<Key extends string> = Record<Key, string | number>
 
+declare module 'axios' {
+  interface AxiosRequestConfig {
+    /** nobody waits for the answer: that there is none is not told */
+    unheard?: boolean
+  }
+}
+
 export const http = create()
 
 http.interceptors.request.use((config) => {
@@ -41,7 +48,7 @@ http.interceptors.response.use(hear, (error) => {
   // An envelope is an answer, whatever the status that brings it.
   if (isRefusal(error.response?.data)) return hear(error.response)
   settle()
-  if (!isCancel(error)) tellUnreachable()
+  if (!isCancel(error) && !error.config?.unheard) tellUnreachable()
   throw error
 })
 
@@ -76,6 +83,16 @@ export async function quietly<T>(reply: Promise<T>): Promise<T> {
     return await reply
   } finally {
     waiting.requests++
+  }
+}
+
+/** Shows the same sign while the device itself takes its time. */
+export async function visibly<T>(work: Promise<T>): Promise<T> {
+  waiting.requests++
+  try {
+    return await work
+  } finally {
+    settle()
   }
 }
 
@@ -122,14 +139,14 @@ function refuse(reply: ServerReply, shown = isFault(reply)): never {
 export const granted = <T>(reply: T | ServerReply): T => (isRefusal(reply) ? refuse(reply) : (reply as T))
 
 /** A list read. */
-export async function list<T>(endpoint: string, body?: unknown, query?: Query): Promise<T[]> {
-  const reply = await post<T[] | ServerReply>(endpoint, body, query)
+export async function list<T>(endpoint: string, body?: unknown, query?: Query, config?: AxiosRequestConfig): Promise<T[]> {
+  const reply = await post<T[] | ServerReply>(endpoint, body, query, config)
   return Array.isArray(reply) ? reply : refuse(reply)
 }
 
 /** A read of one record. */
-export const read = async <T>(endpoint: string, body?: unknown, query?: Query) =>
-  granted(await post<T | ServerReply>(endpoint, body, query))
+export const read = async <T>(endpoint: string, body?: unknown, query?: Query, config?: AxiosRequestConfig) =>
+  granted(await post<T | ServerReply>(endpoint, body, query, config))
 
 /** A read of a record that need not be there. */
 export const find = async <T>(endpoint: string, body?: unknown, query?: Query) =>

@@ -12,13 +12,16 @@ export const getSysList = (id: number, includeparent: 0 | 1 = 0, other: 0 | 1 = 
   list<Sys>('sys/getsyss', { id, dir: 1 }, { includeparent, other })
 /** Every value of a directory, for the table's editor. `seq` 1 reverses the order. */
 export const getSysList1 = (id: number, seq: 0 | 1 = 0) => list<Sys>('sys/getsyss1', { id, dir: 0 }, { seq })
-/** The values of directories: options to choose from, and settings. */
+/** The values of directories: options to choose from, and settings. Forms do without them while the server is away. */
 export const getValueSysList = (...ids: number[]) =>
-  list<Sys>('sys/getvaluesyss', ids.length > 1 ? { ids: ids.join(), dir: 0 } : { id: ids[0], dir: 0 })
+  list<Sys>('sys/getvaluesyss', ids.length > 1 ? { ids: ids.join(), dir: 0 } : { id: ids[0], dir: 0 }, undefined, {
+    unheard: true,
+  })
 
 const { basic, styled, emotional } = voiceFamilies
 /** The voices of speech services; those that the server speaks itself always come along. */
-export const getVoiceList = () => list<Voice>('sys/getvoices', { ids: [basic, styled, emotional].join(), dir: 0 })
+export const getVoiceList = () =>
+  list<Voice>('sys/getvoices', { ids: [basic, styled, emotional].join(), dir: 0 }, undefined, { unheard: true })
 
 export const insertSys = (body: Body<Sys>) => write('sys/insertsys', body)
 export const updateSys = (body: Body<Sys>, id0: number) => write('sys/updatesys', body, { id0 })
