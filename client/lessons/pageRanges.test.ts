@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { toNumbers } from './imports'
+import { toNumbers } from './pageRanges'
 
 test.each([
   { range: [2, 5], is: [2, 5] },
