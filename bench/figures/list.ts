@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { build, preview } from 'vite'
 import type { Figure, Scene } from '../main'
+import { watchPauses } from '../pause'
 
 /** A list of 10,000 rows is sorted, paged, and shown whole: the longest time that the page does not react. */
 export default async function list({ browser }: Scene): Promise<Figure[]> {
@@ -12,13 +13,7 @@ export default async function list({ browser }: Scene): Promise<Figure[]> {
   const page = await browser.newPage()
   await page.goto(`${server.resolvedUrls!.local[0]}bench/list/index.html`)
   await page.getByRole('cell', { name: '王老师0', exact: true }).waitFor()
-  const pause = page.evaluateHandle(() => {
-    const longest = { time: 0 }
-    new PerformanceObserver((seen) => {
-      for (const task of seen.getEntries()) longest.time = Math.max(longest.time, task.duration)
-    }).observe({ type: 'longtask' })
-    return longest
-  })
+  const longestPause = await watchPauses(page)
 
   const header = page.getByRole('columnheader', { name: '姓名' })
   await header.getByRole('button').click()
@@ -28,9 +23,9 @@ export default async function list({ browser }: Scene): Promise<Figure[]> {
   await page.getByRole('option', { name: '10000' }).click()
   await page.getByRole('row').nth(40).waitFor()
   await page.evaluate(() => new Promise(requestAnimationFrame))
-  const { time } = await (await pause).jsonValue()
+  const value = await longestPause()
   await page.close()
   await server.close()
   rmSync(outDir, { recursive: true })
-  return [{ what: 'longest pause in a list of 10,000 rows', value: time, unit: 'ms', most: 50 }]
+  return [{ what: 'longest pause in a list of 10,000 rows', value, unit: 'ms', most: 50 }]
 }

@@ -26,12 +26,15 @@ export async function readLessons(file: Blob): Promise<FileLesson[]> {
   const known = Array.isArray(lessons) && lessons.every(({ Type }) => Object.values(lessonTypes).includes(Type))
   if (!known || !lessons.length) refuse('这不是课件文件！')
   const whole = lessons.map((lesson) => wholeLesson(lesson))
+  const addresses = new Map<unknown, string>()
+  for (const [name, medium] of media) {
+    addresses.set(name, keepFile(medium))
+    // Each takes the browser a moment, in which the page would stand still.
+    if (addresses.size % 10 === 0) await new Promise((resolve) => setTimeout(resolve))
+  }
   // Nothing else in a file may pass for the address of a medium.
   for (const record of whole.flatMap(recordsOf))
-    for (const [field, content] of contentsOf(record)) {
-      const medium = media.get(content)
-      Object.assign(record, { [field]: medium ? keepFile(medium) : '' })
-    }
+    for (const [field, content] of contentsOf(record)) Object.assign(record, { [field]: addresses.get(content) ?? '' })
   return whole
 }
 

@@ -1,0 +1,53 @@
+import { randomBytes } from 'node:crypto'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { gzipSync } from 'node:zlib'
+import type { Page } from '@playwright/test'
+import { element, page as sheet } from '../../tests/reader/lessons'
+import type { Figure, Scene } from '../main'
+import { watchPauses } from '../pause'
+
+const lessonOf = (Title: string, megabytes: number) => ({
+  Title,
+  Type: 2,
+  itemvs: Array.from({ length: megabytes }, () => {
+    const Picfilecontent = `data:image/jpeg;base64,${randomBytes(1_000_000).toString('base64')}`
+    return sheet({ elements: [element({ Title: '照片', Picfilecontent })] })
+  }),
+})
+
+async function open(page: Page, command: string, path: string, title: string) {
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: command, exact: true }).click()
+  await (await chooser).setFiles(path)
+  await page.getByRole('cell', { name: title }).waitFor()
+}
+
+/** A lesson file of 100 MB is opened beside a small one and saved: the longest time that the page does not react. */
+export default async function lessonFile({ address, browser }: Scene): Promise<Figure[]> {
+  const folder = mkdtempSync(join(tmpdir(), 'lessons-'))
+  const files = { small: join(folder, 'small.vorn'), large: join(folder, 'large.vorn') }
+  writeFileSync(files.small, gzipSync(JSON.stringify([lessonOf('小', 1)])))
+  writeFileSync(files.large, gzipSync(JSON.stringify([lessonOf('大', 100)]), { level: 1 }))
+  const page = await browser.newPage()
+  await page.goto(`${address}/#/offlinefile`)
+  await open(page, '打开', files.small, '小')
+
+  const longestPause = await watchPauses(page)
+  const started = Date.now()
+  await open(page, '添加', files.large, '大')
+  const seconds = (Date.now() - started) / 1000
+  await page.getByLabel('全选').click()
+  await page.getByRole('button', { name: '保存', exact: true }).click()
+  const saved = page.waitForEvent('download')
+  await page.getByRole('button', { name: '确定', exact: true }).click()
+  await saved
+  const value = await longestPause()
+  await page.close()
+  rmSync(folder, { recursive: true })
+  return [
+    { what: 'a lesson file of 100 MB opens', value: seconds, unit: 's', most: 10 },
+    { what: 'longest pause while it opens and is saved', value, unit: 'ms', most: 50 },
+  ]
+}
