@@ -36,7 +36,7 @@ export const clearPicture = (part: FilePart, slot: '' | '1') =>
   Object.assign(part, pictureSlot(slot), { [`Picfilecontent${slot}`]: '', [`Picfilecontent${slot}_0`]: '' })
 
 /** The part that a slot belongs to, by the ID that the slot holds. */
-export function slotOf<Slot extends string>(name: 'Picid' | 'Auid', slots: readonly Slot[], id: number): [FilePart, Slot] {
+function slotOf<Slot extends string>(name: 'Picid' | 'Auid', slots: readonly Slot[], id: number): [FilePart, Slot] {
   for (const part of allParts())
     for (const slot of slots) if ((part as Record<string, unknown>)[name + slot] === Number(id)) return [part, slot]
   return refuse('记录不存在！')
