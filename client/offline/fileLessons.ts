@@ -24,7 +24,7 @@ import {
   write,
   writes,
 } from './lessons'
-import { clearPicture, clearSound, keepFile, pictureSlotOf, putPicture, putSound, soundSlotOf } from './media'
+import { clearPicture, clearSound, pictureSlotOf, putPicture, putSound, soundSlotOf } from './media'
 import { addSheets, makeAppear, newCover, newFileLesson, newPart, numberByPlace, takeMedia } from './parts'
 import { sheetOf } from './sheets'
 import { showLesson } from './show'
@@ -115,7 +115,7 @@ export const fileLessons: LessonSource = {
   }),
   uploadVtfile: writes(async ({ itid, file }) => {
     if (!(await file.text()).startsWith('WEBVTT')) refuse('离线课件的字幕只能是WebVTT文件！')
-    Object.assign(partOf(itid), { Vtfilename: 'temp.vtt', Vtfilecontent: keepFile(file) })
+    Object.assign(partOf(itid), { Vtfilename: 'temp.vtt', Vtfilecontent: URL.createObjectURL(file) })
   }),
 
   uploadAudio: writes(({ id, lessonaudioid, file }) => ({ url: putSound(Number(id), file, Number(lessonaudioid)) })),
