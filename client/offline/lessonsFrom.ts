@@ -7,7 +7,7 @@ import { addSheets, newFileLesson } from './parts'
 import { type Sheet, sheetOf } from './sheets'
 
 /** What can be opened: lesson files, and documents and pictures that become lessons. */
-export const opened = () => ['.vorn', '.pdf', common.pictypes, common.videotypes].join()
+export const openable = () => ['.vorn', '.pdf', common.pictypes, common.videotypes].join()
 
 const dpi = 200
 
@@ -21,7 +21,7 @@ function lessonOfSheets(Title: string, sheets: readonly Sheet[]) {
 export async function lessonsFrom(file: File): Promise<FileLesson[]> {
   const extension = extensionOf(file.name)
   if (extension === '.vorn') return readLessons(file)
-  if (!opened().split(',').includes(extension)) refuse(`不支持的文件类型 ${extension}`)
+  if (!openable().split(',').includes(extension)) refuse(`不支持的文件类型 ${extension}`)
   const Title = titleOf(file)
   if (extension === '.pdf') return lessonsOfRanges(file, [{ Title, Pagefrom: 1, Pageto: Infinity }])
   return [lessonOfSheets(Title, [await sheetOf(file)])]
