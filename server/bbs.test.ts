@@ -52,7 +52,7 @@ test('administrators move posts, but none below itself', async () => {
   expect(house.tables.bbss.get(question)).toMatchObject({ Pid: 0, Content: '点这里。' })
 })
 
-test.for([' \n ', '字'.repeat(1001)])('a post needs words, and not too many', async (content) => {
+test.for([' \n ', '字'.repeat(1001), { 字: 1 }])('a post needs words, and not too many', async (content) => {
   const { code } = await ask(author, 'bbs/insertbbs', { body: { content } })
   expect(code).toBe(1)
 })

@@ -45,8 +45,8 @@ export function bbsEndpoints(house: House): Endpoints {
   }
 
   function contentOf({ content }: Call['body']): string {
-    if (!String(content ?? '').trim()) refuse('请填写内容！')
-    return String(content).length > longestPost ? refuse(`内容不能超过${longestPost}字！`) : content
+    if (typeof content !== 'string' || !content.trim()) refuse('请填写内容！')
+    return content.length > longestPost ? refuse(`内容不能超过${longestPost}字！`) : content
   }
 
   function insertBbs({ user, body }: Call) {
