@@ -57,6 +57,13 @@ test.for([' \n ', '字'.repeat(1001), { 字: 1 }])('a post needs words, and not 
   expect(code).toBe(1)
 })
 
+test('nobody makes a thread so deep that the board can no longer be sent', async () => {
+  let pid = await write(stranger, '在吗？')
+  for (let i = 1; i < 100; i++) pid = await write(stranger, '在吗？', pid)
+  expect(await write(stranger, '在吗？', pid)).toBeUndefined()
+  house.tables.bbss.remove(house.tables.bbss.where({ Cid: stranger.ID }).map(({ ID }) => ID))
+})
+
 test('attachments follow the rights of their post, and go with it', async () => {
   const file = new Blob(['<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>'])
   const form = { tid: pictureFolders.bbspictreeID, bbsid: answer, file }
