@@ -81,15 +81,16 @@ export function batchEndpoints(house: House): Endpoints {
   function makeAnswers({ user, body, query }: Call) {
     const questions = partsOf(house, idsOf(body)).filter((question) => !question.Pid)
     const voices = new Map(tables.lessonaudios.where({ Lessonid: Number(query.lid) }).map(({ ID }) => [ID, ID]))
+    const isRight = query.fromwhat === 'item'
     questions.forEach((question, i) => {
       const others = [...questions.slice(i + 1), ...questions.slice(0, i)].flatMap(({ itemvs }) => itemvs!)
-      const answers: Part[] =
-        query.fromwhat === 'item'
-          ? [{ ...question, itemvs: [], Content: '', Autxt0: '', Aufilename0: '', Static: 0, Correct: 1 }]
-          : others.filter(({ Static, Correct }) => !Static && Correct === 1).map((answer) => ({ ...answer, Correct: 0 }))
+      const answers: Part[] = isRight
+        ? [{ ...question, itemvs: [], Content: '', Autxt0: '', Aufilename0: '', Static: 0 }]
+        : others.filter(({ Static, Correct }) => !Static && Correct === 1)
       const present = new Set(question.itemvs!.map(({ Title }) => Title))
-      const missing = answers.filter(({ Title }) => !present.has(Title)).slice(0, wrongAnswers)
-      addParts(house, user, missing, { Lid: question.Lid as number, Pid: question.ID, Seq: 0 }, voices)
+      const missing = answers.filter(({ Title }) => !present.has(Title) && present.add(Title)).slice(0, wrongAnswers)
+      const made = missing.map((answer) => ({ ...answer, Correct: Number(isRight) }))
+      addParts(house, user, made, { Lid: question.Lid as number, Pid: question.ID, Seq: 0 }, voices)
     })
     return done()
   }

@@ -212,7 +212,7 @@ test('a style reaches the elements that are as right or wrong as its own', async
 
 test('answers are made from questions, and wrong ones from the answers of others', async () => {
   const questions: number[] = []
-  for (const title of ['猫', '狗', '鱼'])
+  for (const title of ['猫', '狗', '鱼', '猫'])
     questions.push(await make('lesson/insertitem', { lid: made.lesson, title, content: '说明' }))
   for (const fromwhat of ['item', 'item0', 'item0'])
     await ask(author, 'lesson/createitem0', { body: questions, query: { lid: made.lesson, fromwhat } })
