@@ -16,6 +16,8 @@ const scopes: Record<string, string> = {
 
 /** More don't fit on a child's screen. */
 const wrongAnswers = 9
+/** Elements made at once: it takes a tenth of a second, while everybody else waits. */
+const mostTitles = 1000
 
 /** Changes to many pages, questions, elements or answers at once. */
 export function batchEndpoints(house: House): Endpoints {
@@ -70,7 +72,9 @@ export function batchEndpoints(house: House): Endpoints {
   function addItems({ user, body, query }: Call) {
     const like = { ...formOf(user, items, body), ID: 0, Lid: Number(query.lid), Pid: Number(query.pid) || 0 }
     if (lessonsOf(house, [like.Pid])[0] !== like.Lid) refuse('页面不存在！')
-    const ids = [body.title].flat().map((Title: string) => newItem(house, user, { ...like, Title }))
+    const titles: string[] = [body.title].flat()
+    if (titles.length > mostTitles) refuse(`一次最多新建${mostTitles}个题目！`)
+    const ids = titles.map((Title) => newItem(house, user, { ...like, Title }))
     return done(String(ids.at(-1) ?? 0))
   }
 

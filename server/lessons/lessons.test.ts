@@ -71,21 +71,22 @@ test('a copy plays like its source and shares nothing with it', async () => {
   const before = await played(author, made.lesson)
   const shown = { Title: '开花', Mid: '花', Autxt: '开花了', Audioids: [['花', 1]] }
   for (const spoken of before[1]) expect(spoken.itemvs[0].itemvstatics[0]).toMatchObject(shown)
-  await ask(author, 'lesson/copylesson', { body: [made.lesson], query: { tid: 0 } })
-  const copy = lessons.where({ Cid: author.ID }).at(-1)!.ID
-  expect(copy).not.toBe(made.lesson)
-  expect(await played(author, copy)).toEqual(before)
+  // Named twice, it is copied once.
+  await ask(author, 'lesson/copylesson', { body: [made.lesson, made.lesson], query: { tid: 0 } })
+  const [copy, ...others] = lessons.where({ Cid: author.ID }).flatMap(({ ID }) => (ID > made.lesson ? ID : []))
+  expect(others).toEqual([])
+  expect(await played(author, copy!)).toEqual(before)
 
-  const video = (await read(author, copy)).itemvs![0]!.itemvstatics![0]!
+  const video = (await read(author, copy!)).itemvs![0]!.itemvstatics![0]!
   showFile(house, [video.Picid], blue)
   playFile(house, [video.Auid], middle.Filename)
   await ask(author, 'lesson/updateitem', { query: { id0: video.ID }, body: { title: '谢了' } })
   expect(await played(author, made.lesson)).toEqual(before)
 
-  const changed = await played(author, copy)
+  const changed = await played(author, copy!)
   await ask(author, 'lesson/deletelessons', { body: [made.lesson] })
   await new Promise(setImmediate)
-  expect(await played(author, copy)).toEqual(changed)
+  expect(await played(author, copy!)).toEqual(changed)
   expect(items.where({ Lid: made.lesson })).toEqual([])
 })
 

@@ -85,7 +85,7 @@ export function pictureEndpoints(house: House): Endpoints {
   const placing = (put: typeof copyPicture) => (call: Call) => {
     const { user, body, query } = call
     const { ID, Title } = recordOf(house, 'picture', query.sourceid)
-    const targets = targetsOf(house, [body].flat().map(Number), query.islesson)
+    const targets = targetsOf(house, [...new Set([body].flat().map(Number))], query.islesson)
     checkUsable(house, 'picture', user, [ID])
     checkOwn(house, 'picture', user, targets)
     store.whole(() => {
