@@ -38,7 +38,7 @@ export function pictureEndpoints(house: House): Endpoints {
     if (bbsid) return list(`p.Bbsid = @bbsid AND @bbsid IN (${readablePosts})`, { bbsid, me: user.ID, role: user.Role }, body)
     if (userid) {
       const { perpictreeID: own, homepicsysID: everybodys } = pictureFolders
-      return list('p.Tid = @own AND p.Userid = @me OR p.Tid = @everybodys', { own, everybodys, me: user.ID }, body)
+      return list('p.Tid = @own AND @me AND p.Userid = @me OR p.Tid = @everybodys', { own, everybodys, me: user.ID }, body)
     }
     if (tid === lessonFolder) {
       const isAuthor = user.Role === 1 || (user.ID && tables.lessons.get(lid!)?.Cid === user.ID)
