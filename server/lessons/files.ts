@@ -35,10 +35,18 @@ export function fileEndpoints(house: House): Endpoints {
     return done()
   }
 
-  /** Adds pages to a lesson, or elements to a page. The client looks for the first one's ID in `msg`. */
-  async function uploadParts(call: Call, place: Place) {
-    if (!mayChange(house, call.user, [place.Lid])) refuse('没有权限修改该课程！')
+  /**
+   * Adds pages to a lesson, or elements to a page. The client looks for the first one's ID in `msg`. The place is asked for
+   * again once the file is read: it may be gone by then.
+   */
+  async function uploadParts(call: Call, placeOf: (call: Call) => Place) {
+    const checked = () => {
+      const place = placeOf(call)
+      return mayChange(house, call.user, [place.Lid]) ? place : refuse('没有权限修改该课程！')
+    }
+    checked()
     const id = await readFile(house, uploaded(call), (records, stored) => {
+      const place = checked()
       const parts = records.map((record) => partFrom(house, record, stored))
       const voices = new Map(lessonaudios.where({ Lessonid: place.Lid }).map(({ ID }) => [ID, ID]))
       return addParts(house, call.user, parts, place, voices).get(parts[0]!.ID)
@@ -46,14 +54,14 @@ export function fileEndpoints(house: House): Endpoints {
     return done(String(id), { id })
   }
 
-  function uploadPages(call: Call) {
-    const { ID } = lessons.get(Number(call.query.lessonid)) ?? refuse('目标课件不存在！')
-    return uploadParts(call, { Lid: ID, Pid: 0, Seq: Number(call.query.seq) || 0 })
+  function inLesson({ query }: Call): Place {
+    const { ID } = lessons.get(Number(query.lessonid)) ?? refuse('目标课件不存在！')
+    return { Lid: ID, Pid: 0, Seq: Number(query.seq) || 0 }
   }
 
-  function uploadElements(call: Call) {
-    const { ID, Lid } = items.get(Number(call.query.itemid)) ?? refuse('目标页面不存在！')
-    return uploadParts(call, { Lid, Pid: ID, Seq: Number(call.query.seq) || 0 })
+  function onPage({ query }: Call): Place {
+    const { ID, Lid } = items.get(Number(query.itemid)) ?? refuse('目标页面不存在！')
+    return { Lid, Pid: ID, Seq: Number(query.seq) || 0 }
   }
 
   return {
@@ -61,7 +69,7 @@ export function fileEndpoints(house: House): Endpoints {
     'lesson/downloaditem': { roles: authors, answer: downloadParts },
     'lesson/downloaditem0': { roles: authors, answer: downloadParts },
     'lesson/uploadlesson': { roles: authors, answer: uploadLessons },
-    'lesson/uploaditem': { roles: authors, answer: uploadPages },
-    'lesson/uploaditem0': { roles: authors, answer: uploadElements },
+    'lesson/uploaditem': { roles: authors, answer: (call) => uploadParts(call, inLesson) },
+    'lesson/uploaditem0': { roles: authors, answer: (call) => uploadParts(call, onPage) },
   }
 }

@@ -167,4 +167,12 @@ ${sheets}trailer<</Root 1 0 R>>`
     { ID: 1, Seq: 15 },
     { ID: lesson + 1, Seq: 15 },
   ])
+
+  // A lesson may be deleted while its new pages are drawn.
+  const short = newLesson(house, asker, { Type: 7 })
+  await Promise.all([
+    ask(author, 'item/uploadpdf', { form: { ...form, lid: short } }),
+    ask(author, 'lesson/deletelessons', { body: [short] }),
+  ])
+  expect(items.where({ Lid: short })).toEqual([])
 })
