@@ -75,3 +75,9 @@ test('a field added to a record is a column at the next start, and a new ID take
   expect(things.get(1)).toMatchObject({ Cid: 70 })
   after.close()
 })
+
+test('an ID that is none, or leaves no room for those to come, is not given', () => {
+  const things = new Store(':memory:').table('thing', { ID: 0 })
+  expect([-7, 1.5, 2 ** 53 - 1].map((ID) => things.insert({ ID }))).toEqual([1, 2, 3])
+  expect(things.renumber(3, 2 ** 53 - 1, [])).toBe(false)
+})
