@@ -187,4 +187,6 @@ test('a folder that gets another ID keeps what is in it', async () => {
   expect(await renumber(200)).toMatchObject({ code: 0 })
   expect(house.tables.pictrees.get(200)).toMatchObject({ Title: '植物' })
   expect([house.tables.pictrees.get(inner)!.Pid, pictures.get(picture)!.Tid]).toEqual([200, 200])
+  // The next ID: it would be its own parent.
+  expect(await ask(people.administrator, 'pic/insertpictree', { body: { pid: 201, title: '鸟' } })).toMatchObject({ code: 1 })
 })
