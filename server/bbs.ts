@@ -81,10 +81,7 @@ export function bbsEndpoints(house: House): Endpoints {
   function deleteBbs(call: Call) {
     const ids = withReplies([postOf(call)])
     return store.whole(() => {
-      removePictures(
-        house,
-        pictures.where({ Bbsid: ids }).map(({ ID }) => ID),
-      )
+      removePictures(house, pictures.ids({ Bbsid: ids }))
       bbss.remove(ids)
       return done()
     })

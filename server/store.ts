@@ -129,6 +129,10 @@ export class Table<F extends Row> {
     return this.read(conditions, order, values)
   }
 
+  ids(match: Parameters<this['where']>[0]): number[] {
+    return this.where(match, 'ID').map(({ ID }) => Number(ID))
+  }
+
   /**
    * Rows that meet a search: an empty text or null sets no condition, a text matches anywhere in the field, and `adate`
    * is the range of `Cdate`.

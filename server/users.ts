@@ -61,8 +61,6 @@ export function shownUsers(house: House, accounts: Account[]): User[] {
 /** The rows of the system table that give an account the question board to look after. */
 const looksAfterBoard = `Pid = ${sysNodes.boardAdministrators} AND Vinteger = ?`
 
-const numbersOf = (records: { ID: number }[]) => records.map(({ ID }) => ID)
-
 export function userEndpoints(house: House): Endpoints {
   const { store, tables } = house
   const { users } = tables
@@ -137,8 +135,8 @@ export function userEndpoints(house: House): Endpoints {
     store.db.prepare('DELETE FROM template WHERE Cid = ?').run(ID)
     store.db.prepare(`DELETE FROM sys WHERE ${looksAfterBoard}`).run(ID)
     for (const root of [Usertree, Usertree2]) if (root) tables.syss.remove(foldersUnder(house, root))
-    removePictures(house, [...numbersOf(tables.pictures.where({ Userid: ID })), Picid, Aipicid])
-    removeAudios(house, numbersOf(tables.audios.where({ Userid: ID })))
+    removePictures(house, [...tables.pictures.ids({ Userid: ID }), Picid, Aipicid])
+    removeAudios(house, tables.audios.ids({ Userid: ID }))
   }
 
   function deleteUser({ user, body }: Call) {

@@ -84,7 +84,7 @@ export function batchEndpoints(house: House): Endpoints {
    */
   function makeAnswers({ user, body, query }: Call) {
     const questions = partsOf(house, idsOf(body)).filter((question) => !question.Pid)
-    const voices = new Map(tables.lessonaudios.where({ Lessonid: Number(query.lid) }).map(({ ID }) => [ID, ID]))
+    const voices = new Map(tables.lessonaudios.ids({ Lessonid: Number(query.lid) }).map((id) => [id, id]))
     const isRight = query.fromwhat === 'item'
     questions.forEach((question, i) => {
       const others = [...questions.slice(i + 1), ...questions.slice(0, i)].flatMap(({ itemvs }) => itemvs!)

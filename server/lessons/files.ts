@@ -48,7 +48,7 @@ export function fileEndpoints(house: House): Endpoints {
     const id = await readFile(house, uploaded(call), (records, stored) => {
       const place = checked()
       const parts = records.map((record) => partFrom(house, record, stored))
-      const voices = new Map(lessonaudios.where({ Lessonid: place.Lid }).map(({ ID }) => [ID, ID]))
+      const voices = new Map(lessonaudios.ids({ Lessonid: place.Lid }).map((id) => [id, id]))
       return addParts(house, call.user, parts, place, voices).get(parts[0]!.ID)
     })
     return done(String(id), { id })

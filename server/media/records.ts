@@ -154,7 +154,7 @@ export async function fillAudio(house: House, id: number, source: Source) {
 export function removeAudios(house: House, ids: readonly number[]) {
   const { store, tables } = house
   store.whole(() => {
-    const variants = tables.audios.where({ Alterid: ids.filter(Boolean) }).map(({ ID }) => ID)
+    const variants = tables.audios.ids({ Alterid: ids.filter(Boolean) })
     playFile(house, [...ids, ...variants], '')
     tables.audios.remove([...ids, ...variants])
   })

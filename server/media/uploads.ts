@@ -45,7 +45,7 @@ export function uploadEndpoints(house: House): Endpoints {
   const { tables } = house
 
   async function replace(call: Call, ids: readonly number[], accepted?: readonly number[]) {
-    const targets = tables.pictures.where({ ID: ids }).map(({ ID }) => ID)
+    const targets = tables.pictures.ids({ ID: ids })
     if (!targets.length) refuse('没有找到图片！')
     checkOwn(house, 'picture', call.user, targets)
     await fillPictures(house, targets, pathsOf(call)[0]!, accepted)
