@@ -2,7 +2,7 @@ import { lessonRoot } from '../../records/folders'
 import type { House } from '../house'
 import { authors, type Call, done, type Endpoints, idsOf, refuse } from '../endpoint'
 import { rootOf } from '../folders'
-import { addLesson, addParts, type Place } from './copies'
+import { addLesson, addParts, inLesson, onPage, type Target } from './copies'
 import { lessonFrom, partFrom, readFile } from './fileIn'
 import { lessonsFile, partsFile } from './fileOut'
 import { checkFolder, lessonsOf, mayChange, mayCopy } from './rights'
@@ -39,9 +39,9 @@ export function fileEndpoints(house: House): Endpoints {
    * Adds pages to a lesson, or elements to a page. The client looks for the first one's ID in `msg`. The place is asked for
    * again once the file is read: it may be gone by then.
    */
-  async function uploadParts(call: Call, placeOf: (call: Call) => Place) {
+  async function uploadParts(call: Call, target: Target) {
     const checked = () => {
-      const place = placeOf(call)
+      const place = target(house, call)
       return mayChange(house, call.user, [place.Lid]) ? place : refuse('没有权限修改该课程！')
     }
     checked()
@@ -52,16 +52,6 @@ export function fileEndpoints(house: House): Endpoints {
       return addParts(house, call.user, parts, place, voices).get(parts[0]!.ID)
     })
     return done(String(id), { id })
-  }
-
-  function inLesson({ query }: Call): Place {
-    const { ID } = lessons.get(Number(query.lessonid)) ?? refuse('目标课件不存在！')
-    return { Lid: ID, Pid: 0, Seq: Number(query.seq) || 0 }
-  }
-
-  function onPage({ query }: Call): Place {
-    const { ID, Lid } = items.get(Number(query.itemid)) ?? refuse('目标页面不存在！')
-    return { Lid, Pid: ID, Seq: Number(query.seq) || 0 }
   }
 
   return {

@@ -6,7 +6,8 @@ import sharp from 'sharp'
 import { afterAll, beforeEach, expect, test } from 'vitest'
 import { lessonRoot } from '../../records/folders'
 import type { Lesson } from '../../records/lesson'
-import { playFile, showFile, type StoredFile, storeFile } from '../media/records'
+import { type StoredFile, storeFile } from '../media/files'
+import { playFile, showFile } from '../media/records'
 import { startTryout } from '../tryout'
 
 const { house, people, ask, close } = await startTryout()

@@ -4,8 +4,6 @@ import type { House } from '../house'
 import { newName, pathOf, type Source, storeFile, type StoredFile } from './files'
 import { kinds } from './kinds'
 
-export { storeFile, type StoredFile } from './files'
-
 /*
  * Files are shared: a copy names the file of its source, and a file goes when no record names it any longer.
  * So copying is a change of rows only, and fits into a transaction.
