@@ -18,6 +18,9 @@ import { changing, checkOwn, checkUsable, closed, recordOf } from './whose'
 const ofLesson = `SELECT value FROM lesson, json_each(json_array(Picid0, Picid1)) WHERE lesson.ID = @lid
   UNION SELECT value FROM item, json_each(json_array(Picid, Picid1)) WHERE Lid = @lid`
 
+/** Records that one request fills: it takes a second, while everybody else waits. */
+const mostTargets = 5000
+
 /** The records of pictures and videos, and of what is kept beside them. */
 export function pictureEndpoints(house: House): Endpoints {
   const { store, tables } = house
@@ -85,7 +88,9 @@ export function pictureEndpoints(house: House): Endpoints {
   const placing = (put: typeof copyPicture) => (call: Call) => {
     const { user, body, query } = call
     const { ID, Title } = recordOf(house, 'picture', query.sourceid)
-    const targets = targetsOf(house, [...new Set([body].flat().map(Number))], query.islesson)
+    const ids = [body].flat().map(Number)
+    if (ids.length > mostTargets) refuse(`一次最多拷贝到${mostTargets}个图片！`)
+    const targets = targetsOf(house, ids, query.islesson)
     checkUsable(house, 'picture', user, [ID])
     checkOwn(house, 'picture', user, targets)
     store.whole(() => {
