@@ -1,5 +1,5 @@
 import type { House } from './house'
-import { signIn, signOutAll } from './credentials'
+import { hashOf, signIn, signOutAll } from './credentials'
 import { type Call, done, type Endpoints, everyone, members, refused } from './endpoint'
 import { hashed, isPassword, openKey } from './password'
 import { actsFor } from './people'
@@ -19,7 +19,8 @@ export function accountEndpoints(house: House): Endpoints {
 
   async function login({ body, ip }: Call) {
     const name = String(body.username ?? '').trim()
-    const pair = `${name}\n${ip}`
+    // A name may be a megabyte long, and tries are remembered for an hour.
+    const pair = hashOf(`${name}\n${ip}`)
     const wait = Math.max(byName.wait(pair), byAddress.wait(ip))
     if (wait) return tooMany(wait)
     // Counted before the slow check, so that many tries at once are no way around it.

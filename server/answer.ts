@@ -6,7 +6,7 @@ import type { House } from './house'
 import { askerOf } from './credentials'
 import { type Asker, type Call, type Endpoints, Refusal, refused } from './endpoint'
 import { clearUploads, readForm } from './form'
-import { partsIn } from './partsIn'
+import { mostParts, partsIn } from './partsIn'
 
 declare module 'fastify' {
   interface FastifyRequest {
@@ -16,8 +16,6 @@ declare module 'fastify' {
 
 /** Guests send no more than small forms: bytes. */
 const guestLimit = 2 ** 20
-/** Objects and lists in one request. */
-const mostParts = 2 ** 20
 
 const endpointOf = (request: FastifyRequest) => (request.params as Record<'*', string>)['*']
 
@@ -94,7 +92,7 @@ function readTexts(app: FastifyInstance) {
   app.removeAllContentTypeParsers()
   app.addContentTypeParser('application/json', { parseAs: 'string' }, (request, body, done) => {
     if (!body) return done(null, {})
-    if (partsIn(body as string, mostParts) < mostParts) return parse(request, body as string, done)
+    if (partsIn(body as string) < mostParts) return parse(request, body as string, done)
     done(Object.assign(new Error('too many parts'), { statusCode: 413 }))
   })
   app.addContentTypeParser(['text/plain', 'application/x-www-form-urlencoded'], { parseAs: 'string' }, (_, body, done) => {

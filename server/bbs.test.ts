@@ -52,9 +52,16 @@ test('administrators move posts, but none below itself', async () => {
   expect(house.tables.bbss.get(question)).toMatchObject({ Pid: 0, Content: '点这里。' })
 })
 
-test.for([' \n ', '字'.repeat(1001)])('a post needs words, and not too many', async (content) => {
+test.for([' \n ', '字'.repeat(1001), { 字: 1 }])('a post needs words, and not too many', async (content) => {
   const { code } = await ask(author, 'bbs/insertbbs', { body: { content } })
   expect(code).toBe(1)
+})
+
+test('nobody makes a thread so deep that the board can no longer be sent', async () => {
+  let pid = await write(stranger, '在吗？')
+  for (let i = 1; i < 100; i++) pid = await write(stranger, '在吗？', pid)
+  expect(await write(stranger, '在吗？', pid)).toBeUndefined()
+  house.tables.bbss.remove(house.tables.bbss.where({ Cid: stranger.ID }).map(({ ID }) => ID))
 })
 
 test('attachments follow the rights of their post, and go with it', async () => {

@@ -8,6 +8,10 @@ import { removePictures } from './media/records'
 const threads = (posts: string) => `WITH RECURSIVE thread(ID) AS (${posts}
   UNION SELECT b.ID FROM bbs b JOIN thread ON b.Pid = thread.ID) SELECT ID FROM thread`
 
+/** Replies to replies to replies: a tree some thousands deep can't be sent, and nobody could read the board any longer. */
+const deepest = 100
+const depth = `WITH RECURSIVE up(ID) AS (SELECT ? UNION SELECT b.Pid FROM bbs b JOIN up ON b.ID = up.ID) SELECT count(*) FROM up`
+
 /** Selects what `@me` wrote, and everything for those who look after the board. */
 export const ownPosts = `SELECT ID FROM bbs WHERE Cid = @me
   OR @me IN (SELECT Vinteger FROM sys WHERE Pid = ${sysNodes.boardAdministrators} AND Vinteger > 0)`
@@ -45,13 +49,14 @@ export function bbsEndpoints(house: House): Endpoints {
   }
 
   function contentOf({ content }: Call['body']): string {
-    if (!String(content ?? '').trim()) refuse('请填写内容！')
-    return String(content).length > longestPost ? refuse(`内容不能超过${longestPost}字！`) : content
+    if (typeof content !== 'string' || !content.trim()) refuse('请填写内容！')
+    return content.length > longestPost ? refuse(`内容不能超过${longestPost}字！`) : content
   }
 
   function insertBbs({ user, body }: Call) {
     const pid = Number(body.pid) || 0
     if (pid && !select(house, user, readablePosts).has(pid)) refuse('没有找到要回复的内容！')
+    if (Number(store.db.prepare(depth).pluck().get(pid)) > deepest) refuse('回复的层数太多，请重新提问！')
     const { Realname } = users.get(user.ID)!
     const cdate = new Date().toISOString()
     return done('', { id: bbss.insert({ pid, content: contentOf(body), cid: user.ID, Realname, cdate }) })
@@ -76,10 +81,7 @@ export function bbsEndpoints(house: House): Endpoints {
   function deleteBbs(call: Call) {
     const ids = withReplies([postOf(call)])
     return store.whole(() => {
-      removePictures(
-        house,
-        pictures.where({ Bbsid: ids }).map(({ ID }) => ID),
-      )
+      removePictures(house, pictures.ids({ Bbsid: ids }))
       bbss.remove(ids)
       return done()
     })

@@ -3,7 +3,7 @@ import type { FastifyRequest } from 'fastify'
 import type { House } from './house'
 import type { Asker } from './endpoint'
 
-const hashOf = (token: string) => createHash('sha256').update(token).digest('hex')
+export const hashOf = (text: string) => createHash('sha256').update(text).digest('hex')
 
 /** Signs a device in; answers its token. */
 export function signIn({ tables }: House, userid: number): string {

@@ -59,7 +59,7 @@ export function favouriteEndpoints(house: House): Endpoints {
 
   function insertSelectlesson(call: Call) {
     // Lessons yet to be written would be given to him with the first word.
-    const ids = lessons.where({ ID: idsOf(call.body.ids) }).map(({ ID }) => ID)
+    const ids = lessons.ids({ ID: idsOf(call.body.ids) })
     // Whoever is given a lesson may play it, so only those may give it who may play it themselves.
     if (!mayPlay(house, call.user, ids)) refuse('没有权限使用该课程！')
     return place(call, ids)

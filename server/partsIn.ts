@@ -1,9 +1,13 @@
 /**
- * How many objects and lists begin in a JSON text; counting ends at `most`. A text of nothing else, as long as a lesson
- * with its pictures may be, takes a minute to read, and everybody waits.
+ * Objects and lists in one request or lesson file; an element has some three. Records are made and changed in one go, some
+ * thousands of them a second, and everybody else waits.
  */
-export function partsIn(text: string, most: number): number {
+export const mostParts = 100_000
+
+/** How many objects and lists begin in a JSON text; counting ends at the most. */
+export function partsIn(text: string): number {
   let count = 0
-  for (const sign of '{[') for (let at = text.indexOf(sign); at >= 0 && count < most; at = text.indexOf(sign, at + 1)) count++
+  for (const sign of '{[')
+    for (let at = text.indexOf(sign); at >= 0 && count < mostParts; at = text.indexOf(sign, at + 1)) count++
   return count
 }

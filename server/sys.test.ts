@@ -72,4 +72,10 @@ test('a folder moves within its tree, never into itself, and a new number takes 
   expect(tables.syss.get(9000)).toBeUndefined()
   expect(await ask(administrator, 'sys/updatesys', { query: { id0: other }, body: { id: '9000' } })).toMatchObject({ code: 0 })
   expect([tables.lessons.get(lesson)!.Classify, tables.syss.get(inner)!.Pid]).toEqual([9000, 9000])
+  // Below nothing it would be out of sight.
+  for (const [endpoint, query] of [
+    ['sys/insertsys', {}],
+    ['sys/updatesys', { id0: lessonRoot }],
+  ] as const)
+    expect(await ask(administrator, endpoint, { query, body: { pid: 8999, title: '春' } })).toMatchObject({ code: 1 })
 })

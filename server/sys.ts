@@ -61,8 +61,8 @@ export function sysEndpoints(house: House): Endpoints {
     const form = formOf(user, body)
     checkFolder(user, form.Pid ?? 0)
     if (form.ID && syss.get(form.ID)) refuse('ID已存在！')
-    const Kidid = syss.get(form.Pid ?? 0)?.Kidid
-    return done('', { id: syss.insert({ Dir: 1, ...form, Cid: user.ID, Kidid }) })
+    const parent = form.Pid ? (syss.get(form.Pid) ?? refuse('没有找到父目录！')) : undefined
+    return done('', { id: syss.insert({ Dir: 1, ...form, Cid: user.ID, Kidid: parent?.Kidid }) })
   }
 
   function updateSys({ user, body, query }: Call) {
@@ -70,8 +70,8 @@ export function sysEndpoints(house: House): Endpoints {
     const { ID = row.ID, Pid = row.Pid, ...form } = formOf(user, body)
     checkFolder(user, row.ID)
     if (Pid !== row.Pid) {
-      // A root stays one, a folder stays in its tree, and none gets into itself.
-      const stays = row.Pid !== ownRoots && ownerOfFolder(house, Pid) === ownerOfFolder(house, row.ID)
+      // A root stays one, a folder stays in its tree, and none gets into itself or out of sight.
+      const stays = row.Pid !== ownRoots && (!Pid || syss.get(Pid)) && ownerOfFolder(house, Pid) === ownerOfFolder(house, row.ID)
       if (!stays || foldersUnder(house, row.ID).includes(Pid)) refuse('不能移动到这个目录！')
     }
     return store.whole(() => {

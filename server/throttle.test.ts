@@ -18,6 +18,12 @@ test('waits double after the free tries, end with time and with a success, and h
 
   for (let i = 0; i < 20; i++) throttle.count('小明')
   expect(throttle.wait('小明')).toBe(15 * 60)
+  now += 60 * 60_000
+  throttle.count('小明')
+  expect(throttle.wait('小明')).toBe(0)
+
+  for (let i = 0; i < 2; i++) throttle.count('小明')
+  expect(throttle.wait('小明')).toBe(20)
   throttle.forget('小明')
   expect(throttle.wait('小明')).toBe(0)
 })

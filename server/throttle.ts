@@ -22,14 +22,14 @@ export class Throttle {
   }
 
   count(key: string) {
-    const count = (this.tries.get(key)?.count ?? 0) + 1
-    // Put last, so that the map stays in the order of their age.
-    this.tries.delete(key)
-    this.tries.set(key, { count, last: this.now() })
     for (const [old, { last }] of this.tries) {
       if (last > this.now() - 60 * minute) break
       this.tries.delete(old)
     }
+    const count = (this.tries.get(key)?.count ?? 0) + 1
+    // Put last, so that the map stays in the order of their age.
+    this.tries.delete(key)
+    this.tries.set(key, { count, last: this.now() })
   }
 
   /** Takes one try back. */

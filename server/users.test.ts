@@ -1,4 +1,5 @@
 import { afterAll, expect, test } from 'vitest'
+import { sysNodes } from '../records/sys'
 import { startTryout } from './tryout'
 
 const server = await startTryout()
@@ -96,7 +97,12 @@ test('an account goes with what it was given, but not while students or lessons 
   expect(await remove(administrator, parent)).toEqual({ code: 1, msg: '请先删除这个用户的学生！' })
   expect(await remove(administrator, child)).toMatchObject({ code: 0 })
   expect(house.tables.selectlessons.where({ Userid: child })).toEqual([])
-  expect(await remove(administrator, parent)).toMatchObject({ code: 0 })
+  const { syss } = house.tables
+  const keeper = syss.insert({ pid: sysNodes.boardAdministrators, vinteger: parent })
+  await ask(administrator, 'user/updateuser', { query: { id0: parent }, body: { id: 700 } })
+  expect(syss.get(keeper)!.Vinteger).toBe(700)
+  expect(await remove(administrator, 700)).toMatchObject({ code: 0 })
+  expect(syss.get(keeper)).toBeUndefined()
   expect(await remove(author, author.ID)).toMatchObject({ code: 1 })
 })
 

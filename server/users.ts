@@ -1,5 +1,6 @@
 import { pictureFolders } from '../records/folders'
 import { fieldsOf, type ServerReply } from '../records/record'
+import { sysNodes } from '../records/sys'
 import { chiefAdminID, type User, user as blank } from '../records/user'
 import type { House } from './house'
 import { signOutAll } from './credentials'
@@ -57,7 +58,8 @@ export function shownUsers(house: House, accounts: Account[]): User[] {
   return showPictures(house, shown, [''])
 }
 
-const numbersOf = (records: { ID: number }[]) => records.map(({ ID }) => ID)
+/** The rows of the system table that give an account the question board to look after. */
+const looksAfterBoard = `Pid = ${sysNodes.boardAdministrators} AND Vinteger = ?`
 
 export function userEndpoints(house: House): Endpoints {
   const { store, tables } = house
@@ -119,6 +121,7 @@ export function userEndpoints(house: House): Endpoints {
         const wanted = Number(body.id) || id
         if (id === chiefAdminID && wanted !== id) refuse('没有权限！')
         if (!users.renumber(id, wanted, ['Cid', 'Userid', 'Ownerid', 'Kidid', 'user.Pid'])) refuse('ID已存在！')
+        store.db.prepare(`UPDATE sys SET Vinteger = ? WHERE ${looksAfterBoard}`).run(wanted, id)
       }
       return done()
     })
@@ -127,11 +130,13 @@ export function userEndpoints(house: House): Endpoints {
   /** Deletes what an account was given and what is its alone. */
   function clear({ ID, Usertree, Usertree2, Picid, Aipicid }: Account) {
     signOutAll(house, ID)
-    for (const table of ['selectlesson', 'lessonstep', 'selectcartoon', 'result', 'film', 'deptmaster', 'share'])
+    for (const table of ['selectlesson', 'lessonstep', 'selectcartoon', 'result', 'film', 'deptmaster', 'share', 'audioset'])
       store.db.prepare(`DELETE FROM "${table}" WHERE Userid = ?`).run(ID)
+    store.db.prepare('DELETE FROM template WHERE Cid = ?').run(ID)
+    store.db.prepare(`DELETE FROM sys WHERE ${looksAfterBoard}`).run(ID)
     for (const root of [Usertree, Usertree2]) if (root) tables.syss.remove(foldersUnder(house, root))
-    removePictures(house, [...numbersOf(tables.pictures.where({ Userid: ID })), Picid, Aipicid])
-    removeAudios(house, numbersOf(tables.audios.where({ Userid: ID })))
+    removePictures(house, [...tables.pictures.ids({ Userid: ID }), Picid, Aipicid])
+    removeAudios(house, tables.audios.ids({ Userid: ID }))
   }
 
   function deleteUser({ user, body }: Call) {

@@ -16,6 +16,8 @@ const scopes: Record<string, string> = {
 
 /** More don't fit on a child's screen. */
 const wrongAnswers = 9
+/** Elements made at once: it takes a tenth of a second, while everybody else waits. */
+const mostTitles = 1000
 
 /** Changes to many pages, questions, elements or answers at once. */
 export function batchEndpoints(house: House): Endpoints {
@@ -70,7 +72,9 @@ export function batchEndpoints(house: House): Endpoints {
   function addItems({ user, body, query }: Call) {
     const like = { ...formOf(user, items, body), ID: 0, Lid: Number(query.lid), Pid: Number(query.pid) || 0 }
     if (lessonsOf(house, [like.Pid])[0] !== like.Lid) refuse('页面不存在！')
-    const ids = [body.title].flat().map((Title: string) => newItem(house, user, { ...like, Title }))
+    const titles: string[] = [body.title].flat()
+    if (titles.length > mostTitles) refuse(`一次最多新建${mostTitles}个题目！`)
+    const ids = titles.map((Title) => newItem(house, user, { ...like, Title }))
     return done(String(ids.at(-1) ?? 0))
   }
 
@@ -80,16 +84,17 @@ export function batchEndpoints(house: House): Endpoints {
    */
   function makeAnswers({ user, body, query }: Call) {
     const questions = partsOf(house, idsOf(body)).filter((question) => !question.Pid)
-    const voices = new Map(tables.lessonaudios.where({ Lessonid: Number(query.lid) }).map(({ ID }) => [ID, ID]))
+    const voices = new Map(tables.lessonaudios.ids({ Lessonid: Number(query.lid) }).map((id) => [id, id]))
+    const isRight = query.fromwhat === 'item'
     questions.forEach((question, i) => {
       const others = [...questions.slice(i + 1), ...questions.slice(0, i)].flatMap(({ itemvs }) => itemvs!)
-      const answers: Part[] =
-        query.fromwhat === 'item'
-          ? [{ ...question, itemvs: [], Content: '', Autxt0: '', Aufilename0: '', Static: 0, Correct: 1 }]
-          : others.filter(({ Static, Correct }) => !Static && Correct === 1).map((answer) => ({ ...answer, Correct: 0 }))
+      const answers: Part[] = isRight
+        ? [{ ...question, itemvs: [], Content: '', Autxt0: '', Aufilename0: '', Static: 0 }]
+        : others.filter(({ Static, Correct }) => !Static && Correct === 1)
       const present = new Set(question.itemvs!.map(({ Title }) => Title))
-      const missing = answers.filter(({ Title }) => !present.has(Title)).slice(0, wrongAnswers)
-      addParts(house, user, missing, { Lid: question.Lid as number, Pid: question.ID, Seq: 0 }, voices)
+      const missing = answers.filter(({ Title }) => !present.has(Title) && present.add(Title)).slice(0, wrongAnswers)
+      const made = missing.map((answer) => ({ ...answer, Correct: Number(isRight) }))
+      addParts(house, user, made, { Lid: question.Lid as number, Pid: question.ID, Seq: 0 }, voices)
     })
     return done()
   }

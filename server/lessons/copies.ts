@@ -4,7 +4,7 @@ import type { Lessonstep } from '../../records/lessonstep'
 import type { Audio, Lessonaudio } from '../../records/media'
 import { followed, type Result } from '../../records/result'
 import type { House } from '../house'
-import type { Asker } from '../endpoint'
+import { type Asker, type Call, refuse } from '../endpoint'
 import { lastSeq } from './order'
 import { type Fields, newItem, newLesson, relink } from './parts'
 import { showItems, showLessons } from './show'
@@ -49,6 +49,17 @@ export interface Place {
   Lid: number
   Pid: number
   Seq?: number
+}
+
+/** The place that a request names: in a lesson, or on a page. */
+export type Target = (house: House, call: Call) => Place
+export const inLesson: Target = ({ tables }, { query }) => {
+  const { ID } = tables.lessons.get(Number(query.lessonid)) ?? refuse('目标课件不存在！')
+  return { Lid: ID, Pid: 0, Seq: Number(query.seq) || 0 }
+}
+export const onPage: Target = ({ tables }, { query }) => {
+  const { ID, Lid } = tables.items.get(Number(query.itemid)) ?? refuse('目标页面不存在！')
+  return { Lid, Pid: ID, Seq: Number(query.seq) || 0 }
 }
 
 /** Makes parts like the given ones, which share nothing with them. Answers which ID became which. */

@@ -21,7 +21,9 @@ test('a small file that unpacks to more than a lesson can be is refused before a
 test('parts lie two deep, numbers are finite, and long texts that look like media go in and out in no time', async () => {
   const deep = `{"itemvs":[`.repeat(20_000) + ']}'.repeat(20_000)
   const Title = 'filecontent'.repeat(200_000)
-  expect(await upload(lessonOf(`"Seq":1e999,"itemvs":[${deep},{"Title":"${Title}"}]`))).toMatchObject({ code: 0 })
+  expect(await upload(lessonOf(`"Seq":1e999,"itemvs":[${deep},{"Title":"${Title}","Audioids":"[null]"}]`))).toMatchObject({
+    code: 0,
+  })
   const [lesson] = lessons.where({ Cid: author.ID })
   expect(lesson).toMatchObject({ Title: '春', Seq: 0 })
   expect(items.where({ Lid: lesson!.ID })).toHaveLength(3)

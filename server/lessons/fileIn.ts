@@ -2,19 +2,17 @@ import { lessonTypes } from '../../records/lesson'
 import type { Audio } from '../../records/media'
 import type { House } from '../house'
 import { refuse } from '../endpoint'
+import type { StoredFile } from '../media/files'
 import { kinds } from '../media/kinds'
-import { type StoredFile, sweep, takeIn } from '../media/records'
+import { sweep, takeIn } from '../media/records'
 import { storeSubtitles } from '../media/subtitles'
 import { pictureFields } from '../slots'
 import type { Part, WholeLesson } from './copies'
-import type { Fields } from './parts'
+import { type Fields, listOf } from './parts'
 import { unpack } from './unpack'
 
 /** The media of a file once they are stored, by the texts that stand for them in its records. */
 type Stored = ReadonlyMap<unknown, Partial<StoredFile>>
-
-const listOf = <T = Fields>(value: unknown) =>
-  (Array.isArray(value) ? value.filter((entry) => entry && typeof entry === 'object') : []) as T[]
 
 /**
  * Reads a file of lessons, or of pages or elements, and has records made of what it holds: all of them or none. Nothing
@@ -96,7 +94,9 @@ export function lessonFrom(house: House, lesson: Fields, stored: Stored): WholeL
     itemvs: partsFrom(house, lesson.itemvs, stored),
     lessonaudios: listOf(lesson.lessonaudios),
     lessonsteps: listOf(lesson.lessonsteps),
-    selectcartoons: listOf<{ Cartoonid: number }>(lesson.selectcartoons).filter(({ Cartoonid }) => cartoons.get(Cartoonid)),
+    selectcartoons: listOf<{ Cartoonid: number }>(lesson.selectcartoons).filter(({ Cartoonid }) =>
+      cartoons.get(Number(Cartoonid)),
+    ),
     results: listOf(lesson.results),
   }
 }

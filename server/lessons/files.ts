@@ -2,7 +2,7 @@ import { lessonRoot } from '../../records/folders'
 import type { House } from '../house'
 import { authors, type Call, done, type Endpoints, idsOf, refuse } from '../endpoint'
 import { rootOf } from '../folders'
-import { addLesson, addParts, type Place } from './copies'
+import { addLesson, addParts, inLesson, onPage, type Target } from './copies'
 import { lessonFrom, partFrom, readFile } from './fileIn'
 import { lessonsFile, partsFile } from './fileOut'
 import { checkFolder, lessonsOf, mayChange, mayCopy } from './rights'
@@ -35,25 +35,23 @@ export function fileEndpoints(house: House): Endpoints {
     return done()
   }
 
-  /** Adds pages to a lesson, or elements to a page. The client looks for the first one's ID in `msg`. */
-  async function uploadParts(call: Call, place: Place) {
-    if (!mayChange(house, call.user, [place.Lid])) refuse('没有权限修改该课程！')
+  /**
+   * Adds pages to a lesson, or elements to a page. The client looks for the first one's ID in `msg`. The place is asked for
+   * again once the file is read: it may be gone by then.
+   */
+  async function uploadParts(call: Call, target: Target) {
+    const checked = () => {
+      const place = target(house, call)
+      return mayChange(house, call.user, [place.Lid]) ? place : refuse('没有权限修改该课程！')
+    }
+    checked()
     const id = await readFile(house, uploaded(call), (records, stored) => {
+      const place = checked()
       const parts = records.map((record) => partFrom(house, record, stored))
-      const voices = new Map(lessonaudios.where({ Lessonid: place.Lid }).map(({ ID }) => [ID, ID]))
+      const voices = new Map(lessonaudios.ids({ Lessonid: place.Lid }).map((id) => [id, id]))
       return addParts(house, call.user, parts, place, voices).get(parts[0]!.ID)
     })
     return done(String(id), { id })
-  }
-
-  function uploadPages(call: Call) {
-    const { ID } = lessons.get(Number(call.query.lessonid)) ?? refuse('目标课件不存在！')
-    return uploadParts(call, { Lid: ID, Pid: 0, Seq: Number(call.query.seq) || 0 })
-  }
-
-  function uploadElements(call: Call) {
-    const { ID, Lid } = items.get(Number(call.query.itemid)) ?? refuse('目标页面不存在！')
-    return uploadParts(call, { Lid, Pid: ID, Seq: Number(call.query.seq) || 0 })
   }
 
   return {
@@ -61,7 +59,7 @@ export function fileEndpoints(house: House): Endpoints {
     'lesson/downloaditem': { roles: authors, answer: downloadParts },
     'lesson/downloaditem0': { roles: authors, answer: downloadParts },
     'lesson/uploadlesson': { roles: authors, answer: uploadLessons },
-    'lesson/uploaditem': { roles: authors, answer: uploadPages },
-    'lesson/uploaditem0': { roles: authors, answer: uploadElements },
+    'lesson/uploaditem': { roles: authors, answer: (call) => uploadParts(call, inLesson) },
+    'lesson/uploaditem0': { roles: authors, answer: (call) => uploadParts(call, onPage) },
   }
 }

@@ -1,6 +1,6 @@
 import type { House } from '../house'
 import { authors, type Call, done, type Endpoints, everyone, idsOf, refuse } from '../endpoint'
-import { copyParts } from './copies'
+import { copyParts, inLesson, onPage, type Target } from './copies'
 import { followInLists } from './order'
 import { childrenOf, newBackground, newItem, relink, removeItems } from './parts'
 import { changing, formOf, given, inBody, inQuery, lessonsBy, lessonsOf, listed, mayChange, mayCopy, mayPlay } from './rights'
@@ -62,18 +62,12 @@ export function itemEndpoints(house: House): Endpoints {
   }
 
   /** Copies pages into a lesson, or elements onto a page. The client looks for the first copy's ID in `msg`. */
-  function copyInto({ user, body, query }: Call, Lid: number, Pid: number) {
-    const ids = idsOf(body)
-    if (!mayChange(house, user, [Lid]) || !mayCopy(house, user, lessonsOf(house, ids))) refuse('没有权限复制！')
-    const id = copyParts(house, user, ids, { Lid, Pid, Seq: Number(query.seq) || 0 }).get(ids[0]!)
+  function copy(call: Call, target: Target) {
+    const [ids, place] = [idsOf(call.body), target(house, call)]
+    if (!mayChange(house, call.user, [place.Lid]) || !mayCopy(house, call.user, lessonsOf(house, ids))) refuse('没有权限复制！')
+    const id = copyParts(house, call.user, ids, place).get(ids[0]!)
     if (!id) refuse('没有可以复制的项目！')
     return done(String(id), { id })
-  }
-
-  const copyItems = (call: Call) => copyInto(call, (lessons.get(Number(call.query.lessonid)) ?? refuse('目标课件不存在！')).ID, 0)
-  function copyElements(call: Call) {
-    const page = items.get(Number(call.query.itemid)) ?? refuse('目标页面不存在！')
-    return copyInto(call, page.Lid, page.ID)
   }
 
   return {
@@ -82,7 +76,7 @@ export function itemEndpoints(house: House): Endpoints {
     'lesson/updateitem': changing(house, lessonsBy(house, inQuery('id0')), updateItem),
     'lesson/deleteitems': changing(house, lessonsBy(house, listed), deleteItems),
     'lesson/deleteitem0s': changing(house, lessonsBy(house, listed), emptyItems),
-    'lesson/copyitem': { roles: authors, answer: (call) => store.whole(() => copyItems(call)) },
-    'lesson/copyitem0': { roles: authors, answer: (call) => store.whole(() => copyElements(call)) },
+    'lesson/copyitem': { roles: authors, answer: (call) => store.whole(() => copy(call, inLesson)) },
+    'lesson/copyitem0': { roles: authors, answer: (call) => store.whole(() => copy(call, onPage)) },
   }
 }

@@ -6,7 +6,8 @@ import sharp from 'sharp'
 import { afterAll, beforeEach, expect, test } from 'vitest'
 import { lessonRoot } from '../../records/folders'
 import type { Lesson } from '../../records/lesson'
-import { playFile, showFile, type StoredFile, storeFile } from '../media/records'
+import { type StoredFile, storeFile } from '../media/files'
+import { playFile, showFile } from '../media/records'
 import { startTryout } from '../tryout'
 
 const { house, people, ask, close } = await startTryout()
@@ -71,21 +72,22 @@ test('a copy plays like its source and shares nothing with it', async () => {
   const before = await played(author, made.lesson)
   const shown = { Title: '开花', Mid: '花', Autxt: '开花了', Audioids: [['花', 1]] }
   for (const spoken of before[1]) expect(spoken.itemvs[0].itemvstatics[0]).toMatchObject(shown)
-  await ask(author, 'lesson/copylesson', { body: [made.lesson], query: { tid: 0 } })
-  const copy = lessons.where({ Cid: author.ID }).at(-1)!.ID
-  expect(copy).not.toBe(made.lesson)
-  expect(await played(author, copy)).toEqual(before)
+  // Named twice, it is copied once.
+  await ask(author, 'lesson/copylesson', { body: [made.lesson, made.lesson], query: { tid: 0 } })
+  const [copy, ...others] = lessons.where({ Cid: author.ID }).flatMap(({ ID }) => (ID > made.lesson ? ID : []))
+  expect(others).toEqual([])
+  expect(await played(author, copy!)).toEqual(before)
 
-  const video = (await read(author, copy)).itemvs![0]!.itemvstatics![0]!
+  const video = (await read(author, copy!)).itemvs![0]!.itemvstatics![0]!
   showFile(house, [video.Picid], blue)
   playFile(house, [video.Auid], middle.Filename)
   await ask(author, 'lesson/updateitem', { query: { id0: video.ID }, body: { title: '谢了' } })
   expect(await played(author, made.lesson)).toEqual(before)
 
-  const changed = await played(author, copy)
+  const changed = await played(author, copy!)
   await ask(author, 'lesson/deletelessons', { body: [made.lesson] })
   await new Promise(setImmediate)
-  expect(await played(author, copy)).toEqual(changed)
+  expect(await played(author, copy!)).toEqual(changed)
   expect(items.where({ Lid: made.lesson })).toEqual([])
 })
 
@@ -212,7 +214,7 @@ test('a style reaches the elements that are as right or wrong as its own', async
 
 test('answers are made from questions, and wrong ones from the answers of others', async () => {
   const questions: number[] = []
-  for (const title of ['猫', '狗', '鱼'])
+  for (const title of ['猫', '狗', '鱼', '猫'])
     questions.push(await make('lesson/insertitem', { lid: made.lesson, title, content: '说明' }))
   for (const fromwhat of ['item', 'item0', 'item0'])
     await ask(author, 'lesson/createitem0', { body: questions, query: { lid: made.lesson, fromwhat } })

@@ -15,6 +15,10 @@ import { pictureFields } from '../slots'
 /** Fields of records, with what replies and lesson files show besides. */
 export type Fields = Record<string, unknown>
 
+/** The records in what should be a list of them. */
+export const listOf = <T = Fields>(value: unknown) =>
+  (Array.isArray(value) ? value.filter((entry) => entry && typeof entry === 'object') : []) as T[]
+
 const now = () => new Date().toISOString()
 
 /** The record of a picture slot. It may show what the slot of another record shows, and is empty otherwise. */
@@ -109,10 +113,9 @@ export function relink({ store, tables }: House, elements: readonly number[], be
 }
 
 /** The sounds of a video. A text that is no such list counts as none, as players take it. */
-function cuesOf(text: string): { ID: unknown }[] {
+function cuesOf(text: string) {
   try {
-    const cues = JSON.parse(text)
-    return Array.isArray(cues) ? cues : []
+    return listOf<{ ID: unknown }>(JSON.parse(text))
   } catch {
     return []
   }

@@ -66,7 +66,7 @@ export function given<R extends { ID: number; Pid: number }>({ tables }: House, 
 
 /** Whoever may play lessons may copy them and take them along, unless their authors protect them. */
 export function mayCopy(house: House, user: Asker, lessons: readonly number[]) {
-  const guarded = house.tables.lessons.where({ ID: lessons, Protect: 1 }).map(({ ID }) => ID)
+  const guarded = house.tables.lessons.ids({ ID: lessons, Protect: 1 })
   return mayPlay(house, user, lessons) && mayChange(house, user, guarded)
 }
 

@@ -46,7 +46,8 @@ test("a lesson shows no medium of others: neither as a sound effect, nor by a fi
   const itid = newItem(house, { ...author, device: 0 }, { Lid: secret })
   const file = new Blob(['WEBVTT\n\n00:00.000 --> 00:01.000\n你好\n'])
   expect(await ask(author, 'item/uploadvtfile', { form: { itid, file } })).toMatchObject({ code: 0 })
-  expect(await ask(guest, 'pic/getpictures', { body: { tid: 0 } })).toEqual([])
+  pictures.insert({ Tid: pictureFolders.perpictreeID, Filename: 'nobodys.png' })
+  for (const body of [{ tid: 0 }, { userid: 1 }]) expect(await ask(guest, 'pic/getpictures', { body })).toEqual([])
 })
 
 test('a field named twice, in different letters, makes no record for others', async () => {

@@ -5,13 +5,10 @@ import { pipeline } from 'node:stream/promises'
 import { createGunzip } from 'node:zlib'
 import { refuse } from '../endpoint'
 import { newName } from '../media/files'
-import { partsIn } from '../partsIn'
+import { mostParts, partsIn } from '../partsIn'
 
-/**
- * Bytes: a file unpacked, and its records without their media. Parts are objects and lists, some three for an element:
- * its records are made in one go, some thousands a second.
- */
-const limits = { unpacked: 2 ** 30, records: 64 * 2 ** 20, parts: 100_000, media: 20_000 }
+/** Bytes: a file unpacked, and its records without their media. */
+const limits = { unpacked: 2 ** 30, records: 64 * 2 ** 20, media: 20_000 }
 
 /** How the content of a file begins. Quotes inside of texts are escaped, so that no text can pass for it. */
 const beginning = /"(\w{1,9}filecontent\w{0,9})":\s*"data:[\w/+.;=-]*;base64,/
@@ -36,8 +33,8 @@ export async function unpack(path: string): Promise<{ records: unknown; media: M
 
   function keep(text: string) {
     size.records += text.length
-    size.parts += partsIn(text, limits.parts)
-    if (size.records > limits.records || size.parts >= limits.parts) refuse('课件文件太大！')
+    size.parts += partsIn(text)
+    if (size.records > limits.records || size.parts >= mostParts) refuse('课件文件太大！')
     texts.push(Buffer.from(text, 'latin1'))
   }
 

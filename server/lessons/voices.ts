@@ -24,12 +24,9 @@ export function voiceEndpoints(house: House): Endpoints {
   }
 
   function deleteVoice({ body }: Call) {
-    const variants = audios.where({ Lessonaudioid: Number(body.id) || refuse('默认声音不能删除！') })
-    removeAudios(
-      house,
-      variants.map(({ ID }) => ID),
-    )
-    lessonaudios.remove([Number(body.id)])
+    const id = Number(body.id) || refuse('默认声音不能删除！')
+    removeAudios(house, audios.ids({ Lessonaudioid: id }))
+    lessonaudios.remove([id])
     return done()
   }
 

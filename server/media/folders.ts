@@ -30,8 +30,15 @@ function treeEndpoints(house: House, group: string, tree: Trees): Endpoints {
     return Number(query.lessonid) ? [...shown, { ID: lessonFolder, Pid: 0, Title: '本课程图片' }] : shown
   }
 
+  /** Every folder hangs on one that is there, and none in itself. */
+  function checkParent(pid: unknown, id0 = 0) {
+    for (let above = Number(pid); above; above = (folders.get(above) ?? refuse('没有找到父目录！')).Pid)
+      if (above === id0) refuse('目录不能放在自己下面！')
+  }
+
   function insert({ user, body }: Call) {
     const { pid, title, seq, vinteger } = body
+    checkParent(pid)
     return done('', { id: folders.insert({ pid, title, seq, vinteger, cid: user.ID }) })
   }
 
@@ -40,15 +47,12 @@ function treeEndpoints(house: House, group: string, tree: Trees): Endpoints {
     const id = Number(body.id) || id0
     const { pid, title, seq, vinteger } = body
     if (!folders.get(id0)) refuse('没有找到目录！')
-    if (id !== id0 && (folders.get(id) || fixed[tree].includes(id0))) refuse('这个目录的ID不能修改！')
-    for (let above = Number(pid); above; above = folders.get(above)?.Pid ?? 0) if (above === id0) refuse('目录不能放在自己下面！')
-    store.whole(() => {
-      folders.update(id0, { id, pid, title, seq, vinteger, cid: user.ID })
-      if (id === id0) return
-      for (const folder of folders.where({ Pid: id0 })) folders.update(folder.ID, { pid: id })
-      for (const record of records.where({ Tid: id0 })) records.update(record.ID, { tid: id })
+    if (id !== id0 && fixed[tree].includes(id0)) refuse('这个目录的ID不能修改！')
+    checkParent(pid, id0)
+    return store.whole(() => {
+      folders.update(id0, { pid, title, seq, vinteger, cid: user.ID })
+      return folders.renumber(id0, id, [`${tree}.Pid`, `${records.name}.Tid`]) ? done() : refuse('这个ID已被使用！')
     })
-    return done()
   }
 
   function remove({ body }: Call) {

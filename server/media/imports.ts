@@ -57,15 +57,19 @@ export function importEndpoints(house: House): Endpoints {
   /** A place between two pages, until they are numbered anew. */
   const behind = ({ body }: Call) => (Number(body.seq) || 0) + 0.5
 
-  /** The lesson that new pages are for: they go behind those that have the `seq` of the request or a smaller one. */
+  /**
+   * The lesson that new pages are for: they go behind those that have the `seq` of the request or a smaller one. It is asked
+   * for again once the files are ready: it may be gone by then.
+   */
   function lessonOf({ user, body }: Call) {
     const lesson = tables.lessons.get(Number(body.lid)) ?? refuse('课程不存在！')
     return mayChange(house, user, [lesson.ID]) ? lesson.ID : refuse('没有权限修改该课程！')
   }
 
   function fromPictures(call: Call) {
-    const Lid = lessonOf(call)
+    lessonOf(call)
     return takeIn(house, pathsOf(call), [kinds.picture, kinds.video], (stored) => {
+      const Lid = lessonOf(call)
       for (const [index, file] of stored.entries())
         addPage(call, { Lid, Title: titleOf(call.files[index]!), Seq: behind(call) }, file, large)
       numberAnew(house, Lid)
@@ -96,8 +100,9 @@ export function importEndpoints(house: House): Endpoints {
 
   const toPages = (isPdf: boolean) => (numbering: Numbering) => (call: Call) => {
     const { pagefrom, pageto } = call.body
-    const Lid = lessonOf(call)
+    lessonOf(call)
     return draw(call, isPdf, [{ Pagefrom: Number(pagefrom), Pageto: Number(pageto) }], (sheets) => {
+      const Lid = lessonOf(call)
       for (const { page, file } of sheets)
         addPage(call, { Lid, Title: `${titleOf(call.files[0]!)}_${page}`, Seq: behind(call) }, file, numbering)
       numberAnew(house, Lid)

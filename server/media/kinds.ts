@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import sharp from 'sharp'
 import { refuse } from '../endpoint'
 import { Missing, run } from '../services/run'
+import { turns } from '../turns'
 import { cleanSvg } from './svg'
 
 /** What a medium is, as records keep it. */
@@ -147,6 +148,9 @@ export async function measure(file: string) {
   return { Width: autoOrient.width, Height: autoOrient.height, Videolength: 0, Framerate: 0, Frames: 0 }
 }
 
+/** Pictures are drawn by the four threads that also read every file: some must stay free, or all pages wait. */
+const inTurn = turns(2)
+
 /** Longest side of a small form in pixels: a tile on a fine screen. */
 const smallSide = 360
 
@@ -159,7 +163,8 @@ export async function smallForm(
   if (found.Type === kinds.picture) {
     const path = join(work, 'small.webp')
     const box = { width: smallSide, height: smallSide, fit: 'inside', withoutEnlargement: found.extension !== 'svg' } as const
-    await sharp(file, limits).timeout({ seconds: 30 }).autoOrient().resize(box).webp({ quality: 82 }).toFile(path)
+    const small = sharp(file, limits).timeout({ seconds: 30 }).autoOrient().resize(box).webp({ quality: 82 })
+    await inTurn(() => small.toFile(path))
     return { Type: kinds.picture, path }
   }
   if (found.Type !== kinds.video) return undefined

@@ -2,8 +2,8 @@ import { audioFolders, pictureFolders } from '../../records/folders'
 import { rootOf } from '../folders'
 import type { Rights, Scene } from '../rights'
 
-const { perpictreeID, perlspictreeID } = pictureFolders
-const { perlsautreeID } = audioFolders
+const { perlspictreeID } = pictureFolders
+const { perlsautreeID, perautreeID } = audioFolders
 
 /** Records that belong to somebody, and to no slot. */
 const picture = ({ house, owner }: Scene, fields = {}) =>
@@ -32,7 +32,7 @@ export default {
   'pic/copypicture':       ['no',  'own',  'own',  'all', (scene) => ({ query: { sourceid: picture(scene) }, body: [picture(scene)] })],
   'pic/linkpicture':       ['no',  'own',  'own',  'all', (scene) => ({ query: { sourceid: picture(scene) }, body: [picture(scene)] })],
   'pic/uploadpicture':     ['no',  'own',  'own',  'all', (scene) => ({ form: { ids: picture(scene), file: png } })],
-  'pic/uploadpictures':    ['no',  'no',   'no',   'all', () => ({ form: { tid: perpictreeID, file: png } })],
+  'pic/uploadpictures':    ['no',  'own',  'own',  'all', ({ house, owner }) => ({ form: { bbsid: house.tables.bbss.insert({ Cid: owner.ID }), file: png } })],
   'pic/updatepic':         ['no',  'own',  'own',  'all', (scene) => ({ form: { id: picture(scene), file: png } })],
   'pic/getpictrees':       ['no',  'all',  'all',  'all', (scene) => (folder(scene), { body: { id: 0 } })],
   'pic/insertpictree':     ['no',  'no',   'no',   'all', () => ({ body: { pid: 0, title: '动物' } })],
@@ -40,7 +40,7 @@ export default {
   'pic/deletepictree':     ['no',  'no',   'no',   'all', (scene) => ({ body: { id: folder(scene) } })],
 
   'au/getaudios':          ['no',  'own',  'own',  'all', (scene) => (sound(scene), { body: { tid: perlsautreeID } })],
-  'pic/getaudios':         ['no',  'no',   'no',   'no'],
+  'pic/getaudios':         ['no',  'own',  'own',  'own', ({ house, owner }) => (house.tables.audios.insert({ Tid: perautreeID, Userid: owner.ID }), {})],
   'au/insertaudio':        ['no',  'no',   'no',   'all', () => ({ body: { tid: 4, title: '儿歌' } })],
   'au/updateaudio':        ['no',  'own',  'own',  'all', (scene) => ({ query: { id0: sound(scene) }, body: { title: '春' } })],
   'au/deleteaudio':        ['no',  'own',  'own',  'all', (scene) => ({ body: { id: sound(scene) } })],

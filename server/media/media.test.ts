@@ -167,4 +167,26 @@ ${sheets}trailer<</Root 1 0 R>>`
     { ID: 1, Seq: 15 },
     { ID: lesson + 1, Seq: 15 },
   ])
+
+  // A lesson may be deleted while its new pages are drawn.
+  const short = newLesson(house, asker, { Type: 7 })
+  await Promise.all([
+    ask(author, 'item/uploadpdf', { form: { ...form, lid: short } }),
+    ask(author, 'lesson/deletelessons', { body: [short] }),
+  ])
+  expect(items.where({ Lid: short })).toEqual([])
+})
+
+test('a folder that gets another ID keeps what is in it', async () => {
+  const [, folder = 0, inner = 0] = [100, 0, 0].map((ID) => house.tables.pictrees.insert({ ID, Title: '动物' }))
+  house.tables.pictrees.update(inner, { Pid: folder })
+  const picture = pictures.insert({ Tid: folder })
+  const renumber = (id: number) =>
+    ask(people.administrator, 'pic/updatepictree', { query: { id0: folder }, body: { id, pid: 0, title: '植物' } })
+  expect(await renumber(inner)).toMatchObject({ code: 1 })
+  expect(await renumber(200)).toMatchObject({ code: 0 })
+  expect(house.tables.pictrees.get(200)).toMatchObject({ Title: '植物' })
+  expect([house.tables.pictrees.get(inner)!.Pid, pictures.get(picture)!.Tid]).toEqual([200, 200])
+  // The next ID: it would be its own parent.
+  expect(await ask(people.administrator, 'pic/insertpictree', { body: { pid: 201, title: '鸟' } })).toMatchObject({ code: 1 })
 })

@@ -18,6 +18,9 @@ import { changing, checkOwn, checkUsable, closed, recordOf } from './whose'
 const ofLesson = `SELECT value FROM lesson, json_each(json_array(Picid0, Picid1)) WHERE lesson.ID = @lid
   UNION SELECT value FROM item, json_each(json_array(Picid, Picid1)) WHERE Lid = @lid`
 
+/** Records that one request fills: it takes a second, while everybody else waits. */
+const mostTargets = 5000
+
 /** The records of pictures and videos, and of what is kept beside them. */
 export function pictureEndpoints(house: House): Endpoints {
   const { store, tables } = house
@@ -38,7 +41,7 @@ export function pictureEndpoints(house: House): Endpoints {
     if (bbsid) return list(`p.Bbsid = @bbsid AND @bbsid IN (${readablePosts})`, { bbsid, me: user.ID, role: user.Role }, body)
     if (userid) {
       const { perpictreeID: own, homepicsysID: everybodys } = pictureFolders
-      return list('p.Tid = @own AND p.Userid = @me OR p.Tid = @everybodys', { own, everybodys, me: user.ID }, body)
+      return list('p.Tid = @own AND @me AND p.Userid = @me OR p.Tid = @everybodys', { own, everybodys, me: user.ID }, body)
     }
     if (tid === lessonFolder) {
       const isAuthor = user.Role === 1 || (user.ID && tables.lessons.get(lid!)?.Cid === user.ID)
@@ -85,7 +88,9 @@ export function pictureEndpoints(house: House): Endpoints {
   const placing = (put: typeof copyPicture) => (call: Call) => {
     const { user, body, query } = call
     const { ID, Title } = recordOf(house, 'picture', query.sourceid)
-    const targets = targetsOf(house, [body].flat().map(Number), query.islesson)
+    const ids = [body].flat().map(Number)
+    if (ids.length > mostTargets) refuse(`一次最多拷贝到${mostTargets}个图片！`)
+    const targets = targetsOf(house, ids, query.islesson)
     checkUsable(house, 'picture', user, [ID])
     checkOwn(house, 'picture', user, targets)
     store.whole(() => {

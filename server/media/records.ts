@@ -4,8 +4,6 @@ import type { House } from '../house'
 import { newName, pathOf, type Source, storeFile, type StoredFile } from './files'
 import { kinds } from './kinds'
 
-export { storeFile, type StoredFile } from './files'
-
 /*
  * Files are shared: a copy names the file of its source, and a file goes when no record names it any longer.
  * So copying is a change of rows only, and fits into a transaction.
@@ -154,7 +152,7 @@ export async function fillAudio(house: House, id: number, source: Source) {
 export function removeAudios(house: House, ids: readonly number[]) {
   const { store, tables } = house
   store.whole(() => {
-    const variants = tables.audios.where({ Alterid: ids.filter(Boolean) }).map(({ ID }) => ID)
+    const variants = tables.audios.ids({ Alterid: ids.filter(Boolean) })
     playFile(house, [...ids, ...variants], '')
     tables.audios.remove([...ids, ...variants])
   })

@@ -75,8 +75,7 @@ export function soundEndpoints(house: House): Endpoints {
   /** In a voice version of its own a slot falls back to the default voice. */
   function remove(id: number, { query }: Call) {
     const Lessonaudioid = Number(query.lessonaudioid)
-    const variants = Lessonaudioid ? tables.audios.where({ Alterid: id, Lessonaudioid }) : []
-    return removeThese(Lessonaudioid ? variants.map(({ ID }) => ID) : [id])
+    return removeThese(Lessonaudioid ? tables.audios.ids({ Alterid: id, Lessonaudioid }) : [id])
   }
 
   function removeAll({ user, body }: Call) {

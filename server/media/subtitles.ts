@@ -7,7 +7,7 @@ import { mayChange } from '../lessons/rights'
 import { run } from '../services/run'
 import { inWorkFolder, newName, pathOf } from './files'
 import { readText } from './kinds'
-import { showFile } from './records'
+import { showFile, sweep } from './records'
 import { pathsOf } from './uploads'
 
 /** How subtitle files other than WebVTT begin, and which reader understands them. */
@@ -52,12 +52,18 @@ export const subtitleEndpoints = (house: House): Endpoints => ({
     roles: authors,
     async answer(call: Call) {
       const { items, pictures } = house.tables
-      const { ID, Lid } = items.get(Number(call.body.itid)) ?? refuse('记录不存在！')
-      if (!mayChange(house, call.user, [Lid])) refuse('没有权限修改该课程！')
+      function element() {
+        const item = items.get(Number(call.body.itid)) ?? refuse('记录不存在！')
+        return mayChange(house, call.user, [item.Lid]) ? item : refuse('没有权限修改该课程！')
+      }
+      element()
       const Filename = await storeSubtitles(house, pathsOf(call)[0]!)
+      // Its element may be gone by now, and then the file goes too.
+      sweep(house, [Filename])
       return house.store.whole(() => {
-        const Vtid = pictures.get(items.get(ID)?.Vtid ?? 0)?.ID ?? newPicture(house, call.user, '', { Pictitle: '字幕' })
-        items.update(ID, { Vtid })
+        const item = element()
+        const Vtid = pictures.get(item.Vtid)?.ID ?? newPicture(house, call.user, '', { Pictitle: '字幕' })
+        items.update(item.ID, { Vtid })
         showFile(house, [Vtid], { Type: 0, Filename, Type_0: 0, Filename_0: '', Width: 0, Height: 0 })
         return done()
       })

@@ -45,7 +45,7 @@ export function uploadEndpoints(house: House): Endpoints {
   const { tables } = house
 
   async function replace(call: Call, ids: readonly number[], accepted?: readonly number[]) {
-    const targets = tables.pictures.where({ ID: ids }).map(({ ID }) => ID)
+    const targets = tables.pictures.ids({ ID: ids })
     if (!targets.length) refuse('没有找到图片！')
     checkOwn(house, 'picture', call.user, targets)
     await fillPictures(house, targets, pathsOf(call)[0]!, accepted)
@@ -55,8 +55,10 @@ export function uploadEndpoints(house: House): Endpoints {
   /** Every file becomes a record; with `replace` it takes the place of the one of the same name and kind. */
   function uploadAll(call: Call) {
     const { user, body, files } = call
-    const place = placeOf(house, user, body)
+    placeOf(house, user, body)
     return takeIn(house, pathsOf(call), Object.values(kinds), (stored) => {
+      // Asked for again: a post may be gone by the time its files are ready.
+      const place = placeOf(house, user, body)
       for (const [index, file] of stored.entries()) {
         const record = { ...place, Title: titleOf(files[index]!) }
         const named = Number(body.replace) === 1 ? tables.pictures.where(record) : []
