@@ -36,7 +36,7 @@ export const lessonFiles = {
 type Contents<Files> = Record<Files[keyof Files] & string, string>
 
 /** What a sound slot says in another voice version. */
-export type FileSound = Audio & { Aufilecontent: string }
+type FileSound = Audio & { Aufilecontent: string }
 
 /** A page or question with all its elements or answers, whatever they are for; or one of these. */
 export type FilePart = Omit<Item0 & Item, 'itemvs' | 'itemvstatics' | 'itemvstars' | 'itemvmedals' | 'itemvhands'> &

@@ -43,7 +43,6 @@ export const payorder = {
   status: 0,
   cdate: null as string | null,
 }
-export type Payorder = typeof payorder
 
 /** Payments as the gateways report them, under the gateways' own names. */
 export const alipayTrade = {

@@ -26,7 +26,7 @@ export function pictureSlot<S extends string>(suffix: S) {
   } as Omit<PictureSlot<S>, `Picid${S}`>
 }
 
-export type AudioSlot<S extends string = ''> = { [K in `Auid${S}` | `Autid${S}`]: number } & {
+type AudioSlot<S extends string = ''> = { [K in `Auid${S}` | `Autid${S}`]: number } & {
   [K in `Autxt${S}` | `Aufilename${S}`]: string
 }
 

@@ -3,7 +3,7 @@ import { type Asker, idsOf, refuse } from './endpoint'
 import { actsFor } from './people'
 
 /** Puts some of a list's members in a new order; the others keep their places. */
-export function reordered(all: readonly number[], named: readonly number[]): number[] {
+function reordered(all: readonly number[], named: readonly number[]): number[] {
   const moved = [...new Set(named)].filter((id) => all.includes(id))
   const places = new Set(moved)
   return all.map((id) => (places.has(id) ? moved.shift()! : id))

@@ -4,7 +4,7 @@ import type { House } from './house'
 export const ownRoots = -1
 
 /** The two trees that an account has in the system table. */
-export type Tree = 'Usertree' | 'Usertree2'
+type Tree = 'Usertree' | 'Usertree2'
 
 /** The root of an account's lesson folders or of its favourites, made where it is missing. */
 export function rootOf({ store, tables }: House, userid: number, tree: Tree): number {

@@ -25,7 +25,7 @@ export interface Person {
   Pid: number
 }
 
-export interface Trial extends Request {
+interface Trial extends Request {
   /** the refusal that stands for success where the test has no such service, as in "没有设置…" */
   says?: string
 }

@@ -59,6 +59,20 @@ test('tab, folder, search and page of the catalogue stand in the address', async
   await expect(page.getByRole('treeitem', { name: '识字' })).toHaveClass(/is-current/)
 })
 
+test('a new lesson that a search hides opens the menu of no other', async ({ page, people, signIn, post }) => {
+  const pid = await post('author', 'user/getusertree', { body: { id: people.author.ID } })
+  const { id } = await post('author', 'sys/insertsys', { body: { pid, title: '识字' } })
+  await post('author', 'lesson/insertlesson', { body: { title: '第一课', classify: id } })
+  await signIn('author', `/#/homeuser?treeid0=${id}&searchtitle=课`)
+  await page.getByRole('button', { name: '新建', exact: true }).click()
+  await page.getByLabel('标题', { exact: true }).fill('春天')
+  const listed = page.waitForResponse(/getlessons/)
+  await page.getByRole('button', { name: '确定' }).click()
+  await listed
+  await page.getByRole('button', { name: '第一课' }).click()
+  await expect(page.getByRole('button', { name: '第一课' })).toHaveAttribute('aria-pressed', 'true')
+})
+
 test('a lesson of the platform becomes a favourite, once', async ({ page, signIn, post }) => {
   await post('administrator', 'lesson/insertlesson', { body: { title: '猴子捞月', classify: 10, feeid: 1 } })
   await signIn('author', '/#/homeuser?activename=fifth')

@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test'
-import type { Item0 } from '../records/item0'
+import { type Item0, uses } from '../records/item0'
 import type { Lesson } from '../records/lesson'
 import { click } from './hands'
 import { element, make, page as sheet, picture } from './reader/lessons'
@@ -119,6 +119,18 @@ test('an element is nudged, copied, and pasted on the next page', async ({ page,
   expect(first!.itemvs![0]!.Left0).toBeCloseTo(20.8, 1)
   expect(placeOf(second!.itemvs![0]!)).toEqual(placeOf(first!.itemvs![0]!))
   expect(second!.itemvs![0]!.Picfilename).toBeTruthy()
+})
+
+test('a copied writing area is pasted as one, and as large', async ({ page, design }) => {
+  const area = element({ Title: '把“春”字写三遍', Static: uses.hand, Width0: 10, Height0: 4 })
+  const stored = await design({ itemvs: [sheet({ Title: '一', elements: [area] })] })
+  await page.locator('.design-element').click()
+  await page.keyboard.press('Control+C')
+  await page.keyboard.press('Control+V')
+  await click(page, '确定')
+  await expect(page.locator('.design-element')).toHaveCount(2)
+  const [first, second] = (await stored()).itemvs![0]!.itemvhands!
+  expect(placeOf(second!)).toEqual(placeOf(first!))
 })
 
 test('pages are made, deleted and left without losing the place', async ({ page, design }) => {

@@ -124,6 +124,7 @@ test('ticked elements are edited one after another, each as it is by then', asyn
   await expect(field(page, '题目')).toHaveValue('丙')
 
   await post('author', 'lesson/deleteitems', { body: [made.ids[2]] })
+  await tab(page, '题目')
   await field(page, '题目').fill('丙丙')
   await click(page, '确定')
   await expect(page.getByText('更新失败！')).toBeVisible()
@@ -135,6 +136,45 @@ test('ticked elements are edited one after another, each as it is by then', asyn
     ['甲甲', 1],
     ['乙乙', 9],
   ])
+})
+
+test('a first picture shapes the box of its element, and no other that is edited by then', async ({ page, make, elementsOf }) => {
+  const made = await make(
+    lessonTypes.combined,
+    pageTypes.free,
+    ['甲', '乙', '丙'].map((Title) => ({ Title, Txtpic: 1 })),
+  )
+  async function upload(title: string) {
+    await editRow(page, title)
+    await tab(page, '图片')
+    await page.getByRole('button', { name: '图片', exact: true }).click()
+    const chooser = page.waitForEvent('filechooser')
+    await page.getByRole('button', { name: /^上传/ }).click()
+    await (await chooser).setFiles('server/first/drawings/bird.svg')
+    await expect(page.getByRole('dialog', { name: '编辑图片' })).toBeHidden()
+  }
+  await upload('甲')
+  await tab(page, '位置')
+  await expect(number(page, '显示高')).toHaveValue('20')
+  await click(page, '确定')
+
+  let arrive = () => {}
+  const arrival = new Promise<void>((resolve) => (arrive = resolve))
+  await page.route('**/Pictures/**', async (route) => {
+    await arrival
+    await route.continue()
+  })
+  await upload('乙')
+  await click(page, '确定')
+  await editRow(page, '丙')
+  const arrived = page.waitForResponse(/Pictures/)
+  arrive()
+  await (await arrived).finished()
+  await tab(page, '题目')
+  await field(page, '题目').fill('丙丙')
+  await click(page, '确定')
+  await expect(row(page, '丙丙')).toBeVisible()
+  expect((await elementsOf(made)).map(({ Height0 }) => Height0)).toEqual([20, 7, 7])
 })
 
 test('a video gets subtitles and cues, and what was typed meanwhile stays', async ({ page, make, elementsOf, post }) => {

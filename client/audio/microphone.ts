@@ -3,7 +3,7 @@ import { common } from '../core/common'
 import type { Sound } from './wav'
 
 /** Samples a second: what speech needs, and what speech recognition expects. */
-export const speechRate = 16000
+const speechRate = 16000
 
 /** Samples of a sound file, brought to a rate. */
 export async function decode(file: ArrayBuffer, rate: number): Promise<Sound> {

@@ -5,7 +5,7 @@ import { keep } from './keep'
 /** 0 guest, 1 administrator, 2 author, 3 student */
 export type RoleKind = 0 | 1 | 2 | 3
 /** 1 Android app, 2 Android browser, 3 iOS, 4 Windows, 5 other */
-export type ClientKind = 1 | 2 | 3 | 4 | 5
+type ClientKind = 1 | 2 | 3 | 4 | 5
 export type PaneName = 'mainwindow' | 'mainwindow1' | 'mainwindow2'
 
 function clientKind(): ClientKind {

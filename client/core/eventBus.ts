@@ -1,7 +1,7 @@
 import { getCurrentScope, onScopeDispose } from 'vue'
 
 /** What travels through the application-wide channel, with what each event carries. */
-export interface Events {
+interface Events {
   // To the shared audio player; seconds.
   'play-audio': void
   'pause-audio': void

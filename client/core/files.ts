@@ -46,6 +46,15 @@ export function toDataUrl(blob: Blob): Promise<string> {
   })
 }
 
+/** A file's content as base64 text. Pieces of a multiple of 3 bytes give texts that join to that of the whole. */
+export async function toBase64(blob: Blob): Promise<string> {
+  const url = await toDataUrl(blob)
+  return url.slice(url.indexOf(',') + 1)
+}
+
+/** A file's name without its extension. */
+export const titleOf = ({ name }: File) => name.replace(/\.[^.]*$/, '')
+
 /** A file that lies somewhere, under the name that it has there. */
 export async function fetchFile(location: string): Promise<File> {
   const reply = await fetch(location)

@@ -60,7 +60,7 @@ export const rootWindow = reactive({
 })
 
 export const activePane = () => rootWindow.panes[common.activewindow]
-export const visiblePanes = () => Object.values(rootWindow.panes).filter((pane) => pane !== undefined)
+const visiblePanes = () => Object.values(rootWindow.panes).filter((pane) => pane !== undefined)
 
 /** While a dialog of the window is open the screens' swipes and keys do nothing. */
 export const haveOpendialog = () => rootWindow.openDialogs > 0

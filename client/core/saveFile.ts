@@ -1,4 +1,4 @@
-import { type Content, getMimeType, toBlob, toDataUrl } from './files'
+import { type Content, getMimeType, toBase64, toBlob } from './files'
 import { report } from './report'
 
 interface Options {
@@ -31,8 +31,7 @@ async function save(blob: Blob, name: string): Promise<{ told: string; path?: st
     return { told: `已保存至: ${path}`, path }
   }
   if (window.AndroidBridge?.saveFileFromBlob) {
-    const url = await toDataUrl(blob)
-    window.AndroidBridge.saveFileFromBlob(url.slice(url.indexOf(',') + 1), name)
+    window.AndroidBridge.saveFileFromBlob(await toBase64(blob), name)
     return { told: '已保存到下载目录' }
   }
   download(blob, name)

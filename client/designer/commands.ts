@@ -16,7 +16,7 @@ import type { Import } from '../lessons/imports'
 import type { Design } from './design'
 
 /** What the designer does when it is asked to. */
-export interface Deeds {
+interface Deeds {
   newItem(): unknown
   editItem(): unknown
   chooseImport(): unknown

@@ -1,7 +1,7 @@
 import type { Item } from '../../records/item'
 import type { Item0 } from '../../records/item0'
 import { heightOf, roomFor } from '../elements/boxes'
-import type { Box } from '../kit/dragBox'
+import type { Box } from '../kit/box'
 import { round } from '../play/geometry'
 import type { Face } from '../play/styles'
 

@@ -5,8 +5,7 @@ import type { Column } from '../kit/columns'
 
 const kinds = { 2: '题目', 1: '正确', 0: '错误' } as Record<number, string>
 const others = { [uses.static]: '静态', [uses.star]: '星', [uses.medal]: '章' } as Record<number, string>
-export const formatCorrect = ({ Static, Correct }: Pick<Item0, 'Static' | 'Correct'>) =>
-  others[Static] ?? kinds[Correct] ?? '未知'
+const formatCorrect = ({ Static, Correct }: Pick<Item0, 'Static' | 'Correct'>) => others[Static] ?? kinds[Correct] ?? '未知'
 
 export function elementColumns(lessonType: number, pageType: number): Column<Item0>[] {
   const isReading = lessonType === lessonTypes.combined && pageType === pageTypes.reading

@@ -74,7 +74,10 @@ export function useElement(reload: () => unknown) {
   /** A new text never runs out of its box. */
   watch(
     () => form.Title,
-    (text) => !form.ID0 && place.value.placed && !form.Txtpic && Object.assign(form, roomFor(text, form)),
+    (text) => {
+      const isTyped = text && text !== asked.value!.pasted?.Title
+      if (isTyped && !form.ID0 && place.value.placed && !form.Txtpic) Object.assign(form, roomFor(text, form))
+    },
   )
 
   /** Of a new star or medal nobody need say what it looks like. */
@@ -111,9 +114,10 @@ export function useElement(reload: () => unknown) {
     else {
       const like = pasted ?? after
       if (like) Object.assign(form, toForm(like))
-      beginAnew(form, place.value, page.Bgheight, { Lid: lesson.ID, Pid: page.ID, Seq: after ? after.Seq + 5 : 0 })
-      if (place.value.placed) form.Top0 = freeTop(form.Top0, form.Height0, opening.elements, heightOf(page))
-      if (pasted) Object.assign(form, pick(pasted, ['Title', 'Content', ...boxes]))
+      const copied = pasted && pick(pasted, ['Title', 'Content', 'Static', 'Fcolor0', ...boxes])
+      const Seq = after ? after.Seq + 5 : 0
+      beginAnew(form, place.value, page.Bgheight, { Lid: lesson.ID, Pid: page.ID, Seq, ...copied })
+      if (place.value.placed && !pasted) form.Top0 = freeTop(form.Top0, form.Height0, opening.elements, heightOf(page))
       begin()
       if (pasted?.Lid === lesson.ID) takeOver(pasted)
     }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Fields } from '../kit/fields'
 import { newForm as newLesson } from '../lessons/form'
 import { type ItemForm, newForm } from './form'
-import { basics, details, words } from './itemFields'
+import { basics, details, words } from './fields'
 import { display, hasDisplay, hasQuestionPicture } from './pictureFields'
 
 const item = (given: Partial<ItemForm>) => ({ ...newForm(), ID0: 7, ...given })

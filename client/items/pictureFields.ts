@@ -2,7 +2,7 @@ import { lessonTypes } from '../../records/lesson'
 import type { Fields } from '../kit/fields'
 import type { LessonForm } from '../lessons/form'
 import { type ItemForm, pageHeights } from './form'
-import { anyColour, border, both, boxes, choice, isExercise, kinds, slider, type When } from './itemFields'
+import { anyColour, border, both, boxes, choice, isExercise, kinds, slider, type When } from './fields'
 
 /** The tabs about an item's pictures. `step` is the learning step on screen, 0 for all of them. */
 

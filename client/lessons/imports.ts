@@ -12,7 +12,7 @@ export interface Import {
   upload(chosen: Chosen): Promise<ServerReply>
 }
 
-export interface Chosen {
+interface Chosen {
   file: File
   pagefrom: number
   pageto: number

@@ -3,7 +3,7 @@ import type { Lesson } from '../../records/lesson'
 import IconEdit from '~icons/ph/pencil-simple-duotone'
 import IconPlay from '~icons/ph/play-duotone'
 import IconDelete from '~icons/ph/trash-duotone'
-import { playRoute } from '../catalogue/play'
+import { playRoute } from '../play/playRoute'
 import type { LessonCommand } from './ChooseCommand.vue'
 import { lessonScreens } from './lessonScreens'
 

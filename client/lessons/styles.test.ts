@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Fields } from '../kit/fields'
 import { type LessonForm, newForm } from './form'
 import { hasItemPictures, hasItemTexts, itemPictures, itemTexts } from './itemStyles'
-import { hasPictures, hasTexts, lessonPictures, lessonTexts } from './lessonStyles'
+import { hasPictures, hasTexts, lessonPictures, lessonTexts } from './styles'
 
 const lesson = (given: Partial<LessonForm>) => ({ ...newForm(), ...given })
 

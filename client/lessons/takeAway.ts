@@ -1,5 +1,5 @@
 import { common } from '../core/common'
-import { toDataUrl } from '../core/files'
+import { toBase64 } from '../core/files'
 import { Cancelled, safeName, saveFile } from '../core/saveFile'
 import { ask, askText, fail } from '../kit/messages'
 
@@ -33,7 +33,7 @@ export async function keep(file: Blob, name: string) {
   }
 }
 
-/** Pieces for the Android app, in bytes: a multiple of 3, so that their base64 texts also join to one. */
+/** bytes that the Android app takes at once */
 const piece = 3 * 1024 * 1024
 
 /** Hands a lesson file to the Android app, which offers it to other people and programs. Answers whether it took it. */
@@ -42,8 +42,8 @@ export async function share(file: Blob, name: string) {
   try {
     window.AndroidInterface!.startFileWrite(id, safeName(name))
     for (let from = 0; from < file.size; from += piece) {
-      const url = await toDataUrl(file.slice(from, from + piece))
-      window.AndroidInterface!.writeFileChunk(id, url.slice(url.indexOf(',') + 1), from + piece >= file.size)
+      const content = await toBase64(file.slice(from, from + piece))
+      window.AndroidInterface!.writeFileChunk(id, content, from + piece >= file.size)
     }
     return true
   } catch (failure) {

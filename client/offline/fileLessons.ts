@@ -5,7 +5,7 @@ import { testAudio } from '../core/api/au'
 import { Refused } from '../core/api/http'
 import * as log from '../core/api/log'
 import { common } from '../core/common'
-import { fetchFile } from '../core/files'
+import { fetchFile, titleOf } from '../core/files'
 import type { LessonSource } from '../core/lessonSource'
 import { report } from '../core/report'
 import { idsIn } from '../elements/links'
@@ -24,7 +24,7 @@ import {
   write,
   writes,
 } from './lessons'
-import { clearPicture, clearSound, keepFile, pictureSlotOf, putPicture, putSound, soundSlotOf } from './media'
+import { clearPicture, clearSound, pictureSlotOf, putPicture, putSound, soundSlotOf } from './media'
 import { addSheets, makeAppear, newCover, newFileLesson, newPart, numberByPlace, takeMedia } from './parts'
 import { sheetOf } from './sheets'
 import { showLesson } from './show'
@@ -115,7 +115,7 @@ export const fileLessons: LessonSource = {
   }),
   uploadVtfile: writes(async ({ itid, file }) => {
     if (!(await file.text()).startsWith('WEBVTT')) refuse('离线课件的字幕只能是WebVTT文件！')
-    Object.assign(partOf(itid), { Vtfilename: 'temp.vtt', Vtfilecontent: keepFile(file) })
+    Object.assign(partOf(itid), { Vtfilename: 'temp.vtt', Vtfilecontent: URL.createObjectURL(file) })
   }),
 
   uploadAudio: writes(({ id, lessonaudioid, file }) => ({ url: putSound(Number(id), file, Number(lessonaudioid)) })),
@@ -142,8 +142,7 @@ export const fileLessons: LessonSource = {
   uploadItemPdf: writes(async ({ lid, seq, forwhat, file, ...chosen }) => {
     const [from, to, dpi] = [chosen.pagefrom, chosen.pageto, chosen.dpi].map(Number) as [number, number, number]
     const { pdfSheets } = await import('./pdf')
-    const name = file.name.replace(/\.[^.]*$/, '')
-    const sheets = (await pdfSheets(file, from, to, dpi)).map((sheet) => ({ ...sheet, title: `${name}_${sheet.title}` }))
+    const sheets = (await pdfSheets(file, from, to, dpi)).map((sheet) => ({ ...sheet, title: `${titleOf(file)}_${sheet.title}` }))
     addSheets(lessonOf(lid), Number(seq), sheets, Number(forwhat) === 1)
   }),
   uploadItemPpt: writes(() => refuse('PPT转换失败或没有提取到图片')),

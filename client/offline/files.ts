@@ -4,7 +4,6 @@ import type { FileLesson } from '../../records/lessonFile'
 import { askWorker } from '../core/worker'
 import { wholeLesson } from './copies'
 import { lessons, partsOf, refuse } from './lessons'
-import { keepFile, keptFiles } from './media'
 import PackWorker from './packWorker?worker&inline'
 import type { Unpacked } from './unpackWorker'
 import UnpackWorker from './unpackWorker?worker&inline'
@@ -28,7 +27,7 @@ export async function readLessons(file: Blob): Promise<FileLesson[]> {
   const whole = lessons.map((lesson) => wholeLesson(lesson))
   const addresses = new Map<unknown, string>()
   for (const [name, medium] of media) {
-    addresses.set(name, keepFile(medium))
+    addresses.set(name, URL.createObjectURL(medium))
     // Each takes the browser a moment, in which the page would stand still.
     if (addresses.size % 10 === 0) await new Promise((resolve) => setTimeout(resolve))
   }
@@ -41,12 +40,11 @@ export async function readLessons(file: Blob): Promise<FileLesson[]> {
 /** A lesson file with the given lessons. */
 export const packLessons = (taken: readonly FileLesson[]) => askWorker<Blob>(new PackWorker(), taken)
 
-/** Frees the memory of media that belong to no open lesson any more. */
-export function forgetMedia() {
-  const used = new Set(lessons.value.flatMap(recordsOf).flatMap((record) => contentsOf(record).map(([, content]) => content)))
-  for (const file of keptFiles) {
-    if (used.has(file)) continue
-    URL.revokeObjectURL(file)
-    keptFiles.delete(file)
-  }
+const addressesIn = (listed: readonly FileLesson[]) =>
+  new Set(listed.flatMap(recordsOf).flatMap((record) => contentsOf(record).map(([, address]) => address)))
+
+/** Frees the memory of media that went with their lessons, and of which no copy stays open. */
+export function forgetMedia(gone: readonly FileLesson[]) {
+  const used = addressesIn(lessons.value)
+  for (const address of addressesIn(gone)) if (!used.has(address)) URL.revokeObjectURL(address)
 }

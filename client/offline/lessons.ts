@@ -1,6 +1,6 @@
 import { shallowRef } from 'vue'
 import type { FileLesson, FilePart } from '../../records/lessonFile'
-import { fieldsOf, asKept, type ServerReply } from '../../records/record'
+import { asKept, type ServerReply } from '../../records/record'
 import { isTold } from '../core/api/http'
 
 /**
@@ -42,11 +42,11 @@ export const partOf = (id: unknown) => allParts().find(({ ID }) => ID === Number
 export const siblingsOf = ({ Lid, Pid }: Pick<FilePart, 'Lid' | 'Pid'>) => (Pid ? partOf(Pid) : lessonOf(Lid)).itemvs
 
 /** Writes the fields that a body names into a record, but never gives it another ID. */
-export function write<R extends object>(record: R, body: object, blank: object) {
+export function write(record: object, body: object, blank: object) {
   const given = body as Record<string, unknown>
-  for (const field of fieldsOf(blank)) {
-    const value = given[(field as string).toLowerCase()]
-    if (field !== 'ID' && value !== undefined) Object.assign(record, { [field]: asKept(blank[field], value) })
+  for (const [field, empty] of Object.entries(blank)) {
+    const value = given[field.toLowerCase()]
+    if (field !== 'ID' && value !== undefined) Object.assign(record, { [field]: asKept(empty, value) })
   }
 }
 

@@ -1,13 +1,13 @@
 import type { FileLesson } from '../../records/lessonFile'
 import { common } from '../core/common'
-import { extensionOf } from '../core/files'
+import { extensionOf, titleOf } from '../core/files'
 import { readLessons } from './files'
 import { refuse } from './lessons'
 import { addSheets, newFileLesson } from './parts'
 import { type Sheet, sheetOf } from './sheets'
 
 /** What can be opened: lesson files, and documents and pictures that become lessons. */
-export const opened = () => ['.vorn', '.pdf', common.pictypes, common.videotypes].join()
+export const openable = () => ['.vorn', '.pdf', common.pictypes, common.videotypes].join()
 
 const dpi = 200
 
@@ -21,11 +21,10 @@ function lessonOfSheets(Title: string, sheets: readonly Sheet[]) {
 export async function lessonsFrom(file: File): Promise<FileLesson[]> {
   const extension = extensionOf(file.name)
   if (extension === '.vorn') return readLessons(file)
-  if (!opened().split(',').includes(extension)) refuse(`不支持的文件类型 ${extension}`)
-  const title = file.name.slice(0, -extension.length)
-  if (extension !== '.pdf') return [lessonOfSheets(title, [await sheetOf(file)])]
-  const { pdfSheets } = await import('./pdf')
-  return [lessonOfSheets(title, await pdfSheets(file, 1, Infinity, dpi))]
+  if (!openable().split(',').includes(extension)) refuse(`不支持的文件类型 ${extension}`)
+  const Title = titleOf(file)
+  if (extension === '.pdf') return lessonsOfRanges(file, [{ Title, Pagefrom: 1, Pageto: Infinity }])
+  return [lessonOfSheets(Title, [await sheetOf(file)])]
 }
 
 /** One lesson for each range of a PDF's pages. */

@@ -6,15 +6,6 @@ import { extensionOf } from '../core/files'
 import { allParts, newID, refuse } from './lessons'
 import type { Sheet } from './sheets'
 
-export const keptFiles = new Set<string>()
-
-/** Keeps a file in this page's memory; answers what stands for its content until it is saved. */
-export function keepFile(file: Blob) {
-  const address = URL.createObjectURL(file)
-  keptFiles.add(address)
-  return address
-}
-
 /** What lesson files call a file that was made on a device. */
 const nameFor = (extension: string) => `temp.${extension}`
 
@@ -22,10 +13,10 @@ export function putPicture(part: FilePart, slot: '' | '1', { file, small, ...she
   Object.assign(part, {
     [`Pictype${slot}`]: sheet.type,
     [`Picfilename${slot}`]: nameFor(sheet.extension),
-    [`Picfilecontent${slot}`]: keepFile(file),
+    [`Picfilecontent${slot}`]: URL.createObjectURL(file),
     [`Pictype${slot}_0`]: 1,
     [`Picfilename${slot}_0`]: nameFor('jpg'),
-    [`Picfilecontent${slot}_0`]: keepFile(small),
+    [`Picfilecontent${slot}_0`]: URL.createObjectURL(small),
     [`Picwidth${slot}`]: sheet.width,
     [`Picheight${slot}`]: sheet.height,
     [`Piclinkid${slot}`]: 0,
@@ -36,7 +27,7 @@ export const clearPicture = (part: FilePart, slot: '' | '1') =>
   Object.assign(part, pictureSlot(slot), { [`Picfilecontent${slot}`]: '', [`Picfilecontent${slot}_0`]: '' })
 
 /** The part that a slot belongs to, by the ID that the slot holds. */
-export function slotOf<Slot extends string>(name: 'Picid' | 'Auid', slots: readonly Slot[], id: number): [FilePart, Slot] {
+function slotOf<Slot extends string>(name: 'Picid' | 'Auid', slots: readonly Slot[], id: number): [FilePart, Slot] {
   for (const part of allParts())
     for (const slot of slots) if ((part as Record<string, unknown>)[name + slot] === Number(id)) return [part, slot]
   return refuse('记录不存在！')
@@ -47,7 +38,7 @@ export const soundSlotOf = (id: number) => slotOf('Auid', ['', '0'], id)
 /** Gives a slot a sound, in a voice version of its own or in the default voice (0). Answers where it can be heard. */
 export function putSound(slotID: number, file: File, Lessonaudioid = 0): string {
   const [part, slot] = soundSlotOf(slotID)
-  const sound = { Aufilecontent: keepFile(file), Filename: nameFor(extensionOf(file.name).slice(1)) }
+  const sound = { Aufilecontent: URL.createObjectURL(file), Filename: nameFor(extensionOf(file.name).slice(1)) }
   const variant = part.audios.find((one) => one.Alterid === slotID && one.Lessonaudioid === Lessonaudioid)
   if (!Lessonaudioid)
     Object.assign(part, { [`Aufilecontent${slot}`]: sound.Aufilecontent, [`Aufilename${slot}`]: sound.Filename })

@@ -1,9 +1,9 @@
 import type { FileLesson } from '../../records/lessonFile'
-import { toDataUrl } from '../core/files'
+import { toBase64 } from '../core/files'
 
 const contentField = /("\w{1,9}filecontent\w{0,9}":")(blob:[^"]+)/
 
-/** bytes: a multiple of 3, so that the base64 texts of pieces join to one */
+/** bytes that are read at once */
 const piece = 3 * 2 ** 20
 
 /** The text of a lesson file. The content of its media streams in where the records hold its address. */
@@ -13,10 +13,7 @@ async function* textOf(lessons: readonly FileLesson[]) {
     else {
       const medium = await (await fetch(text)).blob()
       yield `data:${medium.type};base64,`
-      for (let from = 0; from < medium.size; from += piece) {
-        const url = await toDataUrl(medium.slice(from, from + piece))
-        yield url.slice(url.indexOf(',') + 1)
-      }
+      for (let from = 0; from < medium.size; from += piece) yield await toBase64(medium.slice(from, from + piece))
     }
   }
 }

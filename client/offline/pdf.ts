@@ -1,4 +1,5 @@
 import { getDocument, GlobalWorkerOptions } from 'pdfjs-dist'
+import { mostPages } from '../../records/item'
 import { refuse } from './lessons'
 import { type Sheet, sheetOf } from './sheets'
 
@@ -19,9 +20,6 @@ class Resources {
 GlobalWorkerOptions.workerSrc = addressOf('pdf.worker.min.mjs')
 // From now on the browser has it, also without the server.
 void fetch(GlobalWorkerOptions.workerSrc)
-
-/** Each page becomes a picture in this page's memory. */
-const mostPages = 300
 
 /** Draws pages of a PDF, as many as there are. Their titles are their numbers. */
 export async function pdfSheets(file: File, from: number, to: number, dpi: number): Promise<Sheet[]> {

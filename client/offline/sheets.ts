@@ -1,5 +1,5 @@
 import { common } from '../core/common'
-import { extensionOf, toBlob, toDataUrl } from '../core/files'
+import { extensionOf, titleOf, toBlob, toDataUrl } from '../core/files'
 import { compressBase64To20KB } from '../core/thumbnail'
 import { getVideoFrame } from '../core/videoFrame'
 import { refuse } from './lessons'
@@ -19,8 +19,6 @@ export interface Sheet {
   height: number
 }
 
-const nameOf = ({ name }: File) => name.replace(/\.[^.]*$/, '')
-
 async function sizeOf(picture: string) {
   const image = new Image()
   image.src = picture
@@ -36,7 +34,7 @@ export async function sheetOf(file: File): Promise<Sheet> {
     const picture = isVideo ? await getVideoFrame(url) : await toDataUrl(file)
     const small = await toBlob(await compressBase64To20KB(picture))
     const size = await sizeOf(picture)
-    return { title: nameOf(file), type: isVideo ? 2 : 1, extension: extension.slice(1), file, small, ...size }
+    return { title: titleOf(file), type: isVideo ? 2 : 1, extension: extension.slice(1), file, small, ...size }
   } finally {
     URL.revokeObjectURL(url)
   }

@@ -8,8 +8,10 @@ import { lessons } from './lessons'
 
 /** Puts the list in a new order, or other lessons into it. Their places are numbered 10, 20, 30. */
 function list(listed: readonly FileLesson[]) {
+  const gone = lessons.value.filter((lesson) => !listed.includes(lesson))
   listed.forEach((lesson, i) => (lesson.Seq = 10 * (i + 1)))
   lessons.value = listed
+  forgetMedia(gone)
 }
 
 /** How lessons were when a file last held them. Their place in the list is none of its business. */
@@ -25,12 +27,8 @@ addEventListener('beforeunload', (event) => {
 export function addLessons(added: readonly FileLesson[], replacing: boolean) {
   list(replacing ? added : [...lessons.value, ...added])
   remember(added)
-  forgetMedia()
 }
-export function removeLessons(removed: readonly FileLesson[]) {
-  list(lessons.value.filter((lesson) => !removed.includes(lesson)))
-  forgetMedia()
-}
+export const removeLessons = (removed: readonly FileLesson[]) => list(lessons.value.filter((lesson) => !removed.includes(lesson)))
 
 /** Changes places with the lesson before, or behind. */
 export function move(lesson: FileLesson, by: 1 | -1) {

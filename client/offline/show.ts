@@ -28,11 +28,8 @@ const kindOf = (file: string, type: number) => (file ? (type === 2 ? 2 : 1) : 0)
 export function showPart(part: FilePart, version = 0): Omit<FilePart, 'itemvs'> {
   const sounds = { Aufilename: heard(part, '', version), Aufilename0: heard(part, '0', version) }
   const shown = { ...part, ...located(part, itemFiles), ...sounds }
-  const { Picfilename, Picfilename_0, Picfilename1, Picfilename1_0 } = shown
-  shown.Pictype = kindOf(Picfilename, shown.Pictype)
-  shown.Pictype_0 = kindOf(Picfilename_0, shown.Pictype_0)
-  shown.Pictype1 = kindOf(Picfilename1, shown.Pictype1)
-  shown.Pictype1_0 = kindOf(Picfilename1_0, shown.Pictype1_0)
+  for (const slot of ['', '_0', '1', '1_0'] as const)
+    shown[`Pictype${slot}`] = kindOf(shown[`Picfilename${slot}`], shown[`Pictype${slot}`])
   return shown
 }
 

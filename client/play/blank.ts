@@ -10,7 +10,7 @@ export const fillBlank = (title: string, answer: string) => title.replace(blank,
 export const shortNumber = (value: string) => String(Number(value) + 0)
 
 const number = /^\s*[-+]?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?\s*$/i
-export type AnswerKind = 'number' | 'text' | 'choice'
+type AnswerKind = 'number' | 'text' | 'choice'
 
 /** What a child is asked on a keyboard. */
 export interface AnswerQuestion {

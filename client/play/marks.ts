@@ -27,7 +27,7 @@ export function markOf(
   const outline = pageOutline && lesson.Fcolor0
   if (element.Correct === 5)
     return { kind: 'off', size: scale * vw2px(lesson.Isize1), colour: 'var(--seal)', outline: pageOutline }
-  if (!read || element.Correct === 2 || element.Correct > 1) return undefined
+  if (!read || element.Correct > 1) return undefined
   const size = scale * vw2px(lesson.Isize3)
   return element.Correct === 1
     ? { kind: 'right', size, colour: lesson.Ficolor1, outline }

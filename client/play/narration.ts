@@ -2,7 +2,7 @@ import { myAudio as audio } from '../core/audio'
 import { common } from '../core/common'
 import { randfilename } from '../core/randfilename'
 
-export interface Clip {
+interface Clip {
   file: string
   /** hundredths of a second by which the reading progress leads the sound */
   lead: number

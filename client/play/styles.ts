@@ -26,6 +26,12 @@ export const familyOf = (...families: string[]) => fontFamily(families.find((fam
 export const outline = (colour: string, d: number) =>
   colour ? { textShadow: [`${d}px 0`, `${-d}px 0`, `0 ${-d}px`, `0 ${d}px`].map((at) => `${at} ${d}px ${colour}`).join() } : {}
 
+/** A number that stands on an element or answer. `size`: percent of the pane's width. */
+export function numberStyle(pane: Pane, size: number, color: string, outlineColour: string): Style {
+  const { vw2px } = panePixels(pane)
+  return { color, fontSize: `${vw2px(size)}px`, ...outline(outlineColour, vw2px(size / 20)) }
+}
+
 export function underline(kind: string, colour: string, offset: number): Style {
   if (!kind || kind === 'none') return {}
   return { textDecoration: `underline ${kind} ${colour}`, textUnderlineOffset: `${offset}px` }

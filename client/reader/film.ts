@@ -3,7 +3,7 @@ import { quietly } from '../core/api/http'
 import { common } from '../core/common'
 
 /** A film's lessons go round in a ring; the one on show stands first. Nothing where it is none of them. */
-export function turnList(list: string, lid: number, step: 1 | -1): string[] | undefined {
+function turnList(list: string, lid: number, step: 1 | -1): string[] | undefined {
   const lessons = list.split(',')
   const place = lessons.indexOf(String(lid))
   if (place < 0) return undefined

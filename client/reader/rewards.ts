@@ -1,6 +1,6 @@
 import type { Item0 } from '../../records/item0'
 
-export interface Rewards {
+interface Rewards {
   /** the page has its star */
   earned: boolean
   /** it was earned on this visit, and its effects run */

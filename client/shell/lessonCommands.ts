@@ -1,4 +1,4 @@
-import { playRoute } from '../catalogue/play'
+import { playRoute } from '../play/playRoute'
 import { common } from '../core/common'
 import { activePane, rootWindow, stopPanes } from '../core/rootWindow'
 import { ask, fail, succeed } from '../kit/messages'

@@ -21,7 +21,7 @@ export interface Part {
   [field: string]: unknown
 }
 
-export interface Sample extends Part {
+interface Sample extends Part {
   /** the catalogue's folder, by its title */
   folder: string
   /** the drawing of its icon */

@@ -39,7 +39,7 @@ export function partsOf(house: House, ids: readonly number[]): Part[] {
 }
 
 /** The pages or questions of a lesson, read one after the other: so no lesson is too large to be copied or taken along. */
-export function* pagesOf(house: House, lesson: number): Generator<Part> {
+function* pagesOf(house: House, lesson: number): Generator<Part> {
   const ids = house.store.db.prepare('SELECT ID FROM item WHERE Lid = ? AND Pid = 0 ORDER BY Seq, ID').pluck().all(lesson)
   for (const id of ids as number[]) yield* partsOf(house, [id])
 }

@@ -77,7 +77,7 @@ export const partFrom = (house: House, part: Fields, stored: Stored, children = 
   })
 
 /** One after the other, as they are made: a lesson has thousands. */
-export function* partsFrom(house: House, parts: unknown, stored: Stored) {
+function* partsFrom(house: House, parts: unknown, stored: Stored) {
   for (const part of listOf(parts)) yield partFrom(house, part, stored)
 }
 

@@ -1,3 +1,4 @@
+import { mostPages } from '../../records/item'
 import { lessonTypes } from '../../records/lesson'
 import type { House } from '../house'
 import { authors, type Call, done, type Endpoint, type Endpoints, refuse } from '../endpoint'
@@ -11,8 +12,6 @@ import { kinds } from './kinds'
 import { showFile, takeIn } from './records'
 import { pathsOf, titleOf } from './uploads'
 
-/** Pages made from one document. */
-const mostPages = 300
 /** `forwhat`: the picture goes behind the page, not onto it as an element. */
 const asBackground = 1
 

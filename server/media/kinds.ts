@@ -9,7 +9,7 @@ import { cleanSvg } from './svg'
 export const kinds = { picture: 1, video: 2, sound: 3, package: 4 }
 
 /** What a file is by its content. */
-export interface Examined {
+interface Examined {
   Type: number
   /** the extension that its content deserves */
   extension: string

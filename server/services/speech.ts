@@ -6,7 +6,7 @@ import { inWorkFolder } from '../media/files'
 import { Missing, run } from './run'
 
 /** Speaks a text with a user's settings; answers the sound as a file's content. */
-export type Speaker = (folder: string, text: string, settings: Audioset) => Promise<Buffer>
+type Speaker = (folder: string, text: string, settings: Audioset) => Promise<Buffer>
 
 /** Which service speaks for a family of voices. */
 const speakers: Partial<Record<number, Speaker>> = { [voiceFamilies.local]: speakHere }

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import type { Lesson } from '../../records/lesson'
 
 /** What was heard: when it began, in seconds since the last `hear`, and what it was. */
-export type Heard = [seconds: number, sound: string][]
+type Heard = [seconds: number, sound: string][]
 
 declare global {
   interface Window {

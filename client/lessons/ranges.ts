@@ -1,3 +1,5 @@
+import { mostPages } from '../../records/item'
+
 /** One lesson to be made, from a range of the file's pages. */
 export interface Range {
   Title: string
@@ -7,9 +9,6 @@ export interface Range {
 }
 
 type Pages = Pick<Range, 'Pagefrom' | 'Pageto'>
-
-/** As many pages as are drawn at once. */
-const mostPages = 300
 
 /** A range without an end goes on to the `next` one, or to the last page: the server leaves out those that a file has not. */
 export function toNumbers({ Pagefrom, Pageto }: Pages, next?: Pages) {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { moveBox, pinchBox, resizeBox, turnBox } from './dragBox'
+import { moveBox, pinchBox, resizeBox, turnBox } from './box'
 
 const box = { left: 100, top: 100, width: 200, height: 100 }
 const snap = { x: 50, y: 50 }

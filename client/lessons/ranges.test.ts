@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { toNumbers } from './pageRanges'
+import { toNumbers } from './ranges'
 
 test.each([
   { range: [2, 5], is: [2, 5] },
