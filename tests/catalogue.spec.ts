@@ -26,6 +26,18 @@ test('an author makes a folder, renames it and deletes it', async ({ page, signI
   await expect(tree.getByText('古诗')).toBeHidden()
 })
 
+test('a folder is chosen and changed by keyboard', async ({ page, people, signIn, post }) => {
+  const pid = await post('author', 'user/getusertree', { body: { id: people.author.ID } })
+  await post('author', 'sys/insertsys', { body: { pid, title: '识字' } })
+  await signIn('author')
+  await page.getByRole('tree').getByText('识字').waitFor()
+  await page.getByRole('button', { name: '收起目录' }).focus()
+  for (const key of ['Tab', 'ArrowDown', 'ArrowDown', 'Enter']) await page.keyboard.press(key)
+  await expect(page.getByRole('treeitem', { name: '识字' })).toHaveClass(/is-current/)
+  for (const key of ['Tab', 'Tab', 'Tab', 'Enter']) await page.keyboard.press(key)
+  await expect(page.getByRole('textbox', { name: '名称' })).toHaveValue('识字')
+})
+
 test('tab, folder, search and page of the catalogue stand in the address', async ({ page, people, signIn, post }) => {
   const pid = await post('author', 'user/getusertree', { body: { id: people.author.ID } })
   const { id } = await post('author', 'sys/insertsys', { body: { pid, title: '识字' } })

@@ -74,7 +74,7 @@ test('a lesson keeps a picture of the library that is deleted there', async ({ p
   await signIn('administrator', '/#/picmgmt')
   await page.getByRole('button', { name: '黄鹂' }).click()
   await expect(dialog.getByText('引用数：1')).toBeVisible()
-  await click(page, '删除')
+  await page.getByRole('dialog', { name: '编辑图片' }).getByRole('button', { name: '删除' }).click()
   await page.getByRole('dialog', { name: '警告' }).getByRole('button', { name: '确定' }).click()
   await expect(page.getByText('删除成功！')).toBeVisible()
   await expect(page.getByRole('button', { name: '黄鹂' })).toHaveCount(0)

@@ -5,7 +5,7 @@ const drawing = (inner: string) =>
 
 /** Three dots of ink that fade in turn; and a picture with a crack. */
 export const loadingPicture = drawing(
-  `<style>circle{fill:#17806d;opacity:.25;animation:a 1.2s infinite}.b{animation-delay:.2s}.c{animation-delay:.4s}@keyframes a{40%{opacity:1}80%{opacity:.25}}@media(prefers-reduced-motion){circle{animation:none}}</style><circle cx="62" cy="60" r="5"/><circle class="b" cx="80" cy="60" r="5"/><circle class="c" cx="98" cy="60" r="5"/>`,
+  `<style>circle{fill:#157867;opacity:.25;animation:a 1.2s infinite}.b{animation-delay:.2s}.c{animation-delay:.4s}@keyframes a{40%{opacity:1}80%{opacity:.25}}@media(prefers-reduced-motion){circle{animation:none}}</style><circle cx="62" cy="60" r="5"/><circle class="b" cx="80" cy="60" r="5"/><circle class="c" cx="98" cy="60" r="5"/>`,
 )
 const errorPicture = drawing(
   `<g fill="none" stroke="#b5ab9a" stroke-width="4" stroke-linecap="round" stroke-linejoin="round"><path d="M74 38H56a6 6 0 0 0-6 6v32a6 6 0 0 0 6 6h16l6-14-8-10 8-10zM88 38h16a6 6 0 0 1 6 6v32a6 6 0 0 1-6 6H86l6-14-8-10 8-10z"/></g>`,

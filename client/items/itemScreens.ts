@@ -13,7 +13,7 @@ const ofLesson = ({ Type, Txtpic, Txtpic0 }: Lesson) => ({ lessontype: Type, txt
 /** The answers of a question, or the elements of a page. */
 export const toElements = (lesson: Lesson, { ID, Title, Type, Bgheight, Bgfixed }: Item): Way => ({
   path: '/itemmgmt0',
-  query: { ...ofLesson(lesson), pid: ID, ptitle: Title, type: Type, bgheight: Bgheight, bgfixed: Bgfixed },
+  query: { ...ofLesson(lesson), ltitle: lesson.Title, pid: ID, ptitle: Title, type: Type, bgheight: Bgheight, bgfixed: Bgfixed },
 })
 
 /** The page designer, on one page or on the lesson's first. */
