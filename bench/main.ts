@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Browser, chromium } from '@playwright/test'
 import type { User } from '../records/user'
-import { spawnServer } from '../server/spawn'
-import { openOffice } from '../server/tryout'
+import { spawnServer } from '../server/testing/spawnServer'
+import { accountHelpers } from '../server/testing/testServer'
 import { findChromium } from '../tests/chromium'
 
 export interface Figure {
@@ -27,7 +27,7 @@ const folder = mkdtempSync(join(tmpdir(), 'qelvo-'))
 const server = await spawnServer(folder)
 const browser = await chromium.launch({ executablePath: findChromium() })
 try {
-  const administrator = await (await openOffice(server.address)).signIn('admin', server.password)
+  const administrator = await (await accountHelpers(server.address)).signIn('admin', server.password)
   const wanted = process.argv[2] ?? ''
   for (const file of readdirSync(join(import.meta.dirname, 'figures')).filter((name) => name.includes(wanted))) {
     const { default: measure } = await import(`./figures/${file}`)

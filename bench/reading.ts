@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import type { Lesson } from '../records/lesson'
-import { ask } from '../server/ask'
+import { callApi } from '../server/testing/callApi'
 import { make } from '../tests/reader/lessons'
 import type { Scene } from './main'
 
@@ -10,7 +10,7 @@ export async function openLesson(
   lesson: Partial<Lesson>,
   page?: Page,
 ): Promise<Page> {
-  const lid = await make((_, endpoint, request) => ask(address, administrator, endpoint, request), lesson)
+  const lid = await make((_, endpoint, request) => callApi(address, administrator, endpoint, request), lesson)
   page ??= await browser.newPage()
   const { ID, Token, Role, Realname } = administrator
   await page.addInitScript((kept) => Object.assign(localStorage, kept), { ID, Token, Role, Realname })

@@ -99,7 +99,7 @@ export const newElement = { ...item, ...item0 }
 export const elementLists = ['itemvs', 'itemvstatics', 'itemvstars', 'itemvmedals', 'itemvhands'] as const
 
 /** As many pages of a document are taken in at once. */
-export const mostPages = 300
+export const maxPages = 300
 
 /** How a page of a page lesson works, by its `Type`. */
 export const pageTypes = { choice: 1, reading: 2, free: 3, ordering: 4, relation: 5 }

@@ -15,11 +15,11 @@ export const item0 = {
   Whitespace: 1,
   Textalign: 'left',
   Ffamily: '缺省字体',
-  /** 0 text, 1 picture, 2 both */
+  /** see `displays` */
   Txtpic: 0,
-  /** 0 dynamic, 1 static, 2 star, 3 medal, 4 writing area */
+  /** see `uses` */
   Static: 1,
-  /** 1 right, 0 wrong, 2 read aloud; 4 and 5 reading pause, on and off */
+  /** see `answerKinds` */
   Correct: 2,
   /** a page number, an address, or 【AI】 */
   Link: '',
@@ -123,8 +123,14 @@ export type Item0 = typeof item0 & typeof item0Shown
 /** What an element is for, by its `Static`. */
 export const uses = { dynamic: 0, static: 1, star: 2, medal: 3, hand: 4 }
 
+/** What an answer or a dynamic element counts as, by its `Correct`. A reading pause can be switched on and off. */
+export const answerKinds = { wrong: 0, right: 1, readAloud: 2, pauseOn: 4, pauseOff: 5 }
+
+/** What a question, an answer or an element shows, by its `Txtpic`. */
+export const displays = { text: 0, picture: 1, both: 2 }
+
 /** The element that shows a picture all over its page, which is `height` percent of its width high. */
 export function cover(height: number) {
   const box = { Left0: 0, Top0: 0, Width0: 100, Height0: height, Left1: 0, Top1: 0, Width1: 100, Height1: height }
-  return { ...box, Seq: 10, Title: '背景图片', Txtpic: 1, Correct: 0 }
+  return { ...box, Seq: 10, Title: '背景图片', Txtpic: displays.picture, Correct: answerKinds.wrong }
 }

@@ -42,7 +42,7 @@ export const lesson = {
   Agefrom: 2,
   Ageto: 10,
 
-  /** 0 free, 1 public, 2 charged at the list price, 3 premium at `Price` yuan */
+  /** see `feeKinds` */
   Feeid: 0,
   Price: 0,
   Ownerid: 0,
@@ -129,3 +129,16 @@ export const lessonTypes = {
 
 /** Page lessons hold pages with placed elements; the others hold questions with answers. */
 export const isPageLesson = (type: number) => type === lessonTypes.combined || type === lessonTypes.pages
+
+/** Exercises are played in learning steps. */
+export const isExercise = (type: number) =>
+  [lessonTypes.steps, lessonTypes.fillIn, lessonTypes.sorting, lessonTypes.relations].includes(type)
+
+/**
+ * What a lesson or a scene costs, by its `Feeid`: free for members, public for guests too, charged at the list price, premium
+ * at its own `Price` in yuan.
+ */
+export const feeKinds = { free: 0, public: 1, charged: 2, premium: 3 }
+
+/** How the screen is turned, by `Orient`. */
+export const orientations = { any: 0, landscape: 1, portrait: 2 }

@@ -1,3 +1,6 @@
+/** What a file of the media library is, by the `Type` of its record. */
+export const mediaKinds = { none: 0, picture: 1, video: 2, sound: 3, package: 4 }
+
 /** A picture, video, sound or package in the media library, or in a slot of a record. */
 export const picture = {
   ID: 0,
@@ -5,11 +8,11 @@ export const picture = {
   Tid: 0,
   Cid: 0,
   Title: '',
-  /** 0 other or none, 1 picture, 2 video, 3 sound, 4 package */
+  /** see `mediaKinds` */
   Type: 0,
   /** the file's name in the media folder; replies carry its location */
   Filename: '',
-  /** small form */
+  /** thumbnail */
   Type_0: 0,
   Filename_0: '',
   /** the record whose file this one shows, 0 its own */

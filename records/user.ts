@@ -1,12 +1,22 @@
 import { pictureSlot } from './slots'
 
+/** What somebody may do, by the `Role` of his account. Authors are teachers and parents. */
+export const roles = { guest: 0, administrator: 1, author: 2, student: 3 } as const
+export type RoleKind = (typeof roles)[keyof typeof roles]
+
+/** Roles that are often admitted together. */
+export const administrators: readonly RoleKind[] = [roles.administrator]
+export const authors: readonly RoleKind[] = [...administrators, roles.author]
+export const members: readonly RoleKind[] = [...authors, roles.student]
+export const everyone: readonly RoleKind[] = [roles.guest, ...members]
+
 /** An account. One with a `Pid` is the student of the account of that ID. */
 export const user = {
   ID: 0,
   Pid: 0,
   Cid: 0,
-  /** 1 administrator, 2 author or parent, 3 student */
-  Role: 2,
+  /** see `roles` */
+  Role: roles.author as number,
   Username: '',
   Realname: '',
   Telephone: '',

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import type { Item } from '../records/item'
-import { click, tick } from './hands'
+import { click, tick } from './actions'
 import { sound } from './reader/lessons'
 import { expect, test as base } from './start'
 

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
 import { uses } from '../records/item0'
-import { click } from './hands'
+import { click } from './actions'
 import { element, make, page as sheet } from './reader/lessons'
 import { expect, test } from './start'
 
@@ -32,7 +32,7 @@ test('a parent asks, an administrator answers, and nobody else reads it', async 
   await command(page, '声音停了', '上传图片').click()
   const chooser = page.waitForEvent('filechooser')
   await click(page, '选择文件')
-  await (await chooser).setFiles({ name: '平板.svg', mimeType: '', buffer: readFileSync('server/first/drawings/bird.svg') })
+  await (await chooser).setFiles({ name: '平板.svg', mimeType: '', buffer: readFileSync('server/seed/drawings/bird.svg') })
   await click(page, '上传')
   await expect(post(page, '声音停了').getByRole('button', { name: '平板' })).toBeVisible()
 
@@ -56,7 +56,7 @@ test('a parent asks, an administrator answers, and nobody else reads it', async 
 test('only whoever may change a post changes its pictures', async ({ page, signIn, post: ask }) => {
   const { id: pid } = await ask('author', 'bbs/insertbbs', { body: { content: '图片在哪里？' } })
   const { id: bbsid } = await ask('administrator', 'bbs/insertbbs', { body: { pid, content: '在这里。' } })
-  const file = new File([readFileSync('server/first/drawings/bird.svg')], '黄鹂.svg')
+  const file = new File([readFileSync('server/seed/drawings/bird.svg')], '黄鹂.svg')
   await ask('administrator', 'pic/uploadpictures', { form: { tid: 1, bbsid, file } })
   await signIn('author', '/#/bbsList')
   await click(page, '黄鹂')

@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test'
 import { type Item0, uses } from '../records/item0'
 import type { Lesson } from '../records/lesson'
-import { click } from './hands'
+import { click } from './actions'
 import { element, make, page as sheet, picture } from './reader/lessons'
 import { expect, test as base } from './start'
 
@@ -174,7 +174,7 @@ test('a text becomes elements and pictures become pages', async ({ page, design 
   await click(page, '图片')
   const chooser = page.waitForEvent('filechooser')
   await click(page, '选择文件')
-  await (await chooser).setFiles(['server/first/drawings/bird.svg', 'server/first/drawings/bird.svg'])
+  await (await chooser).setFiles(['server/seed/drawings/bird.svg', 'server/seed/drawings/bird.svg'])
   await dialog.getByRole('button', { name: '删除' }).last().click()
   await click(page, '上传')
   await expect(page.getByRole('listitem', { name: '第 2 页' })).toHaveClass(/is-active/)
@@ -250,7 +250,7 @@ test('a new teacher makes a lesson, and a child plays it', async ({ page }) => {
   await dialog.getByRole('button', { name: '图片', exact: true }).click()
   const chooser = page.waitForEvent('filechooser')
   await page.getByRole('dialog', { name: '编辑图片' }).getByRole('button', { name: /^上传/ }).click()
-  await (await chooser).setFiles('server/first/drawings/bird.svg')
+  await (await chooser).setFiles('server/seed/drawings/bird.svg')
   await expect(page.getByRole('dialog', { name: '编辑图片' })).toBeHidden()
   await confirm()
   await expect(page.locator('.design-page img')).toBeVisible()

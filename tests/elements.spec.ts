@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test'
 import { pageTypes } from '../records/item'
 import { type Item0, uses } from '../records/item0'
 import { lessonTypes } from '../records/lesson'
-import { click, tick, watch } from './hands'
+import { click, tick, watch } from './actions'
 import { expect, test as base } from './start'
 
 interface Made {
@@ -150,7 +150,7 @@ test('a first picture shapes the box of its element, and no other that is edited
     await page.getByRole('button', { name: '图片', exact: true }).click()
     const chooser = page.waitForEvent('filechooser')
     await page.getByRole('button', { name: /^上传/ }).click()
-    await (await chooser).setFiles('server/first/drawings/bird.svg')
+    await (await chooser).setFiles('server/seed/drawings/bird.svg')
     await expect(page.getByRole('dialog', { name: '编辑图片' })).toBeHidden()
   }
   await upload('甲')

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import type { Item } from '../records/item'
-import { click, tick, watch } from './hands'
+import { click, tick, watch } from './actions'
 import { expect, test as base } from './start'
 
 interface Made {

@@ -3,7 +3,7 @@ import { gunzipSync } from 'node:zlib'
 import type { Page } from '@playwright/test'
 import sharp from 'sharp'
 import type { Lesson } from '../records/lesson'
-import { pdf } from './hands'
+import { pdf } from './actions'
 import { expect, test as base } from './start'
 
 /** `fill` makes a folder of the author's with as many lessons as a test wants, ordered 10, 20, 30. */

@@ -2,11 +2,11 @@ import { readFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
 import sharp from 'sharp'
 import type { Picture } from '../records/media'
-import { click, tick } from './hands'
+import { click, tick } from './actions'
 import { expect, test as base } from './start'
 
 const library = 3
-const bird = new File([readFileSync('server/first/drawings/bird.svg')], '黄鹂.svg')
+const bird = new File([readFileSync('server/seed/drawings/bird.svg')], '黄鹂.svg')
 
 /** `stock` puts a picture into the library, `pictures` lists what a folder holds. */
 const test = base.extend<{ stock(): Promise<Picture>; pictures(tid?: number): Promise<Picture[]> }>({

@@ -4,7 +4,7 @@ import { join, resolve } from 'node:path'
 import { test as base } from '@playwright/test'
 import type { User } from '../records/user'
 import { createApp } from '../server/app'
-import { ask, type Request } from '../server/ask'
+import { callApi, type ApiRequest } from '../server/testing/callApi'
 
 /** Accounts that are there from the start; the student is the author's. Their passwords are their login names. */
 type People = Record<'administrator' | 'author' | 'student', User>
@@ -17,7 +17,7 @@ interface Fixtures {
   /** opens a screen as somebody who is signed in: `await signIn('author', '/#/lessonmgmt')` */
   signIn(who: keyof People | User, path?: string): Promise<void>
   /** asks an endpoint as somebody: `await post('author', 'lesson/insertlesson', { body: { title: '春' } })` */
-  post(who: Who, endpoint: string, request?: Request): ReturnType<typeof ask>
+  post(who: Who, endpoint: string, request?: ApiRequest): ReturnType<typeof callApi>
 }
 
 export const test = base.extend<Fixtures>({
@@ -34,7 +34,7 @@ export const test = base.extend<Fixtures>({
   // oxlint-disable-next-line no-empty-pattern
   people: ({}, use) => use(JSON.parse(readFileSync(join(process.env.PREPARED!, 'people.json'), 'utf8'))),
   post: ({ server, people }, use) =>
-    use((who, endpoint, request) => ask(server, typeof who === 'string' ? people[who] : who, endpoint, request)),
+    use((who, endpoint, request) => callApi(server, typeof who === 'string' ? people[who] : who, endpoint, request)),
   signIn: ({ page, people }, use) =>
     use(async (who, path = '/') => {
       // The client keeps its user in the storage of its address, so a page of that address must be there first.

@@ -1,6 +1,6 @@
 import { setTimeout } from 'node:timers/promises'
-import { ask, type Request } from '../../server/ask'
-import { openOffice } from '../../server/tryout'
+import { callApi, type ApiRequest } from '../../server/testing/callApi'
+import { accountHelpers } from '../../server/testing/testServer'
 import type { Figure, Scene } from '../main'
 
 const pupils = 50
@@ -10,21 +10,25 @@ const spread = 2
 
 /** A whole class opens the same lesson, each pupil at a moment of his own, and hands in its results; several times. */
 export default async function classroom({ address, administrator }: Scene): Promise<Figure[]> {
-  const { account } = await openOffice(address)
-  const made = await ask(address, administrator, 'lesson/insertlesson', { body: { title: '春天', type: 7, feeid: 1 } })
+  const { account } = await accountHelpers(address)
+  const made = await callApi(address, administrator, 'lesson/insertlesson', { body: { title: '春天', type: 7, feeid: 1 } })
   for (let page = 1; page <= 10; page++) {
-    const { id } = await ask(address, administrator, 'lesson/insertitem', { body: { lid: made.id, title: `${page}`, type: 2 } })
+    const { id } = await callApi(address, administrator, 'lesson/insertitem', {
+      body: { lid: made.id, title: `${page}`, type: 2 },
+    })
     for (let element = 0; element < 20; element++)
-      await ask(address, administrator, 'lesson/insertitem', { body: { lid: made.id, pid: id, title: '春天来了', static: 0 } })
+      await callApi(address, administrator, 'lesson/insertitem', {
+        body: { lid: made.id, pid: id, title: '春天来了', static: 0 },
+      })
   }
   const names = Array.from({ length: pupils }, (_, i) => `pupil${i}`)
   const people = await Promise.all(names.map((name) => account(administrator, name, name)))
 
   const times: number[] = []
   let failures = 0
-  async function timed(pupil: (typeof people)[number], endpoint: string, request: Request) {
+  async function timed(pupil: (typeof people)[number], endpoint: string, request: ApiRequest) {
     const start = performance.now()
-    const reply = await ask(address, pupil, endpoint, request).catch(() => ({ code: 'no answer' }))
+    const reply = await callApi(address, pupil, endpoint, request).catch(() => ({ code: 'no answer' }))
     times.push(performance.now() - start)
     if (reply.code) failures++
   }

@@ -1,4 +1,4 @@
-import { requestRecordAudioPermission } from '../core/permissions'
+import { requestRecordAudioPermission } from '../core/device/permissions'
 import { common } from '../core/common'
 import type { Sound } from './wav'
 

@@ -1,7 +1,7 @@
 import { isDone } from '../../records/record'
 import { uploadAudios } from '../core/api/au'
 import { common } from '../core/common'
-import { fail, succeed } from '../kit/messages'
+import { notifyError, notifySuccess } from '../kit/messages'
 import { checkFile, pickFiles } from '../kit/pickFiles'
 
 /** Lets the user choose sounds, each of which becomes a record in the folder `tid`. Answers whether there are new ones. */
@@ -9,7 +9,7 @@ export async function uploadSounds(tid: number, userid = 0): Promise<boolean> {
   const file = await pickFiles(common.audiotypes, true)
   if (!file.length || !file.every((each) => checkFile(each, common.audiotypes))) return false
   const reply = await uploadAudios({ tid, userid, file })
-  if (isDone(reply)) succeed('上传音频成功！')
-  else fail(reply.msg || '上传音频失败！')
+  if (isDone(reply)) notifySuccess('上传音频成功！')
+  else notifyError(reply.msg || '上传音频失败！')
   return isDone(reply)
 }

@@ -1,5 +1,5 @@
 import { proxyRefs, ref } from 'vue'
-import { fail } from '../kit/messages'
+import { notifyError } from '../kit/messages'
 import { useTask, wait } from '../play/task'
 import { type Microphone, openMicrophone } from './microphone'
 import type { Sound } from './wav'
@@ -30,7 +30,7 @@ export function useRecorder() {
       } catch (error) {
         if (signal.aborted) return
         state.value = 'idle'
-        return fail((error as Error).message)
+        return notifyError((error as Error).message)
       }
       state.value = 'counting'
       for (countdown.value = 3; countdown.value; countdown.value--) await wait(1, signal)
@@ -38,7 +38,7 @@ export function useRecorder() {
         await microphone.start()
       } catch (error) {
         cancel()
-        return fail(`录音启动失败：${(error as Error).message}`)
+        return notifyError(`录音启动失败：${(error as Error).message}`)
       }
       signal.throwIfAborted()
       state.value = 'recording'

@@ -5,7 +5,7 @@ import { getAudioset, updateAudioset } from '../core/api/au'
 import { deleteLessonvoiceid, getLessonvoiceids } from '../core/api/lesson'
 import { getVoiceList } from '../core/api/sys'
 import { common } from '../core/common'
-import { fail } from '../kit/messages'
+import { notifyError } from '../kit/messages'
 import { settingsBody, takeVoice, toForm, voiceFields } from './voices'
 
 /** How the user has texts spoken, and which voices have spoken in a lesson. */
@@ -44,7 +44,7 @@ export function useVoice() {
   async function save(): Promise<boolean> {
     const reply = await updateAudioset({ ...body(), lid, voiceid: voice.value?.ID }, form.ID)
     if (!isDone(reply)) {
-      fail('更新失败！')
+      notifyError('更新失败！')
       return false
     }
     stored = JSON.stringify(body())
@@ -56,7 +56,7 @@ export function useVoice() {
   async function forget() {
     const { ID } = voice.value!
     if (isDone(await deleteLessonvoiceid(lid, ID))) voiceids.value = voiceids.value.filter((id) => id !== ID)
-    else fail('清除失败！')
+    else notifyError('清除失败！')
   }
 
   const choose = () => voice.value && takeVoice(form, voice.value)

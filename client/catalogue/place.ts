@@ -1,6 +1,6 @@
 import { computed, reactive, type Ref } from 'vue'
 import { useRoute } from 'vue-router'
-import { useKeptPlace } from '../core/keptPlace'
+import { useQueryState } from '../core/queryState'
 import { everywhere, type ShownLesson } from './shelf'
 
 /** How the address calls the folder chosen in each tree: the platform's, one's own, a student's, the favourites. */
@@ -12,7 +12,7 @@ export type TreeKey = 'treeid' | 'treeid0' | 'treeid1' | 'treeid2'
  */
 export function usePlace() {
   const route = useRoute()
-  const keepPlace = useKeptPlace()
+  const keepPlace = useQueryState()
 
   /** An empty value leaves the address. */
   function go(changes: Record<string, string | number>) {

@@ -3,7 +3,7 @@ import type { Sys } from '../../records/sys'
 import { copyLesson, deleteLessons, moveLesson } from '../core/api/lesson'
 import { deleteSelectlessons, insertSelectlesson, moveSelectlesson } from '../core/api/selectlesson'
 import { common } from '../core/common'
-import { askAbout, fail, succeed } from '../kit/messages'
+import { askAbout, notifyError, notifySuccess } from '../kit/messages'
 import { downloadLessons } from '../lessons/lessonFile'
 import { takingAway } from '../lessons/takeAway'
 import { mayTake } from '../lessons/protected'
@@ -32,8 +32,8 @@ const idsOf = (lessons: readonly { ID: number }[]) => lessons.map(({ ID }) => ID
 /** Tells how it went, with what the server has to say about it. */
 function told(reply: ServerReply, act: string) {
   const done = isDone(reply)
-  if (done) succeed(reply.msg || `${act}成功！`)
-  else fail(`${act}失败！${reply.msg ?? ''}`)
+  if (done) notifySuccess(reply.msg || `${act}成功！`)
+  else notifyError(`${act}失败！${reply.msg ?? ''}`)
   return done
 }
 

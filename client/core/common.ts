@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { audioFolders, pictureFolders } from '../../records/folders'
-import { keep } from './keep'
+import { persist } from './persist'
 
 /** 0 guest, 1 administrator, 2 author, 3 student */
 export type RoleKind = 0 | 1 | 2 | 3
@@ -202,7 +202,7 @@ export const common = reactive({
   measured: 0,
 })
 
-keep(common, {
+persist(common, {
   ID: 'userID',
   Realname: 'realName',
   Token: 'token',

@@ -2,11 +2,11 @@ import { computed, proxyRefs, reactive, ref } from 'vue'
 import type { Item0 } from '../../records/item0'
 import type { Lesson } from '../../records/lesson'
 import { isDone } from '../../records/record'
-import { quietly } from '../core/api/http'
+import { withoutSpinner } from '../core/api/http'
 import { useLessonSource } from '../core/lessonSource'
 import { placing, positionBody } from '../elements/boxes'
 import { pick } from '../elements/form'
-import { fail } from '../kit/messages'
+import { notifyError } from '../kit/messages'
 import type { Face } from '../play/styles'
 import { elementsOf } from './layers'
 
@@ -72,12 +72,12 @@ export function useDesign(lid: number, itemid: number) {
     if (!elements.length) return true
     moved.clear()
     writing = true
-    const reply = await quietly(source.updateItem0positions(elements.map(positionBody))).catch(() => undefined) // told by then
+    const reply = await withoutSpinner(source.updateItem0positions(elements.map(positionBody))).catch(() => undefined) // told by then
     writing = false
     if (reply && isDone(reply)) return true
     // It stays to be saved with the next.
     for (const element of elements) if (!moved.has(element.ID)) moved.set(element.ID, element)
-    if (reply) fail('更新失败！')
+    if (reply) notifyError('更新失败！')
     return false
   }
   let writing = false

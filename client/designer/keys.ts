@@ -1,7 +1,7 @@
 import { onScopeDispose } from 'vue'
 import type { Item0 } from '../../records/item0'
 import { haveOpendialog } from '../core/rootWindow'
-import { warn } from '../kit/messages'
+import { notifyWarning } from '../kit/messages'
 import type { Design } from './design'
 
 interface Hands {
@@ -35,7 +35,7 @@ export function useKeys(design: Design, { nudge, copy, paste }: Hands) {
     if (!arrow && !(command && (code === 'KeyC' || code === 'KeyV'))) return
     event.preventDefault()
     if (code === 'KeyV') return paste()
-    if (!design.runItem0) return warn('请先选择一个组件')
+    if (!design.runItem0) return notifyWarning('请先选择一个组件')
     if (arrow) nudge(...arrow)
     else copy(design.runItem0)
   }

@@ -5,7 +5,7 @@ import type { Lesson } from '../../records/lesson'
 import { fieldsOf, isDone, type ServerReply } from '../../records/record'
 import { common } from '../core/common'
 import { useLessonSource } from '../core/lessonSource'
-import { fail, tell } from '../kit/messages'
+import { notifyError, notifyResult } from '../kit/messages'
 import { useQuestion } from '../kit/question'
 import { freeTop, heightOf, type Placing, placing, positionBody, roomFor } from './boxes'
 import { beginAnew, boxes, insertBody, newForm, pick, toForm, updateBody } from './form'
@@ -157,12 +157,12 @@ export function useElement(reload: () => unknown) {
   /** Saves the element with all that was moved on its page, and says how it went. */
   async function save(): Promise<boolean> {
     if (!form.Title) {
-      fail('请填写内容！')
+      notifyError('请填写内容！')
       return false
     }
     const isNew = !form.ID0
     const reply = isNew ? await source.insertItem(insertBody(form), false, copies()) : await write()
-    if (!tell(reply, isNew ? '新建' : '更新')) return false
+    if (!notifyResult(reply, isNew ? '新建' : '更新')) return false
     if (isNew) form.ID0 = reply.id ?? 0
     taken.value = {}
     untouched = content()

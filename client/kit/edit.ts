@@ -2,7 +2,7 @@ import { proxyRefs, reactive, ref } from 'vue'
 import { type Body, type ServerReply, toBody } from '../../records/record'
 import type { Field } from './fields'
 import type { Row } from './list'
-import { fail, tell } from './messages'
+import { notifyError, notifyResult } from './messages'
 import { useQuestion } from './question'
 
 export interface EditOptions<R extends Row> {
@@ -39,10 +39,10 @@ export function useEdit<R extends Row>({ blank, fields, missing, insert, update 
 
   async function save() {
     const lacking = missing?.(form, !ID0.value)
-    if (lacking) return fail(lacking)
+    if (lacking) return notifyError(lacking)
     const body = toBody(form, sent)
     const reply = ID0.value ? await update(body, ID0.value) : await insert(body)
-    if (tell(reply, ID0.value ? '更新' : '新建')) question.answer('yes')
+    if (notifyResult(reply, ID0.value ? '更新' : '新建')) question.answer('yes')
   }
 
   return proxyRefs({ question, form, ID0, open, save })

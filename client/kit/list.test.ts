@@ -1,7 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 
 const answers: string[] = []
-const messages = { askAbout: vi.fn(async () => answers.shift()), tell: vi.fn(), succeed: vi.fn(), fail: vi.fn(), warn: vi.fn() }
+const messages = {
+  askAbout: vi.fn(async () => answers.shift()),
+  notifyResult: vi.fn(),
+  notifySuccess: vi.fn(),
+  notifyError: vi.fn(),
+  notifyWarning: vi.fn(),
+}
 vi.mock('./messages', () => messages)
 vi.mock('../core/api/http', () => ({}))
 const { useList } = await import('./list')
@@ -34,7 +40,7 @@ test('ticks stay by ID over pages and reloads, in the order ticked, until a sear
   await list.handleSearch()
   expect(list.ticked).toEqual([])
   await list.handleMulDelete()
-  expect(messages.warn).toHaveBeenCalledWith('请选择一条记录！')
+  expect(messages.notifyWarning).toHaveBeenCalledWith('请选择一条记录！')
 })
 
 test('a delete walk skips what is declined and stands still where it is closed', async () => {

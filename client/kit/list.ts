@@ -1,7 +1,7 @@
 import { computed, proxyRefs, type Ref, ref, shallowRef } from 'vue'
 import { type Body, fieldsOf, isDone, type ServerReply, toBody } from '../../records/record'
-import { isTold } from '../core/api/http'
-import { askAbout, type Decision, tell, warn } from './messages'
+import { isReported } from '../core/api/http'
+import { askAbout, type Decision, notifyResult, notifyWarning } from './messages'
 import { type Order, sortRows } from './order'
 
 export interface Row {
@@ -31,7 +31,7 @@ export const withChildren = <R extends Row>(rows: readonly R[]): R[] =>
 /** A walk's step that asks first: `list.walkTicked(confirmed('注销', unregisterUser))`. */
 export const confirmed = (act: string, write: (id: number) => Promise<ServerReply>) => async (row: Row) => {
   const decision = await askAbout(act, row.ID)
-  if (decision === 'yes') tell(await write(row.ID), act)
+  if (decision === 'yes') notifyResult(await write(row.ID), act)
   return decision
 }
 
@@ -83,7 +83,7 @@ export function useList<R extends Row, F extends object>(options: ListOptions<R,
       state.value = 'loaded'
     } catch (error) {
       if (mine === latest) state.value = 'failed'
-      if (!isTold(error)) throw error
+      if (!isReported(error)) throw error
     }
   }
   const load = () => request(0)
@@ -110,7 +110,7 @@ export function useList<R extends Row, F extends object>(options: ListOptions<R,
 
   /** The rows ticked; without any it says so. */
   function chosen(): R[] {
-    if (!ticked.value.length) warn('请选择一条记录！')
+    if (!ticked.value.length) notifyWarning('请选择一条记录！')
     return ticked.value
   }
   async function walkTicked(step: (row: R, more: boolean) => Promise<unknown>) {
@@ -136,7 +136,7 @@ export function useList<R extends Row, F extends object>(options: ListOptions<R,
     const ids = chosen().map((row) => row.ID)
     if (!ids.length || (await askAbout('删除', ids)) !== 'yes') return
     const reply = await options.removeAll!(ids)
-    tell(reply, reply.msg || '删除成功！', '删除失败！')
+    notifyResult(reply, reply.msg || '删除成功！', '删除失败！')
     await handleSearch()
   }
 

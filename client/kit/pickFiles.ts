@@ -1,7 +1,7 @@
 import { common } from '../core/common'
-import { extensionOf } from '../core/files'
-import { requestStoragePermission } from '../core/permissions'
-import { fail } from './messages'
+import { extensionOf } from '../core/files/content'
+import { requestStoragePermission } from '../core/device/permissions'
+import { notifyError } from './messages'
 
 /**
  * Lets the user choose files: `const [picture] = await pickFiles(common.pictypes)`. `accept` is a comma list of extensions
@@ -12,7 +12,7 @@ export async function pickFiles(accept: string, multiple = false): Promise<File[
     try {
       await requestStoragePermission()
     } catch {
-      fail('没有存储权限，无法选择文件！')
+      notifyError('没有存储权限，无法选择文件！')
       return []
     }
   }
@@ -27,8 +27,8 @@ export async function pickFiles(accept: string, multiple = false): Promise<File[
 /** Says what is wrong with a file before it is sent: its size, which binds all but administrators, or its extension. */
 export function checkFile(file: File, accept: string): boolean {
   const tooLarge = common.role !== 1 && file.size > common.maxfilesize * 1024 * 1024
-  if (tooLarge) fail(`上传文件大小不能超过${common.maxfilesize}M！`)
-  else if (!accept.split(',').includes(extensionOf(file.name))) fail('上传文件格式错误！')
+  if (tooLarge) notifyError(`上传文件大小不能超过${common.maxfilesize}M！`)
+  else if (!accept.split(',').includes(extensionOf(file.name))) notifyError('上传文件格式错误！')
   else return true
   return false
 }

@@ -1,10 +1,10 @@
 import { type Lesson, lessonTypes } from '../../records/lesson'
 import { downloadLesson, uploadLesson } from '../core/api/lesson'
 import { common } from '../core/common'
-import { extensionOf } from '../core/files'
-import { fail, succeed, tell } from '../kit/messages'
+import { extensionOf } from '../core/files/content'
+import { notifyError, notifySuccess, notifyResult } from '../kit/messages'
 import { pickFiles } from '../kit/pickFiles'
-import { gzip } from '../core/worker'
+import { gzip } from '../core/files/worker'
 import { mayTake } from './protected'
 import { askName, askWhether, extension, keep, share } from './takeAway'
 
@@ -30,7 +30,7 @@ export async function downloadLessons(lessons: readonly Taken[]) {
 
   const ids = lessons.map(({ ID }) => ID)
   const text = await downloadLesson(ids, link ? 1 : 0, rst ? 1 : 0)
-  const file = await gzip(text).catch(({ message }: Error) => fail(`下载失败：${message}`))
+  const file = await gzip(text).catch(({ message }: Error) => notifyError(`下载失败：${message}`))
   if (file) await (common.client === 1 ? share : keep)(file, name)
 }
 
@@ -39,11 +39,11 @@ export async function uploadLessons(tid: number): Promise<boolean> {
   const [file] = await pickFiles(extension)
   if (!file) return false
   const most = 10 * common.maxfilesize
-  if (common.role !== 1 && file.size > most * 1024 * 1024) fail(`上传文件大小不能超过${most}M！`)
-  else if (extensionOf(file.name) !== extension) fail('上传文件格式错误！')
+  if (common.role !== 1 && file.size > most * 1024 * 1024) notifyError(`上传文件大小不能超过${most}M！`)
+  else if (extensionOf(file.name) !== extension) notifyError('上传文件格式错误！')
   else {
-    succeed('处理文件较长时间，请耐心等待！')
-    return tell(await uploadLesson({ tid, file }), '上传课程')
+    notifySuccess('处理文件较长时间，请耐心等待！')
+    return notifyResult(await uploadLesson({ tid, file }), '上传课程')
   }
   return false
 }

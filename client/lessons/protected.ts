@@ -1,6 +1,6 @@
 import type { Lesson } from '../../records/lesson'
 import { common } from '../core/common'
-import { fail } from '../kit/messages'
+import { notifyError } from '../kit/messages'
 
 type Guarded = Pick<Lesson, 'Title' | 'Protect' | 'Cid'>
 
@@ -9,6 +9,6 @@ export function mayTake(lessons: readonly Guarded[], act: '拷贝' | '下载'): 
   const closed = lessons.filter(({ Protect, Cid }) => Protect && Cid !== common.userID && common.role !== 1)
   if (!closed.length) return true
   const titles = closed.map(({ Title }) => Title).join('、')
-  fail(`你选择的课程中有${closed.length}门是不允许${act}课程：${titles}。请重新选择！`)
+  notifyError(`你选择的课程中有${closed.length}门是不允许${act}课程：${titles}。请重新选择！`)
   return false
 }

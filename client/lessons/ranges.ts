@@ -1,4 +1,4 @@
-import { mostPages } from '../../records/item'
+import { maxPages } from '../../records/item'
 
 /** One lesson to be made, from a range of the file's pages. */
 export interface Range {
@@ -13,7 +13,7 @@ type Pages = Pick<Range, 'Pagefrom' | 'Pageto'>
 /** A range without an end goes on to the `next` one, or to the last page: the server leaves out those that a file has not. */
 export function toNumbers({ Pagefrom, Pageto }: Pages, next?: Pages) {
   const from = Number(Pagefrom)
-  const end = next ? Math.max(from, Number(next.Pagefrom) - 1) : Math.ceil(from / mostPages) * mostPages
+  const end = next ? Math.max(from, Number(next.Pagefrom) - 1) : Math.ceil(from / maxPages) * maxPages
   return { Pagefrom: from, Pageto: Pageto === '' ? end : Number(Pageto) }
 }
 

@@ -1,7 +1,7 @@
 import { common } from '../core/common'
-import { toBase64 } from '../core/files'
-import { Cancelled, safeName, saveFile } from '../core/saveFile'
-import { ask, askText, fail } from '../kit/messages'
+import { toBase64 } from '../core/files/content'
+import { Cancelled, safeName, saveFile } from '../core/files/saveFile'
+import { ask, askText, notifyError } from '../kit/messages'
 
 /** Lesson files: lessons with all that belongs to them, as gzipped JSON. */
 export const extension = '.vorn'
@@ -12,7 +12,7 @@ export async function askName(name: string, notice = ''): Promise<string | undef
   const typed = (await askText(notice, name, { title: '请输入文件名' }))?.trim().replace(/\.vorn$/, '')
   if (typed) return typed + extension
   if (typed === undefined) return undefined
-  fail('请输入文件名！')
+  notifyError('请输入文件名！')
   return askName(name, notice)
 }
 
@@ -47,7 +47,7 @@ export async function share(file: Blob, name: string) {
     }
     return true
   } catch (failure) {
-    fail(`分享文件失败: ${(failure as Error).message}`)
+    notifyError(`分享文件失败: ${(failure as Error).message}`)
     return false
   }
 }

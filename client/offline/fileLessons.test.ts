@@ -8,7 +8,7 @@ vi.mock('../core/api/http', () => ({
   list: vi.fn(),
   read: vi.fn(),
   form: vi.fn(),
-  isTold: () => false,
+  isReported: () => false,
   Refused: class extends Error {},
 }))
 const { wholeLesson } = await import('./copies')

@@ -5,7 +5,7 @@ import { testAudio } from '../core/api/au'
 import { Refused } from '../core/api/http'
 import * as log from '../core/api/log'
 import { common } from '../core/common'
-import { fetchFile, titleOf } from '../core/files'
+import { fetchFile, titleOf } from '../core/files/content'
 import type { LessonSource } from '../core/lessonSource'
 import { report } from '../core/report'
 import { idsIn } from '../elements/links'
@@ -25,7 +25,7 @@ import {
   writes,
 } from './lessons'
 import { clearPicture, clearSound, pictureSlotOf, putPicture, putSound, soundSlotOf } from './media'
-import { addSheets, makeAppear, newCover, newFileLesson, newPart, numberByPlace, takeMedia } from './parts'
+import { addSheets, makeAppear, newCover, newFileLesson, newPart, numberByPlace, takeMedia } from './items'
 import { sheetOf } from './sheets'
 import { showLesson } from './show'
 

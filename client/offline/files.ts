@@ -1,7 +1,7 @@
 /* oxlint-disable import/default -- Vite makes workers of these files; they come along, and so run without the server */
 import { lessonTypes } from '../../records/lesson'
 import type { FileLesson } from '../../records/lessonFile'
-import { askWorker } from '../core/worker'
+import { askWorker } from '../core/files/worker'
 import { wholeLesson } from './copies'
 import { lessons, partsOf, refuse } from './lessons'
 import PackWorker from './packWorker?worker&inline'

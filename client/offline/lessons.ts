@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
 import type { FileLesson, FilePart } from '../../records/lessonFile'
 import { asKept, type ServerReply } from '../../records/record'
-import { isTold } from '../core/api/http'
+import { isReported } from '../core/api/http'
 
 /**
  * The lessons of the files that are open, as lesson files hold them, in the order of their list. A content field holds the
@@ -23,7 +23,7 @@ export const writes =
     try {
       return { code: 0, ...(await work(...given)) } as ServerReply & Partial<More>
     } catch (error) {
-      if (isTold(error)) throw error
+      if (isReported(error)) throw error
       return { code: 1, msg: (error as Error).message } as ServerReply & Partial<More>
     }
   }

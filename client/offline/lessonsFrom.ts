@@ -1,9 +1,9 @@
 import type { FileLesson } from '../../records/lessonFile'
 import { common } from '../core/common'
-import { extensionOf, titleOf } from '../core/files'
+import { extensionOf, titleOf } from '../core/files/content'
 import { readLessons } from './files'
 import { refuse } from './lessons'
-import { addSheets, newFileLesson } from './parts'
+import { addSheets, newFileLesson } from './items'
 import { type Sheet, sheetOf } from './sheets'
 
 /** What can be opened: lesson files, and documents and pictures that become lessons. */

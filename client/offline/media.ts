@@ -2,7 +2,7 @@ import type { FilePart } from '../../records/lessonFile'
 import { audio } from '../../records/media'
 import { pictureSlot } from '../../records/slots'
 import { common } from '../core/common'
-import { extensionOf } from '../core/files'
+import { extensionOf } from '../core/files/content'
 import { allParts, newID, refuse } from './lessons'
 import type { Sheet } from './sheets'
 

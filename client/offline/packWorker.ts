@@ -1,5 +1,5 @@
 import type { FileLesson } from '../../records/lessonFile'
-import { toBase64 } from '../core/files'
+import { toBase64 } from '../core/files/content'
 
 const contentField = /("\w{1,9}filecontent\w{0,9}":")(blob:[^"]+)/
 

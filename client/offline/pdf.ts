@@ -1,5 +1,5 @@
 import { getDocument, GlobalWorkerOptions } from 'pdfjs-dist'
-import { mostPages } from '../../records/item'
+import { maxPages } from '../../records/item'
 import { refuse } from './lessons'
 import { type Sheet, sheetOf } from './sheets'
 
@@ -29,7 +29,7 @@ export async function pdfSheets(file: File, from: number, to: number, dpi: numbe
       refuse(name === 'PasswordException' ? '请先去掉这个文件的密码！' : 'PDF文件已损坏，无法读取！'),
     )
     const [first, last] = [Math.min(from, pdf.numPages), Math.min(to, pdf.numPages)]
-    if (last - first >= mostPages) refuse(`一次最多导入${mostPages}页！`)
+    if (last - first >= maxPages) refuse(`一次最多导入${maxPages}页！`)
     const sheets: Sheet[] = []
     for (let number = first; number <= last; number++) {
       const page = await pdf.getPage(number)

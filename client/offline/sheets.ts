@@ -1,7 +1,7 @@
 import { common } from '../core/common'
-import { extensionOf, titleOf, toBlob, toDataUrl } from '../core/files'
-import { compressBase64To20KB } from '../core/thumbnail'
-import { getVideoFrame } from '../core/videoFrame'
+import { extensionOf, titleOf, toBlob, toDataUrl } from '../core/files/content'
+import { compressBase64To20KB } from '../core/files/thumbnail'
+import { getVideoFrame } from '../core/files/videoFrame'
 import { refuse } from './lessons'
 
 /** A picture or video that goes into a slot, or onto a page of its own. */

@@ -1,7 +1,7 @@
 import { lessonTypes } from '../../records/lesson'
 import type { FileLesson } from '../../records/lessonFile'
-import { visibly } from '../core/api/http'
-import { ask, fail } from '../kit/messages'
+import { withSpinner } from '../core/api/http'
+import { ask, notifyError } from '../kit/messages'
 import { askName, askWhether, type keep } from '../lessons/takeAway'
 import { forgetMedia, packLessons } from './files'
 import { lessons } from './lessons'
@@ -55,6 +55,6 @@ export async function takeLessons(taken: readonly FileLesson[], hand: typeof kee
   const name = await askName(taken[0]!.Title + (taken.length > 1 ? ' 等' : ''))
   const chosen = name && (await withRecords(taken))
   if (!chosen) return
-  const file = await visibly(packLessons(chosen)).catch(({ message }) => fail(`文件保存失败: ${message}`))
+  const file = await withSpinner(packLessons(chosen)).catch(({ message }) => notifyError(`文件保存失败: ${message}`))
   if (file && (await hand(file, name))) remember(taken)
 }

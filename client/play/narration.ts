@@ -1,6 +1,6 @@
 import { myAudio as audio } from '../core/audio'
 import { common } from '../core/common'
-import { randfilename } from '../core/randfilename'
+import { randfilename } from '../core/files/randfilename'
 
 interface Clip {
   file: string

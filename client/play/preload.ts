@@ -1,5 +1,5 @@
 import type { Lesson } from '../../records/lesson'
-import { randfilename } from '../core/randfilename'
+import { randfilename } from '../core/files/randfilename'
 
 /** How many files load at a time. */
 const abreast = 10

@@ -1,8 +1,8 @@
 import { common } from '../core/common'
-import { toggleFullscreen } from '../core/fullscreen'
+import { toggleFullscreen } from '../core/device/fullscreen'
 import { haveOpendialog, setActivePane } from '../core/rootWindow'
-import type { Reader } from './parts'
-import { reading } from './reading'
+import type { Reader } from './engine/types'
+import { reading } from './engine/reading'
 import { fullscreenBy, near, turnBy } from './touch'
 
 const pointsOf = ({ touches }: TouchEvent) => [...touches].map(({ clientX, clientY }) => ({ clientX, clientY }))

@@ -1,8 +1,8 @@
 import { onScopeDispose } from 'vue'
 import { common, type PaneName } from '../core/common'
-import { toggleFullscreen } from '../core/fullscreen'
+import { toggleFullscreen } from '../core/device/fullscreen'
 import { haveOpendialog, rootWindow, setActivePane } from '../core/rootWindow'
-import type { Reader } from './parts'
+import type { Reader } from './engine/types'
 
 const panes: PaneName[] = ['mainwindow', 'mainwindow1', 'mainwindow2']
 

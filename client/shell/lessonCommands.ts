@@ -1,7 +1,7 @@
 import { playRoute } from '../play/playRoute'
 import { common } from '../core/common'
 import { activePane, rootWindow, stopPanes } from '../core/rootWindow'
-import { ask, fail, succeed } from '../kit/messages'
+import { ask, notifyError, notifySuccess } from '../kit/messages'
 import { copyText } from './copyText'
 
 /** Leaves the lesson for wherever it was opened from; a film ends with it. */
@@ -26,12 +26,12 @@ export const sethand = () => (common.hand = common.hand ? 0 : 1)
 export async function sharelesson() {
   const lesson = activePane()?.pvData
   if (!lesson) return
-  if (rootWindow.isOffline) return fail('离线课程不能通过链接访问！')
+  if (rootWindow.isOffline) return notifyError('离线课程不能通过链接访问！')
   const open = lesson.Feeid === 1
   const warning = '这个课程不是公开课程，没有权限的用户无法打开链接，请确认是否要复制课程链接！'
   if (!open && (await ask(warning)) !== 'yes') return
   const link = `${common.serverUrl}/#${playRoute(lesson, { from: 'homelesson' })}`
   if ((await ask(`将要复制链接 "${link}" 到裁剪板，请确认！`)) !== 'yes') return
-  if (await copyText(link)) succeed('已经将课程链接复制到裁剪板！')
-  else fail('复制链接失败！')
+  if (await copyText(link)) notifySuccess('已经将课程链接复制到裁剪板！')
+  else notifyError('复制链接失败！')
 }

@@ -5,7 +5,7 @@ import IconSignIn from '~icons/ph/sign-in-duotone'
 import IconSignOut from '~icons/ph/sign-out-duotone'
 import IconAccount from '~icons/ph/user-circle-duotone'
 import IconRegister from '~icons/ph/user-plus-duotone'
-import { fail } from '../kit/messages'
+import { notifyError } from '../kit/messages'
 import type { Command } from './command'
 import { exit } from './exit'
 
@@ -21,7 +21,7 @@ export const menu: Command[] = [
     label: '投诉举报',
     icon: IconComplain,
     roles: [0],
-    run: () => fail('请先注册，以便我们能够联系到您，解决您提出的问题！'),
+    run: () => notifyError('请先注册，以便我们能够联系到您，解决您提出的问题！'),
   },
   { label: '退出登录', icon: IconSignOut, roles: [1, 2, 3], run: exit },
 ]

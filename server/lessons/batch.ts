@@ -1,9 +1,10 @@
-import type { House } from '../house'
-import { administrators, type Call, done, type Endpoints, idsOf, refuse } from '../endpoint'
+import type { ServerContext } from '../db/context'
+import { administrators, type Call, done, type Endpoints, refuse } from '../http/endpoint'
+import { idsOf } from '../http/values'
 import { addParts, type Part, partsOf } from './copies'
 import { numberByPlace } from './order'
-import { newItem } from './parts'
-import { changing, formOf, inBody, inQuery, lessonsBy, lessonsOf, listed } from './rights'
+import { newItem } from './itemTree'
+import { editsLesson, writableFields, inBody, inQuery, lessonsBy, lessonsOf, listed } from '../access/lessons'
 
 /** Which items take an interval, by the name that requests give to the choice. */
 const scopes: Record<string, string> = {
@@ -20,8 +21,8 @@ const wrongAnswers = 9
 const mostTitles = 1000
 
 /** Changes to many pages, questions, elements or answers at once. */
-export function batchEndpoints(house: House): Endpoints {
-  const { store, tables } = house
+export function batchEndpoints(context: ServerContext): Endpoints {
+  const { store, tables } = context
   const { items } = tables
 
   /** Writes fields into all items whose `scope` is one of the IDs; answers how many there were. */
@@ -35,7 +36,7 @@ export function batchEndpoints(house: House): Endpoints {
 
   /** One style for pages, or with a `pid` for those elements of pages that are as right or wrong as the one it comes from. */
   function updateAll({ user, body, query }: Call) {
-    const { ID: _, Correct, ...style } = formOf(user, items, body)
+    const { ID: _, Correct, ...style } = writableFields(user, items, body)
     const ids = idsOf(query.ids)
     const count = Number(body.pid) ? update(style, 'Pid', ids, Correct ?? 0) : update(style, 'ID', ids)
     return count ? done() : refuse('没有可以更新的数据！')
@@ -48,13 +49,13 @@ export function batchEndpoints(house: House): Endpoints {
 
   function updateOrder({ query }: Call) {
     const [page, from, to] = [query.itemid, query.seqfrom, query.seqto].map(Number) as [number, number, number]
-    numberByPlace(house, page, from, to, query.seq1 === '1' ? 'Top0' : 'Left0', query.seq2 === '1')
+    numberByPlace(context, page, from, to, query.seq1 === '1' ? 'Top0' : 'Left0', query.seq2 === '1')
     return done()
   }
 
   /** Elements just deleted may still be among those that the designer sends: they are passed over. */
   function updatePositions({ user, body }: Call) {
-    for (const box of body) items.update(Number(box.id), formOf(user, items, box))
+    for (const box of body) items.update(Number(box.id), writableFields(user, items, box))
     return done()
   }
 
@@ -70,11 +71,11 @@ export function batchEndpoints(house: House): Endpoints {
 
   /** One element for each title, like the element that comes with them. The client selects the last one by `msg`. */
   function addItems({ user, body, query }: Call) {
-    const like = { ...formOf(user, items, body), ID: 0, Lid: Number(query.lid), Pid: Number(query.pid) || 0 }
-    if (lessonsOf(house, [like.Pid])[0] !== like.Lid) refuse('页面不存在！')
+    const like = { ...writableFields(user, items, body), ID: 0, Lid: Number(query.lid), Pid: Number(query.pid) || 0 }
+    if (lessonsOf(context, [like.Pid])[0] !== like.Lid) refuse('页面不存在！')
     const titles: string[] = [body.title].flat()
     if (titles.length > mostTitles) refuse(`一次最多新建${mostTitles}个题目！`)
-    const ids = titles.map((Title) => newItem(house, user, { ...like, Title }))
+    const ids = titles.map((Title) => newItem(context, user, { ...like, Title }))
     return done(String(ids.at(-1) ?? 0))
   }
 
@@ -83,7 +84,7 @@ export function batchEndpoints(house: House): Endpoints {
    * follow it in the list some wrong ones. What a question has already is not made again.
    */
   function makeAnswers({ user, body, query }: Call) {
-    const questions = partsOf(house, idsOf(body)).filter((question) => !question.Pid)
+    const questions = partsOf(context, idsOf(body)).filter((question) => !question.Pid)
     const voices = new Map(tables.lessonaudios.ids({ Lessonid: Number(query.lid) }).map((id) => [id, id]))
     const isRight = query.fromwhat === 'item'
     questions.forEach((question, i) => {
@@ -93,23 +94,23 @@ export function batchEndpoints(house: House): Endpoints {
         : others.filter(({ Static, Correct }) => !Static && Correct === 1)
       const present = new Set(question.itemvs!.map(({ Title }) => Title))
       const missing = answers.filter(({ Title }) => !present.has(Title) && present.add(Title)).slice(0, wrongAnswers)
-      const made = missing.map((answer) => ({ ...answer, Correct: Number(isRight) }))
-      addParts(house, user, made, { Lid: question.Lid as number, Pid: question.ID, Seq: 0 }, voices)
+      const made = missing.map((handler) => ({ ...handler, Correct: Number(isRight) }))
+      addParts(context, user, made, { Lid: question.Lid as number, Pid: question.ID, Seq: 0 }, voices)
     })
     return done()
   }
 
   return {
-    'lesson/updateitemall': changing(house, lessonsBy(house, inQuery('ids')), updateAll),
-    'lesson/updateitemseq': changing(house, lessonsBy(house, inQuery('itemid')), updateOrder),
-    'lesson/updateitemdid': changing(house, lessonsBy(house, inBody('pid')), updateDependents),
-    'lesson/createitem0': changing(house, lessonsBy(house, listed), makeAnswers),
-    'item/additems': changing(house, inQuery('lid'), addItems),
-    'item/updateitem0positions': changing(
-      house,
-      ({ body }) => lessonsOf(house, idsOf(body.map(({ id }: { id: unknown }) => id))),
+    'lesson/updateitemall': editsLesson(context, lessonsBy(context, inQuery('ids')), updateAll),
+    'lesson/updateitemseq': editsLesson(context, lessonsBy(context, inQuery('itemid')), updateOrder),
+    'lesson/updateitemdid': editsLesson(context, lessonsBy(context, inBody('pid')), updateDependents),
+    'lesson/createitem0': editsLesson(context, lessonsBy(context, listed), makeAnswers),
+    'item/additems': editsLesson(context, inQuery('lid'), addItems),
+    'item/updateitem0positions': editsLesson(
+      context,
+      ({ body }) => lessonsOf(context, idsOf(body.map(({ id }: { id: unknown }) => id))),
       updatePositions,
     ),
-    'item/updatestaytimes': { roles: administrators, answer: updateStaytimes },
+    'item/updatestaytimes': { roles: administrators, handler: updateStaytimes },
   }
 }

@@ -3,11 +3,11 @@ import { itemFiles, lessonFiles } from '../../records/lessonFile'
 import type { Lessonstep } from '../../records/lessonstep'
 import type { Audio, Lessonaudio } from '../../records/media'
 import { followed, type Result } from '../../records/result'
-import type { House } from '../house'
-import { type Asker, type Call, refuse } from '../endpoint'
+import type { ServerContext } from '../db/context'
+import { type Caller, type Call, refuse } from '../http/endpoint'
 import { lastSeq } from './order'
-import { type Fields, newItem, newLesson, relink } from './parts'
-import { showItems, showLessons } from './show'
+import { type Fields, newItem, newLesson, relink } from './itemTree'
+import { itemsForReply, lessonsForReply } from './replies'
 
 /*
  * Copies are made by taking a part as lesson files carry it and making a new one like it: one way for copies inside the
@@ -22,9 +22,9 @@ function nameFiles(row: Fields, files: object) {
 }
 
 /** Pages, questions, elements or answers with all of their own, in the order of `ids`. */
-export function partsOf(house: House, ids: readonly number[]): Part[] {
-  const { items, audios } = house.tables
-  const parts: Part[] = showItems(house, [...items.where({ ID: ids }), ...items.where({ Pid: ids })])
+export function partsOf(context: ServerContext, ids: readonly number[]): Part[] {
+  const { items, audios } = context.tables
+  const parts: Part[] = itemsForReply(context, [...items.where({ ID: ids }), ...items.where({ Pid: ids })])
   const byID = new Map(parts.map((part) => [part.ID, part]))
   const bySound = new Map<number, Part>()
   for (const part of parts) {
@@ -39,9 +39,9 @@ export function partsOf(house: House, ids: readonly number[]): Part[] {
 }
 
 /** The pages or questions of a lesson, read one after the other: so no lesson is too large to be copied or taken along. */
-function* pagesOf(house: House, lesson: number): Generator<Part> {
-  const ids = house.store.db.prepare('SELECT ID FROM item WHERE Lid = ? AND Pid = 0 ORDER BY Seq, ID').pluck().all(lesson)
-  for (const id of ids as number[]) yield* partsOf(house, [id])
+function* pagesOf(context: ServerContext, lesson: number): Generator<Part> {
+  const ids = context.store.db.prepare('SELECT ID FROM item WHERE Lid = ? AND Pid = 0 ORDER BY Seq, ID').pluck().all(lesson)
+  for (const id of ids as number[]) yield* partsOf(context, [id])
 }
 
 /** Where parts go: into a lesson, or with a `Pid` onto one of its pages. `Seq` 0 is behind the last; without it they keep their own. */
@@ -52,7 +52,7 @@ export interface Place {
 }
 
 /** The place that a request names: in a lesson, or on a page. */
-export type Target = (house: House, call: Call) => Place
+export type Target = (context: ServerContext, call: Call) => Place
 export const inLesson: Target = ({ tables }, { query }) => {
   const { ID } = tables.lessons.get(Number(query.lessonid)) ?? refuse('目标课件不存在！')
   return { Lid: ID, Pid: 0, Seq: Number(query.seq) || 0 }
@@ -63,11 +63,17 @@ export const onPage: Target = ({ tables }, { query }) => {
 }
 
 /** Makes parts like the given ones, which share nothing with them. Answers which ID became which. */
-export function addParts(house: House, user: Asker, parts: Iterable<Part>, place: Place, voices: ReadonlyMap<number, number>) {
+export function addParts(
+  context: ServerContext,
+  user: Caller,
+  parts: Iterable<Part>,
+  place: Place,
+  voices: ReadonlyMap<number, number>,
+) {
   const became = new Map<number, number>()
-  if (place.Seq === 0) place = { ...place, Seq: lastSeq(house, place) }
+  if (place.Seq === 0) place = { ...place, Seq: lastSeq(context, place) }
   const add = (part: Part, place: Place) => {
-    const id = newItem(house, user, { ...place }, part, voices)
+    const id = newItem(context, user, { ...place }, part, voices)
     became.set(part.ID, id)
     return id
   }
@@ -75,12 +81,12 @@ export function addParts(house: House, user: Asker, parts: Iterable<Part>, place
     const Pid = add(part, place)
     for (const child of part.itemvs ?? []) add(child, { Lid: place.Lid, Pid })
   }
-  relink(house, [...became.values()], became)
+  relink(context, [...became.values()], became)
   return became
 }
 
 /** The voice versions of a lesson that correspond to those given, by title. Missing ones are made. */
-export function matchVoices({ tables }: House, user: Asker, voices: readonly Lessonaudio[], lesson: number) {
+export function matchVoices({ tables }: ServerContext, user: Caller, voices: readonly Lessonaudio[], lesson: number) {
   const present = tables.lessonaudios.where({ Lessonid: lesson })
   return new Map(
     voices.map(({ ID, Title, Seq }) => {
@@ -91,12 +97,12 @@ export function matchVoices({ tables }: House, user: Asker, voices: readonly Les
 }
 
 /** Copies pages into a lesson, or elements onto a page, in the order of `ids`. Answers which ID became which. */
-export function copyParts(house: House, user: Asker, ids: readonly number[], place: Place) {
-  const parts = partsOf(house, ids).filter((part) => !part.Pid === !place.Pid)
+export function copyParts(context: ServerContext, user: Caller, ids: readonly number[], place: Place) {
+  const parts = partsOf(context, ids).filter((part) => !part.Pid === !place.Pid)
   const all = parts.flatMap((part) => [part, ...(part.itemvs ?? [])])
   const used = [...new Set(all.flatMap(({ audios }) => audios!.map((variant) => variant.Lessonaudioid)))]
-  const voices = matchVoices(house, user, house.tables.lessonaudios.where({ ID: used }), place.Lid)
-  return addParts(house, user, parts, place, voices)
+  const voices = matchVoices(context, user, context.tables.lessonaudios.where({ ID: used }), place.Lid)
+  return addParts(context, user, parts, place, voices)
 }
 
 /** A lesson with all of its own. The learning records in a file are those of whoever takes it. */
@@ -109,13 +115,13 @@ export type WholeLesson = Fields & {
 }
 
 /** A lesson as lesson files carry it. */
-export function lessonOf(house: House, id: number): WholeLesson {
-  const { lessons, lessonaudios, lessonsteps, selectcartoons } = house.tables
-  const [lesson] = showLessons(house, lessons.where({ ID: id })) as unknown as [Fields]
+export function lessonOf(context: ServerContext, id: number): WholeLesson {
+  const { lessons, lessonaudios, lessonsteps, selectcartoons } = context.tables
+  const [lesson] = lessonsForReply(context, lessons.where({ ID: id })) as unknown as [Fields]
   nameFiles(lesson, lessonFiles)
   return {
     ...lesson,
-    itemvs: pagesOf(house, id),
+    itemvs: pagesOf(context, id),
     lessonaudios: lessonaudios.where({ Lessonid: id }),
     lessonsteps: lessonsteps.where({ Lessonid: id, Userid: 0 }),
     selectcartoons: selectcartoons.where({ Lessonid: id, Userid: 0 }),
@@ -124,12 +130,12 @@ export function lessonOf(house: House, id: number): WholeLesson {
 }
 
 /** Makes a lesson like the given one in a folder. Answers its ID. */
-export function addLesson(house: House, user: Asker, lesson: WholeLesson, Classify: number) {
-  const { lessonsteps, selectcartoons, results } = house.tables
+export function addLesson(context: ServerContext, user: Caller, lesson: WholeLesson, Classify: number) {
+  const { lessonsteps, selectcartoons, results } = context.tables
   const price = user.Role === 1 ? {} : { Feeid: 0, Price: 0, Ownerid: 0 }
-  const Lessonid = newLesson(house, user, { ...price, Classify }, lesson)
-  const voices = matchVoices(house, user, lesson.lessonaudios, Lessonid)
-  const became = addParts(house, user, lesson.itemvs, { Lid: Lessonid, Pid: 0 }, voices)
+  const Lessonid = newLesson(context, user, { ...price, Classify }, lesson)
+  const voices = matchVoices(context, user, lesson.lessonaudios, Lessonid)
+  const became = addParts(context, user, lesson.itemvs, { Lid: Lessonid, Pid: 0 }, voices)
   for (const step of lesson.lessonsteps) lessonsteps.insert({ ...lessonsteps.fields(step), ID: 0, Userid: 0, Lessonid })
   for (const { Cartoonid } of lesson.selectcartoons) selectcartoons.insert({ Cartoonid, Cid: user.ID, Lessonid })
   for (const { Title, Result, Cdate } of lesson.results)

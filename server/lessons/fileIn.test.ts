@@ -1,13 +1,13 @@
 import { gzipSync } from 'node:zlib'
 import { afterAll, expect, test } from 'vitest'
-import { startTryout } from '../tryout'
+import { startTestServer } from '../testing/testServer'
 
-const { house, people, ask, close } = await startTryout()
+const { context, people, call, close } = await startTestServer()
 afterAll(close)
 const { author } = people
-const { lessons, items } = house.tables
+const { lessons, items } = context.tables
 
-const upload = (text: string) => ask(author, 'lesson/uploadlesson', { form: { tid: 0, file: new Blob([gzipSync(text)]) } })
+const upload = (text: string) => call(author, 'lesson/uploadlesson', { form: { tid: 0, file: new Blob([gzipSync(text)]) } })
 const lessonOf = (fields: string) => `[{"Title":"春","Type":7,${fields}}]`
 
 test('a small file that unpacks to more than a lesson can be is refused before anything is made of it', async () => {
@@ -27,6 +27,6 @@ test('parts lie two deep, numbers are finite, and long texts that look like medi
   const [lesson] = lessons.where({ Cid: author.ID })
   expect(lesson).toMatchObject({ Title: '春', Seq: 0 })
   expect(items.where({ Lid: lesson!.ID })).toHaveLength(3)
-  const file = await ask(author, 'lesson/downloadlesson', { body: [lesson!.ID] })
+  const file = await call(author, 'lesson/downloadlesson', { body: [lesson!.ID] })
   expect(JSON.parse(file)[0].itemvs[1]).toMatchObject({ Title })
 })

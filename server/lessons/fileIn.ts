@@ -1,14 +1,14 @@
 import { lessonTypes } from '../../records/lesson'
 import type { Audio } from '../../records/media'
-import type { House } from '../house'
-import { refuse } from '../endpoint'
+import type { ServerContext } from '../db/context'
+import { refuse } from '../http/endpoint'
 import type { StoredFile } from '../media/files'
 import { kinds } from '../media/kinds'
 import { sweep, takeIn } from '../media/records'
 import { storeSubtitles } from '../media/subtitles'
-import { pictureFields } from '../slots'
+import { pictureFields } from '../media/slots'
 import type { Part, WholeLesson } from './copies'
-import { type Fields, listOf } from './parts'
+import { type Fields, listOf } from './itemTree'
 import { unpack } from './unpack'
 
 /** The media of a file once they are stored, by the texts that stand for them in its records. */
@@ -18,18 +18,22 @@ type Stored = ReadonlyMap<unknown, Partial<StoredFile>>
  * Reads a file of lessons, or of pages or elements, and has records made of what it holds: all of them or none. Nothing
  * in a file is trusted: its media are what their content says and get new names, and its IDs only tell its records apart.
  */
-export async function readFile<T>(house: House, path: string, use: (records: Fields[], stored: Stored) => T): Promise<T> {
+export async function readFile<T>(
+  context: ServerContext,
+  path: string,
+  use: (records: Fields[], stored: Stored) => T,
+): Promise<T> {
   const stored = new Map<unknown, Partial<StoredFile>>()
   try {
     const { records, media } = await unpack(path)
     const found = listOf(records)
     if (!found.length || found.some((record) => typeof record.Title !== 'string')) refuse('这不是课件文件！')
     for (const { name, field, path } of media)
-      if (field === 'Vtfilecontent') stored.set(name, { Filename: await storeSubtitles(house, path) })
+      if (field === 'Vtfilecontent') stored.set(name, { Filename: await storeSubtitles(context, path) })
     // Small forms are made anew, and sound effects belong to the system.
     const files = media.filter(({ field }) => /^(Pic|Au)filecontent[01]?$/.test(field))
     const paths = files.map((file) => file.path)
-    return await takeIn(house, paths, [kinds.picture, kinds.video, kinds.sound], (taken) => {
+    return await takeIn(context, paths, [kinds.picture, kinds.video, kinds.sound], (taken) => {
       for (const [i, { name }] of files.entries()) stored.set(name, taken[i]!)
       return use(found, stored)
     })
@@ -39,7 +43,7 @@ export async function readFile<T>(house: House, path: string, use: (records: Fie
     throw error
   } finally {
     const names = [...stored.values()].map(({ Filename = '' }) => Filename)
-    sweep(house, names)
+    sweep(context, names)
   }
 }
 
@@ -47,7 +51,7 @@ export async function readFile<T>(house: House, path: string, use: (records: Fie
  * What a picture slot shows: the file that came for it, or the picture that it refers to, if the file knows its name. An
  * empty one has none: it may get its picture later, and from somebody else.
  */
-function pictureFrom({ tables }: House, record: Fields, slot: string, stored: Stored): Fields {
+function pictureFrom({ tables }: ServerContext, record: Fields, slot: string, stored: Stored): Fields {
   const file = stored.get(record[`Picfilecontent${slot}`])
   const link = file ? 0 : Number(record[`Piclinkid${slot}`])
   const name = record[`Picfilename${slot}`]
@@ -61,8 +65,8 @@ function pictureFrom({ tables }: House, record: Fields, slot: string, stored: St
 }
 
 /** A page, question, element or answer. Only the first two have parts of their own. */
-export const partFrom = (house: House, part: Fields, stored: Stored, children = listOf(part.itemvs)): Part =>
-  Object.assign(part, pictureFrom(house, part, '', stored), pictureFrom(house, part, '1', stored), {
+export const partFrom = (context: ServerContext, part: Fields, stored: Stored, children = listOf(part.itemvs)): Part =>
+  Object.assign(part, pictureFrom(context, part, '', stored), pictureFrom(context, part, '1', stored), {
     ID: Number(part.ID),
     Aufilename: stored.get(part.Aufilecontent)?.Filename,
     Aufilename0: stored.get(part.Aufilecontent0)?.Filename,
@@ -71,27 +75,27 @@ export const partFrom = (house: House, part: Fields, stored: Stored, children = 
       ...variant,
       Filename: stored.get(variant.Aufilecontent)?.Filename ?? '',
     })),
-    itemvs: children.map((child) => partFrom(house, child, stored, [])),
+    itemvs: children.map((child) => partFrom(context, child, stored, [])),
   })
 
 /** One after the other, as they are made: a lesson has thousands. */
-function* partsFrom(house: House, parts: unknown, stored: Stored) {
-  for (const part of listOf(parts)) yield partFrom(house, part, stored)
+function* partsFrom(context: ServerContext, parts: unknown, stored: Stored) {
+  for (const part of listOf(parts)) yield partFrom(context, part, stored)
 }
 
-export function lessonFrom(house: House, lesson: Fields, stored: Stored): WholeLesson {
-  const { pictures, cartoons } = house.tables
+export function lessonFrom(context: ServerContext, lesson: Fields, stored: Stored): WholeLesson {
+  const { pictures, cartoons } = context.tables
   if (!Object.values(lessonTypes).includes(lesson.Type as number)) refuse('这不是课件文件！')
   // Sound effects are the system's: a lesson only says which.
   const effect = (id: unknown) => (pictures.get(Number(id))?.Sysid ? id : 0)
   return {
     ...lesson,
-    ...pictureFrom(house, lesson, '0', stored),
-    ...pictureFrom(house, lesson, '1', stored),
+    ...pictureFrom(context, lesson, '0', stored),
+    ...pictureFrom(context, lesson, '1', stored),
     Auidc: effect(lesson.Auidc),
     Auidf: effect(lesson.Auidf),
     Auidp: effect(lesson.Auidp),
-    itemvs: partsFrom(house, lesson.itemvs, stored),
+    itemvs: partsFrom(context, lesson.itemvs, stored),
     lessonaudios: listOf(lesson.lessonaudios),
     lessonsteps: listOf(lesson.lessonsteps),
     selectcartoons: listOf<{ Cartoonid: number }>(lesson.selectcartoons).filter(({ Cartoonid }) =>

@@ -3,11 +3,11 @@ import { extname } from 'node:path'
 import { Readable } from 'node:stream'
 import { lessonTypes } from '../../records/lesson'
 import { itemFiles, lessonFiles } from '../../records/lessonFile'
-import type { House } from '../house'
-import type { Asker } from '../endpoint'
+import type { ServerContext } from '../db/context'
+import type { Caller } from '../http/endpoint'
 import { pathOf } from '../media/files'
 import { lessonOf, type Part, partsOf } from './copies'
-import type { Fields } from './parts'
+import type { Fields } from './itemTree'
 
 const types: Record<string, string> = {
   '.jpg': 'image/jpeg',
@@ -48,7 +48,7 @@ function ready(part: Part, links: boolean): Fields {
 const contentField = /("\w{1,9}filecontent\w{0,9}":")([^"]+)/
 
 /** Writes a record, from its second character on where other fields went ahead. Its media stream in as data URLs. */
-async function* recordText({ folder }: House, record: Fields, from = 0): AsyncGenerator<string> {
+async function* recordText({ folder }: ServerContext, record: Fields, from = 0): AsyncGenerator<string> {
   const pieces = JSON.stringify(record).slice(from).split(contentField)
   for (const [i, piece] of pieces.entries()) {
     if (i % 3 !== 2) yield piece
@@ -71,24 +71,24 @@ async function* listText<T>(items: Iterable<T>, text: (item: T) => AsyncIterable
   yield before === '[' ? '[]' : ']'
 }
 
-async function* lessonText(house: House, user: Asker, id: number, links: boolean, records: boolean) {
-  const { itemvs, results: _, ...lesson } = lessonOf(house, id)
+async function* lessonText(context: ServerContext, user: Caller, id: number, links: boolean, records: boolean) {
+  const { itemvs, results: _, ...lesson } = lessonOf(context, id)
   const recorded = records && lesson.Type === lessonTypes.combined
-  const results = recorded ? house.tables.results.where({ Lessonid: id, Userid: user.ID }) : []
+  const results = recorded ? context.tables.results.where({ Lessonid: id, Userid: user.ID }) : []
   yield '{"itemvs":'
-  yield* listText(itemvs, (page) => recordText(house, ready(page, links)))
+  yield* listText(itemvs, (page) => recordText(context, ready(page, links)))
   yield ',"results":'
-  yield* listText(results, (result) => recordText(house, result))
+  yield* listText(results, (result) => recordText(context, result))
   yield ','
-  yield* recordText(house, withContents(lesson, lessonFiles, links), 1)
+  yield* recordText(context, withContents(lesson, lessonFiles, links), 1)
 }
 
 const streamed = (text: AsyncIterable<string>) => Readable.from(text, { objectMode: false })
 
 /** Pages with their elements, or elements, as lesson files carry them. */
-export const partsFile = (house: House, ids: readonly number[]) =>
-  streamed(listText(partsOf(house, ids), (part) => recordText(house, ready(part, true))))
+export const partsFile = (context: ServerContext, ids: readonly number[]) =>
+  streamed(listText(partsOf(context, ids), (part) => recordText(context, ready(part, true))))
 
 /** The content of a lesson file: `links` embeds pictures of other records too, `records` adds what `user` did in the lessons. */
-export const lessonsFile = (house: House, user: Asker, ids: readonly number[], links: boolean, records: boolean) =>
-  streamed(listText(ids, (id) => lessonText(house, user, id, links, records)))
+export const lessonsFile = (context: ServerContext, user: Caller, ids: readonly number[], links: boolean, records: boolean) =>
+  streamed(listText(ids, (id) => lessonText(context, user, id, links, records)))

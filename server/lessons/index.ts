@@ -1,5 +1,5 @@
-import type { House } from '../house'
-import type { Endpoints } from '../endpoint'
+import type { ServerContext } from '../db/context'
+import type { Endpoints } from '../http/endpoint'
 import { batchEndpoints } from './batch'
 import { fileEndpoints } from './files'
 import { itemEndpoints } from './items'
@@ -11,14 +11,14 @@ import { titleEndpoints } from './titles'
 import { voiceEndpoints } from './voices'
 
 /** Everything about lessons, their pages and questions, and what belongs to them. */
-export const lessonEndpoints = (house: House): Endpoints => ({
-  ...catalogueEndpoints(house),
-  ...itemEndpoints(house),
-  ...batchEndpoints(house),
-  ...fileEndpoints(house),
-  ...titleEndpoints(house),
-  ...voiceEndpoints(house),
-  ...templateEndpoints(house),
-  ...resultEndpoints(house),
-  ...runEndpoints(house),
+export const lessonEndpoints = (context: ServerContext): Endpoints => ({
+  ...catalogueEndpoints(context),
+  ...itemEndpoints(context),
+  ...batchEndpoints(context),
+  ...fileEndpoints(context),
+  ...titleEndpoints(context),
+  ...voiceEndpoints(context),
+  ...templateEndpoints(context),
+  ...resultEndpoints(context),
+  ...runEndpoints(context),
 })

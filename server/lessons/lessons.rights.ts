@@ -1,16 +1,16 @@
-import type { Rights, Scene } from '../rights'
-import { newItem, newLesson } from './parts'
+import type { Rights, Fixture } from '../testing/rights'
+import { newItem, newLesson } from './itemTree'
 
 /** A lesson of the owner's with a voice, a page and an element on it. */
-function own({ house, owner }: Scene) {
+function own({ context, owner }: Fixture) {
   const author = { ...owner, device: 0 }
-  const lesson = newLesson(house, author, { Title: '春', Voiceids: '7' })
-  const page = newItem(house, author, { Lid: lesson, Title: '一' })
-  const element = newItem(house, author, { Lid: lesson, Pid: page, Title: '花' })
-  return { lesson, page, element, voice: house.tables.lessonaudios.insert({ Lessonid: lesson, Title: '妈妈' }) }
+  const lesson = newLesson(context, author, { Title: '春', Voiceids: '7' })
+  const page = newItem(context, author, { Lid: lesson, Title: '一' })
+  const element = newItem(context, author, { Lid: lesson, Pid: page, Title: '花' })
+  return { lesson, page, element, voice: context.tables.lessonaudios.insert({ Lessonid: lesson, Title: '妈妈' }) }
 }
-const result = ({ house, owner }: Scene) =>
-  house.tables.results.insert({ Userid: owner.ID, Lessonid: newLesson(house, { ...owner, device: 0 }, {}), Result: '[]' })
+const result = ({ context, owner }: Fixture) =>
+  context.tables.results.insert({ Userid: owner.ID, Lessonid: newLesson(context, { ...owner, device: 0 }, {}), Result: '[]' })
 
 const file = (records: object[]) => new Blob([JSON.stringify(records)])
 const page = file([{ ID: 5, Title: '二', itemvs: [] }])
@@ -69,7 +69,7 @@ export default {
   'lessonaudio/deletelessonaudio':      ['no', 'no',     'own',    'all', (scene) => ({ body: { id: own(scene).voice } })],
   'lessonaudio/setdefaultlessonaudio':  ['no', 'no',     'own',    'all', (scene) => ({ body: { id: own(scene).voice } })],
 
-  'template/gettemplates':              ['no', 'own',    'own',    'own', ({ house, owner }) => (house.tables.templates.insert({ Cid: owner.ID, Type: 1 }), { body: { type: 1 } })],
+  'template/gettemplates':              ['no', 'own',    'own',    'own', ({ context, owner }) => (context.tables.templates.insert({ Cid: owner.ID, Type: 1 }), { body: { type: 1 } })],
   'template/updatetemplate':            ['no', 'all',    'all',    'all', () => ({ body: { type: 1, title: '红' } })],
 
   'lesson/getresults':                  ['no', 'own',    'family', 'all', (scene) => (result(scene), { body: { userid: scene.owner.ID } })],

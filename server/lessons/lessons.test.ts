@@ -8,12 +8,12 @@ import { lessonRoot } from '../../records/folders'
 import type { Lesson } from '../../records/lesson'
 import { type StoredFile, storeFile } from '../media/files'
 import { playFile, showFile } from '../media/records'
-import { startTryout } from '../tryout'
+import { startTestServer } from '../testing/testServer'
 
-const { house, people, ask, close } = await startTryout()
+const { context, people, call, close } = await startTestServer()
 afterAll(close)
 const { administrator, author, stranger, student, guest } = people
-const { items, lessons, lessonaudios, audios } = house.tables
+const { items, lessons, lessonaudios, audios } = context.tables
 
 const paint = (background: string) =>
   sharp({ create: { width: 8, height: 4, channels: 3, background } })
@@ -23,14 +23,14 @@ const paint = (background: string) =>
 const tone = (sample: string) => Buffer.from(`UklGRiYAAABXQVZFZm10IBAAAAABAAEAQB8AAIA+AAACABAAZGF0YQIAAAA${sample}AA==`, 'base64')
 /** Media of the library, which keeps them whatever becomes of the lessons. */
 const [red, blue, low, middle, high] = (await Promise.all(
-  [await paint('red'), await paint('blue'), tone('A'), tone('B'), tone('C')].map((content) => storeFile(house, content)),
+  [await paint('red'), await paint('blue'), tone('A'), tone('B'), tone('C')].map((content) => storeFile(context, content)),
 )) as [StoredFile, StoredFile, StoredFile, StoredFile, StoredFile]
-for (const file of [red, blue, low, middle, high]) house.tables.pictures.insert(file)
+for (const file of [red, blue, low, middle, high]) context.tables.pictures.insert(file)
 
 /** IDs of a page lesson: a video with a sound to it, which appears with a word, and its voice version. */
 let made: { lesson: number; page: number; word: number; video: number; voice: number }
 
-const make = async (endpoint: string, body: object) => (await ask(author, endpoint, { body })).id as number
+const make = async (endpoint: string, body: object) => (await call(author, endpoint, { body })).id as number
 
 beforeEach(async () => {
   const lesson = await make('lesson/insertlesson', { title: '春', type: 2, defaudio: '爸爸' })
@@ -39,16 +39,16 @@ beforeEach(async () => {
   const video = await make('lesson/insertitem', { lid: lesson, pid: page, title: '开花', static: 1, mid: String(word), seq: 10 })
   const voice = await make('lessonaudio/insertlessonaudio', { lessonid: lesson, title: '妈妈', seq: 10 })
   const cues = JSON.stringify([{ ID: word, Title: '花', T1: 1, T2: 2 }])
-  await ask(author, 'lesson/updateitem', { query: { id0: video }, body: { audioids: cues, autxt: '开花了' } })
+  await call(author, 'lesson/updateitem', { query: { id0: video }, body: { audioids: cues, autxt: '开花了' } })
   const { Picid, Auid } = items.get(video)!
-  showFile(house, [Picid], red)
-  playFile(house, [Auid], low.Filename)
+  showFile(context, [Picid], red)
+  playFile(context, [Auid], low.Filename)
   audios.insert({ Alterid: Auid, Lessonaudioid: voice, Filename: high.Filename })
   made = { lesson, page, word, video, voice }
 })
 
 const read = (who: typeof author, id: number, lessonaudioid = 0): Promise<Lesson> =>
-  ask(who, 'lesson/getlesson', { body: { id }, query: { lessonaudioid } })
+  call(who, 'lesson/getlesson', { body: { id }, query: { lessonaudioid } })
 
 /** What a lesson plays in its default voice and in its other one: without IDs, and with the files themselves for their names. */
 async function played(who: typeof author, id: number) {
@@ -61,7 +61,7 @@ async function played(who: typeof author, id: number) {
     if (key === 'Audioids') return JSON.parse(value).map((cue: { ID: number; T1: number }) => [titles.get(cue.ID), cue.T1])
     if (/filename/.test(key) && value)
       return createHash('md5')
-        .update(readFileSync(join(house.folder, value)))
+        .update(readFileSync(join(context.folder, value)))
         .digest('hex')
     return value
   })
@@ -73,27 +73,27 @@ test('a copy plays like its source and shares nothing with it', async () => {
   const shown = { Title: '开花', Mid: '花', Autxt: '开花了', Audioids: [['花', 1]] }
   for (const spoken of before[1]) expect(spoken.itemvs[0].itemvstatics[0]).toMatchObject(shown)
   // Named twice, it is copied once.
-  await ask(author, 'lesson/copylesson', { body: [made.lesson, made.lesson], query: { tid: 0 } })
+  await call(author, 'lesson/copylesson', { body: [made.lesson, made.lesson], query: { tid: 0 } })
   const [copy, ...others] = lessons.where({ Cid: author.ID }).flatMap(({ ID }) => (ID > made.lesson ? ID : []))
   expect(others).toEqual([])
   expect(await played(author, copy!)).toEqual(before)
 
   const video = (await read(author, copy!)).itemvs![0]!.itemvstatics![0]!
-  showFile(house, [video.Picid], blue)
-  playFile(house, [video.Auid], middle.Filename)
-  await ask(author, 'lesson/updateitem', { query: { id0: video.ID }, body: { title: '谢了' } })
+  showFile(context, [video.Picid], blue)
+  playFile(context, [video.Auid], middle.Filename)
+  await call(author, 'lesson/updateitem', { query: { id0: video.ID }, body: { title: '谢了' } })
   expect(await played(author, made.lesson)).toEqual(before)
 
   const changed = await played(author, copy!)
-  await ask(author, 'lesson/deletelessons', { body: [made.lesson] })
+  await call(author, 'lesson/deletelessons', { body: [made.lesson] })
   await new Promise(setImmediate)
   expect(await played(author, copy!)).toEqual(changed)
   expect(items.where({ Lid: made.lesson })).toEqual([])
 })
 
 test('a lesson file brings the same lesson back under new IDs, with its media', async () => {
-  const file = await ask(author, 'lesson/downloadlesson', { body: [made.lesson], query: { link: 1, rst: 1 } })
-  const upload = (content: BlobPart) => ask(stranger, 'lesson/uploadlesson', { form: { tid: 0, file: new Blob([content]) } })
+  const file = await call(author, 'lesson/downloadlesson', { body: [made.lesson], query: { link: 1, rst: 1 } })
+  const upload = (content: BlobPart) => call(stranger, 'lesson/uploadlesson', { form: { tid: 0, file: new Blob([content]) } })
   expect(await upload(gzipSync(file))).toMatchObject({ code: 0 })
   const [lesson] = lessons.where({ Cid: stranger.ID })
   expect(await played(stranger, lesson!.ID)).toEqual(await played(author, made.lesson))
@@ -113,46 +113,46 @@ test('a lesson file brings the same lesson back under new IDs, with its media', 
 })
 
 test('pages and elements go into other lessons, by the store or by a file', async () => {
-  const { id: lesson } = await ask(author, 'lesson/insertlesson', { body: { title: '夏', type: 2 } })
-  const copy = await ask(author, 'lesson/copyitem', { body: [made.page], query: { lessonid: lesson, seq: 0 } })
-  const voices = await ask(author, 'lessonaudio/getlessonaudios', { body: { lessonid: lesson } })
+  const { id: lesson } = await call(author, 'lesson/insertlesson', { body: { title: '夏', type: 2 } })
+  const copy = await call(author, 'lesson/copyitem', { body: [made.page], query: { lessonid: lesson, seq: 0 } })
+  const voices = await call(author, 'lessonaudio/getlessonaudios', { body: { lessonid: lesson } })
   expect(voices.map(({ Title }: Lesson) => Title)).toEqual(['默认声音', '妈妈'])
   const [before, after] = [await played(author, made.lesson), await played(author, lesson)]
   expect(after[1][1].itemvs).toEqual(before[1][1].itemvs)
 
-  const text = await ask(author, 'lesson/downloaditem0', { body: [made.video] })
+  const text = await call(author, 'lesson/downloaditem0', { body: [made.video] })
   const place = { itemid: copy.id, seq: 15 }
-  const { id } = await ask(author, 'lesson/uploaditem0', { query: place, form: { file: new Blob([text]) } })
+  const { id } = await call(author, 'lesson/uploaditem0', { query: place, form: { file: new Blob([text]) } })
   // The word that it appears with stayed behind.
   expect(items.get(id)).toMatchObject({ Lid: lesson, Pid: copy.id, Seq: 15, Title: '开花', Mid: '', Audioids: '[]' })
 })
 
 test('links follow an element that gets another ID, and end with it', async () => {
   const renumber = (who: typeof author, id: number) =>
-    ask(who, 'lesson/updateitem', { query: { id0: made.word }, body: { id, title: '花' } })
+    call(who, 'lesson/updateitem', { query: { id0: made.word }, body: { id, title: '花' } })
   await renumber(author, 900)
   expect(items.get(900)).toBeUndefined()
   expect(await renumber(administrator, made.video)).toEqual({ code: 1, msg: 'ID已存在！' })
   await renumber(administrator, 900)
   expect(items.get(made.video)).toMatchObject({ Mid: '900', Audioids: expect.stringContaining('"ID":900') })
-  await ask(author, 'lesson/deleteitems', { body: [900] })
+  await call(author, 'lesson/deleteitems', { body: [900] })
   expect(items.get(made.video)).toMatchObject({ Mid: '', Audioids: '[]' })
 })
 
 test('a form changes what it names, and what its sender decides', async () => {
   const [lesson, video] = [lessons.get(made.lesson), items.get(made.video)]
   const hidden = { id: 901, feeid: 1, price: 9, ownerid: 1, seq: -1, cid: stranger.ID, picid0: 1, classify: '' }
-  await ask(author, 'lesson/updatelesson', { query: { id0: made.lesson }, body: { ...hidden, title: '春天' } })
+  await call(author, 'lesson/updatelesson', { query: { id0: made.lesson }, body: { ...hidden, title: '春天' } })
   expect(lessons.get(made.lesson)).toEqual({ ...lesson, Title: '春天' })
-  await ask(author, 'lesson/updateitem', { query: { id0: made.video }, body: { title: '开', picid: 1, pid: 0, lid: 1 } })
+  await call(author, 'lesson/updateitem', { query: { id0: made.video }, body: { title: '开', picid: 1, pid: 0, lid: 1 } })
   expect(items.get(made.video)).toEqual({ ...video, Title: '开' })
-  await ask(administrator, 'lesson/updatelesson', { query: { id0: made.lesson }, body: hidden })
+  await call(administrator, 'lesson/updatelesson', { query: { id0: made.lesson }, body: hidden })
   expect(lessons.get(901)).toMatchObject({ Title: '春天', Feeid: 1, Price: 9, Seq: -1, Cid: author.ID })
   expect((await read(guest, 901)).itemvs).toHaveLength(1)
 })
 
 test('who may play a lesson', async () => {
-  const { selectlessons, pays, syss } = house.tables
+  const { selectlessons, pays, syss } = context.tables
   const folder = syss.insert({ Pid: lessonRoot, Dir: 1, Title: '拼音' })
   const { lesson } = made
   const players = async (fields: object) => {
@@ -177,38 +177,38 @@ test('who may play a lesson', async () => {
     'lesson/getlessonitem0titles',
     'lesson/getlessonitems',
   ])
-    expect(await ask(student, endpoint, { body: { lid: lesson }, query: { lid: lesson } })).toEqual([])
+    expect(await call(student, endpoint, { body: { lid: lesson }, query: { lid: lesson } })).toEqual([])
 
-  const copy = () => ask(stranger, 'lesson/copylesson', { body: [lesson], query: { tid: 0 } })
+  const copy = () => call(stranger, 'lesson/copylesson', { body: [lesson], query: { tid: 0 } })
   lessons.update(lesson, { Protect: 1 })
   expect(await copy()).toEqual({ code: 1, msg: '所选课程不允许复制！' })
-  expect(await ask(stranger, 'lesson/getlessons', { body: { usertree: lessonRoot, id: lesson } })).toEqual([])
+  expect(await call(stranger, 'lesson/getlessons', { body: { usertree: lessonRoot, id: lesson } })).toEqual([])
 })
 
 test('elements are numbered by kind, or by where they stand', async () => {
   const seqs = () => items.where({ Pid: made.page }, 'ID').map(({ Seq }) => Seq)
-  await ask(author, 'item/additems', {
+  await call(author, 'item/additems', {
     query: { lid: made.lesson, pid: made.page },
     body: { static: 0, seq: 5, title: ['一,二', '三'] },
   })
   expect(items.where({ Pid: made.page }, 'ID').map(({ Title }) => Title)).toEqual(['花', '开花', '一,二', '三'])
-  await ask(author, 'lesson/getlesson', { body: { id: made.lesson }, query: { setseq: 1 } })
+  await call(author, 'lesson/getlesson', { body: { id: made.lesson }, query: { setseq: 1 } })
   expect(seqs()).toEqual([30, 10, 10, 20])
   const boxes = items.where({ Pid: made.page }, 'ID').map(({ ID }, i) => ({ id: ID, top0: [3, 1, 2, 4][i] }))
-  await ask(author, 'item/updateitem0positions', { body: [...boxes, { id: 999_999, top0: 5 }] })
-  await ask(author, 'lesson/updateitemseq', { query: { itemid: made.page, seqfrom: 10, seqto: 20, seq1: 1, seq2: 1 } })
+  await call(author, 'item/updateitem0positions', { body: [...boxes, { id: 999_999, top0: 5 }] })
+  await call(author, 'lesson/updateitemseq', { query: { itemid: made.page, seqfrom: 10, seqto: 20, seq1: 1, seq2: 1 } })
   expect(seqs()).toEqual([30, 10, 20, 10])
 })
 
 test('a style reaches the elements that are as right or wrong as its own', async () => {
   const sizes = () => items.where({ Pid: made.page }, 'ID').map(({ Fsize0, Correct }) => [Fsize0, Correct])
   const style = { pid: made.page, lid: made.lesson, correct: 1, fsize0: 7 }
-  await ask(author, 'lesson/updateitemall', { query: { ids: String(made.page) }, body: style })
+  await call(author, 'lesson/updateitemall', { query: { ids: String(made.page) }, body: style })
   expect(sizes()).toEqual([
     [7, 1],
     [5, 2],
   ])
-  const none = await ask(author, 'lesson/updateitemall', { query: { ids: String(made.page) }, body: { ...style, correct: 4 } })
+  const none = await call(author, 'lesson/updateitemall', { query: { ids: String(made.page) }, body: { ...style, correct: 4 } })
   expect(none).toEqual({ code: 1, msg: '没有可以更新的数据！' })
 })
 
@@ -217,7 +217,7 @@ test('answers are made from questions, and wrong ones from the answers of others
   for (const title of ['猫', '狗', '鱼', '猫'])
     questions.push(await make('lesson/insertitem', { lid: made.lesson, title, content: '说明' }))
   for (const fromwhat of ['item', 'item0', 'item0'])
-    await ask(author, 'lesson/createitem0', { body: questions, query: { lid: made.lesson, fromwhat } })
+    await call(author, 'lesson/createitem0', { body: questions, query: { lid: made.lesson, fromwhat } })
   const answers = items
     .where({ Pid: questions[1] })
     .map(({ Title, Content, Correct, Static }) => [Title, Content, Correct, Static])
@@ -232,20 +232,20 @@ test('a voice version trades sounds with the default voice', async () => {
   const heard = async (voice: number) => (await read(author, made.lesson, voice)).itemvs![0]!.itemvstatics![0]!.Aufilename
   const [own, other] = [await heard(0), await heard(made.voice)]
   expect(own).not.toBe(other)
-  await ask(author, 'lessonaudio/setdefaultlessonaudio', { body: { id: made.voice } })
+  await call(author, 'lessonaudio/setdefaultlessonaudio', { body: { id: made.voice } })
   expect([await heard(0), await heard(made.voice)]).toEqual([other, own])
-  await ask(author, 'lessonaudio/deletelessonaudio', { body: { id: made.voice } })
+  await call(author, 'lessonaudio/deletelessonaudio', { body: { id: made.voice } })
   expect([await heard(0), await heard(made.voice)]).toEqual([other, other])
 })
 
 test('a learning record replaces the one of the same title', async () => {
   lessons.update(made.lesson, { Feeid: 1 })
   const save = (title: string | undefined, result: string) =>
-    ask(student, 'lesson/insertresult', { body: { userid: stranger.ID, lessonid: made.lesson, title, result } })
+    call(student, 'lesson/insertresult', { body: { userid: stranger.ID, lessonid: made.lesson, title, result } })
   await save('一', '{"scale":1}')
   await save('二', '{"scale":2}')
   await save('一', '{"scale":3}')
-  const saved = await ask(author, 'lesson/getresults', { body: { userid: student.ID, lessonid: made.lesson } })
+  const saved = await call(author, 'lesson/getresults', { body: { userid: student.ID, lessonid: made.lesson } })
   expect(saved.map(({ Title, Result, Ltitle }: Record<string, string>) => [Title, Result, Ltitle])).toEqual([
     ['一', '{"scale":3}', '春'],
     ['二', '{"scale":2}', '春'],

@@ -1,19 +1,20 @@
-import type { House } from '../house'
-import { type Asker, type Call, done, type Endpoints, idsOf, members, refuse } from '../endpoint'
-import { actsFor } from '../people'
-import { locationOf } from '../slots'
-import { mayPlay } from './rights'
+import type { ServerContext } from '../db/context'
+import { type Caller, type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
+import { idsOf } from '../http/values'
+import { actsFor } from '../access/users'
+import { locationOf } from '../media/slots'
+import { mayPlay } from '../access/lessons'
 
 /** What people did in lessons. */
-export function resultEndpoints(house: House): Endpoints {
-  const { store, tables } = house
+export function resultEndpoints(context: ServerContext): Endpoints {
+  const { store, tables } = context
   const { results, lessons } = tables
 
   /** Records are seen by whoever may act for their owner, and by those who run a department that he or his parent is in. */
-  function maySee(user: Asker, owner: number) {
+  function maySee(user: Caller, owner: number) {
     const sql = `SELECT 1 FROM deptmaster m JOIN share s ON s.Deptid = m.Deptid AND s.Askwhat = 0 AND s.Status = 1
       JOIN user u ON s.Userid IN (u.ID, u.Pid) WHERE m.Userid = ? AND u.ID = ?`
-    return actsFor(house, user, owner) || !!store.db.prepare(sql).get(user.ID, owner)
+    return actsFor(context, user, owner) || !!store.db.prepare(sql).get(user.ID, owner)
   }
 
   /** Newest first. What was done is only in the records of one lesson: it holds pictures of every page. */
@@ -38,7 +39,7 @@ export function resultEndpoints(house: House): Endpoints {
     const Lessonid = Number(body.lessonid)
     if (!lessons.get(Lessonid)) refuse('课程不存在！')
     // The list of records shows the lesson's title and picture.
-    if (!mayPlay(house, user, [Lessonid])) refuse('没有权限使用该课程！')
+    if (!mayPlay(context, user, [Lessonid])) refuse('没有权限使用该课程！')
     const record = {
       Lessonid,
       Userid: user.ID,
@@ -52,18 +53,18 @@ export function resultEndpoints(house: House): Endpoints {
     return done('', { id: same?.ID ?? results.insert(record) })
   }
 
-  function deleteResults(user: Asker, ids: readonly number[]) {
+  function deleteResults(user: Caller, ids: readonly number[]) {
     const owners = store.db.prepare('SELECT DISTINCT Userid FROM result WHERE ID IN (SELECT value FROM json_each(?))')
-    const allowed = (owners.pluck().all(JSON.stringify(ids)) as number[]).every((owner) => actsFor(house, user, owner))
+    const allowed = (owners.pluck().all(JSON.stringify(ids)) as number[]).every((owner) => actsFor(context, user, owner))
     if (!allowed) refuse('没有权限删除学习记录！')
     results.remove(ids)
     return done('删除成功！')
   }
 
   return {
-    'lesson/getresults': { roles: members, answer: getResults },
-    'lesson/insertresult': { roles: members, answer: insertResult },
-    'lesson/deleteresult': { roles: members, answer: ({ user, body }) => deleteResults(user, idsOf(body.id)) },
-    'lesson/deleteresults': { roles: members, answer: ({ user, body }) => deleteResults(user, idsOf(body)) },
+    'lesson/getresults': { roles: members, handler: getResults },
+    'lesson/insertresult': { roles: members, handler: insertResult },
+    'lesson/deleteresult': { roles: members, handler: ({ user, body }) => deleteResults(user, idsOf(body.id)) },
+    'lesson/deleteresults': { roles: members, handler: ({ user, body }) => deleteResults(user, idsOf(body)) },
   }
 }

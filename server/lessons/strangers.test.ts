@@ -1,21 +1,21 @@
 import { afterAll, beforeEach, expect, test } from 'vitest'
 import { pictureFolders } from '../../records/folders'
-import { startTryout } from '../tryout'
-import { newItem, newLesson } from './parts'
+import { startTestServer } from '../testing/testServer'
+import { newItem, newLesson } from './itemTree'
 
-const { house, people, ask, close } = await startTryout()
+const { context, people, call, close } = await startTestServer()
 afterAll(close)
 const { author, stranger, guest } = people
-const { lessons, pictures, lessonsteps, templates } = house.tables
+const { lessons, pictures, lessonsteps, templates } = context.tables
 
 /** The author's, and nobody else's. */
 let secret: number
-const newSecret = (ID = 0) => newLesson(house, { ...author, device: 0 }, { ID, Title: '秘密', Type: 7 })
+const newSecret = (ID = 0) => newLesson(context, { ...author, device: 0 }, { ID, Title: '秘密', Type: 7 })
 beforeEach(() => (secret = newSecret()))
 
-const titleFor = async (who: typeof stranger, id: unknown) => (await ask(who, 'lesson/getlesson', { body: { id } })).Title
+const titleFor = async (who: typeof stranger, id: unknown) => (await call(who, 'lesson/getlesson', { body: { id } })).Title
 const upload = (lesson: object) =>
-  ask(stranger, 'lesson/uploadlesson', { form: { tid: 0, file: new Blob([JSON.stringify([{ Type: 7, ...lesson }])]) } })
+  call(stranger, 'lesson/uploadlesson', { form: { tid: 0, file: new Blob([JSON.stringify([{ Type: 7, ...lesson }])]) } })
 
 test('an ID counts as the same number for the rights and for the answer', async () => {
   newSecret(1)
@@ -25,36 +25,36 @@ test('an ID counts as the same number for the rights and for the answer', async 
 
 test('nobody gets a lesson before it is written, nor its title from a record of having played it', async () => {
   const ids = [secret + 1, secret + 2]
-  expect(await ask(stranger, 'selectlesson/insertselectlesson', { body: { ids } })).toMatchObject({ code: 0 })
-  const next = newLesson(house, { ...author, device: 0 }, { Title: '以后' })
+  expect(await call(stranger, 'selectlesson/insertselectlesson', { body: { ids } })).toMatchObject({ code: 0 })
+  const next = newLesson(context, { ...author, device: 0 }, { Title: '以后' })
   expect(ids).toContain(next)
   expect(await titleFor(stranger, next)).toBeUndefined()
-  expect(await ask(stranger, 'lesson/insertresult', { body: { lessonid: secret, result: '[]' } })).toMatchObject({ code: 1 })
+  expect(await call(stranger, 'lesson/insertresult', { body: { lessonid: secret, result: '[]' } })).toMatchObject({ code: 1 })
 })
 
 test("a lesson shows no medium of others: neither as a sound effect, nor by a file's reference, nor as subtitles", async () => {
   const photo = pictures.insert({ Tid: pictureFolders.perpictreeID, Userid: author.ID, Filename: 'photo.png' })
-  const { id } = await ask(stranger, 'lesson/insertlesson', { body: { title: '偷', auidc: photo } })
-  expect(await ask(stranger, 'lesson/getlesson', { body: { id } })).toMatchObject({ Title: '偷', Aufilenamec: '' })
+  const { id } = await call(stranger, 'lesson/insertlesson', { body: { title: '偷', auidc: photo } })
+  expect(await call(stranger, 'lesson/getlesson', { body: { id } })).toMatchObject({ Title: '偷', Aufilenamec: '' })
 
   const slot = lessons.get(secret)!.Picid0
   await upload({ Title: '等', Piclinkid0: slot, Picfilename0: '' })
   pictures.update(slot, { Filename: 'cover.png' })
-  const [waiting] = await ask(stranger, 'lesson/getlessons', { body: { title: '等' } })
+  const [waiting] = await call(stranger, 'lesson/getlessons', { body: { title: '等' } })
   expect(waiting).toMatchObject({ Title: '等', Picfilename0: '' })
 
-  const itid = newItem(house, { ...author, device: 0 }, { Lid: secret })
+  const itid = newItem(context, { ...author, device: 0 }, { Lid: secret })
   const file = new Blob(['WEBVTT\n\n00:00.000 --> 00:01.000\n你好\n'])
-  expect(await ask(author, 'item/uploadvtfile', { form: { itid, file } })).toMatchObject({ code: 0 })
+  expect(await call(author, 'item/uploadvtfile', { form: { itid, file } })).toMatchObject({ code: 0 })
   pictures.insert({ Tid: pictureFolders.perpictreeID, Filename: 'nobodys.png' })
-  for (const body of [{ tid: 0 }, { userid: 1 }]) expect(await ask(guest, 'pic/getpictures', { body })).toEqual([])
+  for (const body of [{ tid: 0 }, { userid: 1 }]) expect(await call(guest, 'pic/getpictures', { body })).toEqual([])
 })
 
 test('a field named twice, in different letters, makes no record for others', async () => {
-  await ask(stranger, 'template/updatetemplate', { body: { type: 1, title: '红', cid: 1, CID: author.ID } })
+  await call(stranger, 'template/updatetemplate', { body: { type: 1, title: '红', cid: 1, CID: author.ID } })
   expect(templates.where({}).map(({ Cid }) => Cid)).toEqual([stranger.ID])
-  await ask(stranger, 'au/updateaudioset', { body: { userid: 1, USERID: author.ID, txt: '你好' } })
-  expect(await ask(author, 'au/getaudioset')).toMatchObject({ Userid: author.ID, Txt: '' })
+  await call(stranger, 'au/updateaudioset', { body: { userid: 1, USERID: author.ID, txt: '你好' } })
+  expect(await call(author, 'au/getaudioset')).toMatchObject({ Userid: author.ID, Txt: '' })
   await upload({ Title: '步', lessonsteps: [{ Lessonid: 1, LESSONID: secret }] })
   expect(lessonsteps.where({}).map(({ Lessonid }) => lessons.get(Lessonid)!.Title)).toEqual(['步'])
 })

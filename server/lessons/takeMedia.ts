@@ -1,4 +1,4 @@
-import type { House } from '../house'
+import type { ServerContext } from '../db/context'
 import { copyAudio, copyPicture, linkPicture } from '../media/records'
 
 const sounds = 'SELECT a.ID, a.Filename FROM item i JOIN audio a ON a.ID IN (i.Auid, i.Auid0) WHERE i.Lid = ? AND a.Filename = ?'
@@ -9,8 +9,8 @@ const pictures = `SELECT p.ID, f.Filename FROM item i JOIN picture p ON p.ID = i
  * Puts media of other titles of the same lesson into an item. The client names them by the locations it shows; what an
  * item plays already stays as it is.
  */
-export function takeMedia(house: House, id: number, wanted: Record<string, string | undefined>) {
-  const { store, tables } = house
+export function takeMedia(context: ServerContext, id: number, wanted: Record<string, string | undefined>) {
+  const { store, tables } = context
   const item = tables.items.get(id)!
   const find = (sql: string, location: string | undefined, own: number) => {
     const file = location?.split('?')[0]!.split('/').pop()
@@ -22,8 +22,8 @@ export function takeMedia(house: House, id: number, wanted: Record<string, strin
     [wanted.aufilename0, item.Auid0],
   ] as const) {
     const sound = find(sounds, location, slot)
-    if (sound) copyAudio(house, sound, slot)
+    if (sound) copyAudio(context, sound, slot)
   }
   const picture = find(pictures, wanted.picfilename, item.Picid)
-  if (picture) (Number(wanted.piclinkid) ? linkPicture : copyPicture)(house, picture, item.Picid)
+  if (picture) (Number(wanted.piclinkid) ? linkPicture : copyPicture)(context, picture, item.Picid)
 }

@@ -1,8 +1,8 @@
-import type { House } from '../house'
-import { type Call, done, type Endpoints, members, refuse } from '../endpoint'
+import type { ServerContext } from '../db/context'
+import { type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
 
 /** Everybody's own styles. One saved under a title that he used before replaces what it names. */
-export function templateEndpoints({ store, tables: { templates } }: House): Endpoints {
+export function templateEndpoints({ store, tables: { templates } }: ServerContext): Endpoints {
   const getTemplates = ({ user, body }: Call) => templates.where({ Cid: user.ID, Type: Number(body.type) })
 
   function updateTemplate({ user, body }: Call) {
@@ -14,7 +14,7 @@ export function templateEndpoints({ store, tables: { templates } }: House): Endp
     return done()
   }
   return {
-    'template/gettemplates': { roles: members, answer: getTemplates },
-    'template/updatetemplate': { roles: members, answer: (call) => store.whole(() => updateTemplate(call)) },
+    'template/gettemplates': { roles: members, handler: getTemplates },
+    'template/updatetemplate': { roles: members, handler: (call) => store.transaction(() => updateTemplate(call)) },
   }
 }

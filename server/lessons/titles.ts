@@ -1,20 +1,21 @@
 import type { Item0 } from '../../records/item0'
-import type { House } from '../house'
-import { type Asker, type Call, done, type Endpoints, idsOf, refuse } from '../endpoint'
-import { changing, given, inBody, inQuery, playing } from './rights'
-import { showItems } from './show'
+import type { ServerContext } from '../db/context'
+import { type Caller, type Call, done, type Endpoints, refuse } from '../http/endpoint'
+import { idsOf } from '../http/values'
+import { editsLesson, visibleToStudent, inBody, inQuery, readsLesson } from '../access/lessons'
+import { itemsForReply } from './replies'
 
 /** What dialogs offer to choose from a lesson: its titles with their media, its sounds, its voices. */
-export function titleEndpoints(house: House): Endpoints {
-  const { store, tables } = house
+export function titleEndpoints(context: ServerContext): Endpoints {
+  const { store, tables } = context
   const { lessons } = tables
 
   /** Only what the dialogs show: lessons have thousands of elements. */
-  const titlesOf = (user: Asker, lesson: unknown, which: string, lessonaudioid?: unknown) =>
-    showItems(
-      house,
-      given(
-        house,
+  const titlesOf = (user: Caller, lesson: unknown, which: string, lessonaudioid?: unknown) =>
+    itemsForReply(
+      context,
+      visibleToStudent(
+        context,
         user,
         store.db
           .prepare(`SELECT ID, Pid, Title, Static, Auid, Auid0, Picid FROM item WHERE Lid = ? AND ${which} ORDER BY Seq, ID`)
@@ -43,10 +44,10 @@ export function titleEndpoints(house: House): Endpoints {
   }
 
   return {
-    'lesson/getlessonitemtitles': playing(house, inBody('lid'), ({ user, body }) => titlesOf(user, body.lid, 'Pid = 0')),
-    'lesson/getlessonitem0titles': playing(house, inBody('lid'), ({ user, body }) => titlesOf(user, body.lid, 'Pid <> 0')),
-    'lesson/getlessonitems': playing(house, inQuery('lid'), getSounds),
-    'lesson/getlessonvoiceids': playing(house, inQuery('lid'), getVoices),
-    'lesson/deletelessonvoiceid': changing(house, inQuery('lid'), forgetVoice),
+    'lesson/getlessonitemtitles': readsLesson(context, inBody('lid'), ({ user, body }) => titlesOf(user, body.lid, 'Pid = 0')),
+    'lesson/getlessonitem0titles': readsLesson(context, inBody('lid'), ({ user, body }) => titlesOf(user, body.lid, 'Pid <> 0')),
+    'lesson/getlessonitems': readsLesson(context, inQuery('lid'), getSounds),
+    'lesson/getlessonvoiceids': readsLesson(context, inQuery('lid'), getVoices),
+    'lesson/deletelessonvoiceid': editsLesson(context, inQuery('lid'), forgetVoice),
   }
 }

@@ -3,9 +3,9 @@ import { type FileHandle, open } from 'node:fs/promises'
 import { PassThrough } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { createGunzip } from 'node:zlib'
-import { refuse } from '../endpoint'
+import { refuse } from '../http/endpoint'
 import { newName } from '../media/files'
-import { mostParts, partsIn } from '../partsIn'
+import { maxJsonNodes, countJsonNodes } from '../http/limits'
 
 /** Bytes: a file unpacked, and its records without their media. */
 const limits = { unpacked: 2 ** 30, records: 64 * 2 ** 20, media: 20_000 }
@@ -33,8 +33,8 @@ export async function unpack(path: string): Promise<{ records: unknown; media: M
 
   function keep(text: string) {
     size.records += text.length
-    size.parts += partsIn(text)
-    if (size.records > limits.records || size.parts >= mostParts) refuse('课件文件太大！')
+    size.parts += countJsonNodes(text)
+    if (size.records > limits.records || size.parts >= maxJsonNodes) refuse('课件文件太大！')
     texts.push(Buffer.from(text, 'latin1'))
   }
 

@@ -1,13 +1,13 @@
-import type { House } from '../house'
-import { type Call, done, type Endpoints, refuse } from '../endpoint'
+import type { ServerContext } from '../db/context'
+import { type Call, done, type Endpoints, refuse } from '../http/endpoint'
 import { removeAudios } from '../media/records'
-import { changing, inBody, playing } from './rights'
+import { editsLesson, inBody, readsLesson } from '../access/lessons'
 
 const formOf = ({ body }: Call) => ({ Title: String(body.title ?? '').trim() || refuse('请输入声音标题！'), Seq: body.seq })
 
 /** The voice versions of lessons. A version has sounds of its own for some slots; the others speak in the default voice. */
-export function voiceEndpoints(house: House): Endpoints {
-  const { lessons, lessonaudios, audios } = house.tables
+export function voiceEndpoints(context: ServerContext): Endpoints {
+  const { lessons, lessonaudios, audios } = context.tables
 
   function getVoices({ body }: Call) {
     const { ID, Cid, Defaudio } = lessons.get(Number(body.lessonid)) ?? refuse('课程不存在！')
@@ -25,7 +25,7 @@ export function voiceEndpoints(house: House): Endpoints {
 
   function deleteVoice({ body }: Call) {
     const id = Number(body.id) || refuse('默认声音不能删除！')
-    removeAudios(house, audios.ids({ Lessonaudioid: id }))
+    removeAudios(context, audios.ids({ Lessonaudioid: id }))
     lessonaudios.remove([id])
     return done()
   }
@@ -43,10 +43,10 @@ export function voiceEndpoints(house: House): Endpoints {
 
   const ofVoice = ({ body }: Call) => [lessonaudios.get(Number(body.id))?.Lessonid ?? 0]
   return {
-    'lessonaudio/getlessonaudios': playing(house, inBody('lessonid'), getVoices),
-    'lessonaudio/insertlessonaudio': changing(house, inBody('lessonid'), insertVoice),
-    'lessonaudio/updatelessonaudio': changing(house, ofVoice, updateVoice),
-    'lessonaudio/deletelessonaudio': changing(house, ofVoice, deleteVoice),
-    'lessonaudio/setdefaultlessonaudio': changing(house, ofVoice, swapWithDefault),
+    'lessonaudio/getlessonaudios': readsLesson(context, inBody('lessonid'), getVoices),
+    'lessonaudio/insertlessonaudio': editsLesson(context, inBody('lessonid'), insertVoice),
+    'lessonaudio/updatelessonaudio': editsLesson(context, ofVoice, updateVoice),
+    'lessonaudio/deletelessonaudio': editsLesson(context, ofVoice, deleteVoice),
+    'lessonaudio/setdefaultlessonaudio': editsLesson(context, ofVoice, swapWithDefault),
   }
 }

@@ -2,9 +2,9 @@ import { randomBytes } from 'node:crypto'
 import { renameSync } from 'node:fs'
 import { mkdir, open, rename, rm, writeFile } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
-import type { House } from '../house'
-import { Refusal, refuse } from '../endpoint'
-import { examine, kinds, smallForm } from './kinds'
+import type { ServerContext } from '../db/context'
+import { Refusal, refuse } from '../http/endpoint'
+import { examine, kinds, makeThumbnail } from './kinds'
 
 /** What a picture record keeps of its file. */
 export interface StoredFile {
@@ -46,7 +46,7 @@ export async function inWorkFolder<T>(folder: string, work: (place: string) => P
  * since others may have come to share the file that it replaces.
  */
 export const storeFile = (
-  { folder }: House,
+  { folder }: ServerContext,
   source: Source,
   accepted: readonly number[] = Object.values(kinds),
   nameOf = newName,
@@ -56,7 +56,7 @@ export const storeFile = (
     await (typeof source === 'string' ? rename(source, file) : writeFile(file, source))
     const found = await examine(file)
     if (!found || !accepted.includes(found.Type)) refuse('上传文件格式错误！')
-    const small = await smallForm(file, found, work).catch((error: unknown) => {
+    const small = await makeThumbnail(file, found, work).catch((error: unknown) => {
       if (error instanceof Refusal) throw error
       refuse('文件已损坏，无法读取！')
     })

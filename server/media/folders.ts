@@ -1,8 +1,8 @@
 import { audioFolders, gridPictures, pictureFolders, voiceSamples } from '../../records/folders'
 import type { Autree, Pictree } from '../../records/media'
-import type { House } from '../house'
-import { administrators, type Call, done, type Endpoints, members, nest, refuse } from '../endpoint'
-import { closed, type Trees } from './whose'
+import type { ServerContext } from '../db/context'
+import { administrators, type Call, done, type Endpoints, members, nest, refuse } from '../http/endpoint'
+import { closed, type Trees } from '../access/media'
 
 /** Stands in the tree for a lesson's own pictures. */
 export const lessonFolder = -2
@@ -14,8 +14,8 @@ const fixed = {
 }
 
 /** A tree of folders: everybody chooses from the open ones, administrators keep them. */
-function treeEndpoints(house: House, group: string, tree: Trees): Endpoints {
-  const { store, tables } = house
+function treeEndpoints(context: ServerContext, group: string, tree: Trees): Endpoints {
+  const { store, tables } = context
   const folders = tree === 'pictree' ? tables.pictrees : tables.autrees
   const records = tree === 'pictree' ? tables.pictures : tables.audios
 
@@ -49,7 +49,7 @@ function treeEndpoints(house: House, group: string, tree: Trees): Endpoints {
     if (!folders.get(id0)) refuse('没有找到目录！')
     if (id !== id0 && fixed[tree].includes(id0)) refuse('这个目录的ID不能修改！')
     checkParent(pid, id0)
-    return store.whole(() => {
+    return store.transaction(() => {
       folders.update(id0, { pid, title, seq, vinteger, cid: user.ID })
       return folders.renumber(id0, id, [`${tree}.Pid`, `${records.name}.Tid`]) ? done() : refuse('这个ID已被使用！')
     })
@@ -63,14 +63,14 @@ function treeEndpoints(house: House, group: string, tree: Trees): Endpoints {
   }
 
   return {
-    [`${group}/get${tree}s`]: { roles: members, answer: getTrees },
-    [`${group}/insert${tree}`]: { roles: administrators, answer: insert },
-    [`${group}/update${tree}`]: { roles: administrators, answer: update },
-    [`${group}/delete${tree}`]: { roles: administrators, answer: remove },
+    [`${group}/get${tree}s`]: { roles: members, handler: getTrees },
+    [`${group}/insert${tree}`]: { roles: administrators, handler: insert },
+    [`${group}/update${tree}`]: { roles: administrators, handler: update },
+    [`${group}/delete${tree}`]: { roles: administrators, handler: remove },
   }
 }
 
-export const folderEndpoints = (house: House): Endpoints => ({
-  ...treeEndpoints(house, 'pic', 'pictree'),
-  ...treeEndpoints(house, 'au', 'autree'),
+export const folderEndpoints = (context: ServerContext): Endpoints => ({
+  ...treeEndpoints(context, 'pic', 'pictree'),
+  ...treeEndpoints(context, 'au', 'autree'),
 })

@@ -1,7 +1,7 @@
-import type { House } from '../house'
-import type { Endpoints } from '../endpoint'
+import type { ServerContext } from '../db/context'
+import type { Endpoints } from '../http/endpoint'
 import { folderEndpoints } from './folders'
-import { importEndpoints } from './imports'
+import { importEndpoints } from '../lessons/imports'
 import { pictureEndpoints } from './pictures'
 import { soundEndpoints } from './sounds'
 import { speechEndpoints } from './speech'
@@ -9,12 +9,12 @@ import { subtitleEndpoints } from './subtitles'
 import { uploadEndpoints } from './uploads'
 
 /** Pictures, videos and sounds: their library, their files, and what is made of them. */
-export const mediaEndpoints = (house: House): Endpoints => ({
-  ...folderEndpoints(house),
-  ...pictureEndpoints(house),
-  ...uploadEndpoints(house),
-  ...soundEndpoints(house),
-  ...speechEndpoints(house),
-  ...subtitleEndpoints(house),
-  ...importEndpoints(house),
+export const mediaEndpoints = (context: ServerContext): Endpoints => ({
+  ...folderEndpoints(context),
+  ...pictureEndpoints(context),
+  ...uploadEndpoints(context),
+  ...soundEndpoints(context),
+  ...speechEndpoints(context),
+  ...subtitleEndpoints(context),
+  ...importEndpoints(context),
 })

@@ -1,9 +1,9 @@
 import { open, readFile, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import sharp from 'sharp'
-import { refuse } from '../endpoint'
+import { refuse } from '../http/endpoint'
 import { Missing, run } from '../services/run'
-import { turns } from '../turns'
+import { limitConcurrency } from '../services/limitConcurrency'
 import { cleanSvg } from './svg'
 
 /** What a medium is, as records keep it. */
@@ -149,13 +149,13 @@ export async function measure(file: string) {
 }
 
 /** Pictures are drawn by the four threads that also read every file: some must stay free, or all pages wait. */
-const inTurn = turns(2)
+const inTurn = limitConcurrency(2)
 
 /** Longest side of a small form in pixels: a tile on a fine screen. */
 const smallSide = 360
 
 /** Makes the small form that lists show: a still picture, or a silent clip of four seconds. */
-export async function smallForm(
+export async function makeThumbnail(
   file: string,
   found: Examined,
   work: string,

@@ -1,31 +1,31 @@
 import { readdirSync } from 'node:fs'
 import sharp from 'sharp'
 import { afterAll, expect, test } from 'vitest'
-import { newItem, newLesson } from '../lessons/parts'
+import { newItem, newLesson } from '../lessons/itemTree'
 import { run } from '../services/run'
-import { startTryout } from '../tryout'
+import { startTestServer } from '../testing/testServer'
 import { mediaFolder } from './files'
 import { copyPicture, fillPictures, removePictures } from './records'
 
-const server = await startTryout()
+const server = await startTestServer()
 afterAll(server.close)
-const { house, people, ask, address } = server
-const { pictures, audios, items } = house.tables
+const { context, people, call, address } = server
+const { pictures, audios, items } = context.tables
 const { author } = people
-const asker = { ...author, device: 0 }
+const caller = { ...author, device: 0 }
 
 const red = { create: { width: 600, height: 300, channels: 3, background: 'red' } } as const
 const png = new Blob([await sharp(red).png().toBuffer()])
-const lesson = newLesson(house, asker, { Title: '春', Type: 7 })
-const page = items.get(newItem(house, asker, { Lid: lesson, Title: '1' }))!
+const lesson = newLesson(context, caller, { Title: '春', Type: 7 })
+const page = items.get(newItem(context, caller, { Lid: lesson, Title: '1' }))!
 
-const stored = () => readdirSync(mediaFolder(house.folder)).toSorted()
+const stored = () => readdirSync(mediaFolder(context.folder)).toSorted()
 /** Files go after the request that let go of them. */
 const settled = () => expect.poll(stored)
 
 test('a file is what its content says, and what is no medium is refused', async () => {
   const upload = (content: BlobPart, name: string) =>
-    ask(author, 'pic/uploadpicture', { form: { ids: page.Picid, file: new File([content], name) } })
+    call(author, 'pic/uploadpicture', { form: { ids: page.Picid, file: new File([content], name) } })
   const endless = `<svg><text>${'&amp;'.repeat(100_000)}</text></svg>`
   for (const content of ['<?php evil() ?>', '<html><svg></svg></html>', 'hello', '\x89PNG\r\n\x1a\n', endless])
     expect(await upload(content, 'a.png')).toEqual({ code: 1, msg: '上传文件格式错误！' })
@@ -42,28 +42,28 @@ test('a file is what its content says, and what is no medium is refused', async 
 test('a file takes the place of the one of its name, unless that is of another kind', async () => {
   const upload = async (name: string, content: Blob) => {
     const file = new File([content], name)
-    await ask(people.administrator, 'pic/uploadpictures', { form: { tid: 3, replace: 1, file } })
+    await call(people.administrator, 'pic/uploadpictures', { form: { tid: 3, replace: 1, file } })
     return pictures.where({ Title: '猫' }).map(({ Type }) => Type)
   }
   expect(await upload('猫.png', png)).toEqual([1])
   expect(await upload('猫.jpg', png)).toEqual([1])
   expect(await upload('猫.zip', new Blob(['PK\x03\x04']))).toEqual([1, 4])
   removePictures(
-    house,
+    context,
     pictures.where({ Title: '猫' }).map(({ ID }) => ID),
   )
 })
 
 test('pictures that refer to another outlive it, and its file goes with the last of them', async () => {
   const [a, b, c] = [1, 2, 3].map((Seq) => pictures.insert({ Tid: 3, Seq, Cid: author.ID })) as [number, number, number]
-  await ask(author, 'pic/uploadpicture', { form: { ids: a, file: png } })
-  await ask(author, 'pic/linkpicture', { query: { sourceid: a }, body: [b] })
-  await ask(author, 'pic/linkpicture', { query: { sourceid: b }, body: [c] })
+  await call(author, 'pic/uploadpicture', { form: { ids: a, file: png } })
+  await call(author, 'pic/linkpicture', { query: { sourceid: a }, body: [b] })
+  await call(author, 'pic/linkpicture', { query: { sourceid: b }, body: [c] })
   const { Filename } = pictures.get(a)!
-  const shown = async () => (await ask(author, 'pic/getpictures', { form: { tid: 3 } })).map((row: object) => Object.values(row))
-  expect(await ask(author, 'pic/getlinks', { query: { id: a } })).toBe(2)
+  const shown = async () => (await call(author, 'pic/getpictures', { form: { tid: 3 } })).map((row: object) => Object.values(row))
+  expect(await call(author, 'pic/getlinks', { query: { id: a } })).toBe(2)
 
-  await ask(author, 'pic/deletepicture', { body: { id: a } })
+  await call(author, 'pic/deletepicture', { body: { id: a } })
   expect(pictures.get(b)).toMatchObject({ Linkid: 0, Filename })
   expect(pictures.get(c)).toMatchObject({ Linkid: b, Filename: '' })
   expect(await shown()).toEqual([
@@ -71,11 +71,11 @@ test('pictures that refer to another outlive it, and its file goes with the last
     expect.arrayContaining([c, `/Pictures/${Filename}`]),
   ])
 
-  await ask(author, 'pic/copypicture', { query: { sourceid: c }, body: [page.Picid1] })
-  removePictures(house, [b, c])
+  await call(author, 'pic/copypicture', { query: { sourceid: c }, body: [page.Picid1] })
+  removePictures(context, [b, c])
   await new Promise(setImmediate)
   expect(stored()).toContain(Filename)
-  await ask(author, 'pic/deletepicture', { body: { id: page.Picid1 } })
+  await call(author, 'pic/deletepicture', { body: { id: page.Picid1 } })
   expect(pictures.get(page.Picid1)).toMatchObject({ Filename: '', Type: 0 })
   await settled().not.toContain(Filename)
 })
@@ -83,9 +83,9 @@ test('pictures that refer to another outlive it, and its file goes with the last
 test('a copy made while its source gets a new file keeps the old one', async () => {
   const [source, copy] = [pictures.insert({ Cid: author.ID }), pictures.insert({ Cid: author.ID })]
   const content = new Uint8Array(await png.arrayBuffer())
-  const { Filename } = await fillPictures(house, [source], content)
-  const filling = fillPictures(house, [source], content)
-  copyPicture(house, source, copy)
+  const { Filename } = await fillPictures(context, [source], content)
+  const filling = fillPictures(context, [source], content)
+  copyPicture(context, source, copy)
   await filling
   expect(pictures.get(copy)!.Filename).toBe(Filename)
   expect(pictures.get(source)!.Filename).not.toBe(Filename)
@@ -98,7 +98,7 @@ test('files are served in parts, to every origin, and never as pages', async () 
     <a href="javascript:alert(3)"><text>5</text></a><image href="https://evil/a.png"/><rect fill="url(//evil)" width="4" height="4"/>
     <set attributeName="onclick" to="alert(6)"/><animate attributeName="href" to="javascript:alert(7)"/>
     <g id="a"><path d="M0 0h4" stroke="&#x72;ed"/></g><use xlink:href="#a"/></svg>`
-  await ask(author, 'pic/updatepic', { form: { id: page.Picid, file: new Blob([drawing]) } })
+  await call(author, 'pic/updatepic', { form: { id: page.Picid, file: new Blob([drawing]) } })
   const { Filename } = pictures.get(page.Picid)!
   const file = await fetch(`${address}/Pictures/${Filename}?123`)
   expect(await file.text()).toMatchInlineSnapshot(`
@@ -119,7 +119,7 @@ test('files are served in parts, to every origin, and never as pages', async () 
 })
 
 test('subtitles are WebVTT, whatever they were, and what is none is refused at once', async () => {
-  const upload = (text: string) => ask(author, 'item/uploadvtfile', { form: { itid: page.ID, file: new Blob([text]) } })
+  const upload = (text: string) => call(author, 'item/uploadvtfile', { form: { itid: page.ID, file: new Blob([text]) } })
   expect(await upload(`1${'\n'.repeat(2 ** 20)}`)).toEqual({ code: 1, msg: '上传文件格式错误！' })
   expect(await upload('1\n00:00:00,000 --> 00:00:01,000\n你好\n')).toMatchObject({ code: 0 })
   const { Filename } = pictures.get(items.get(page.ID)!.Vtid)!
@@ -127,9 +127,12 @@ test('subtitles are WebVTT, whatever they were, and what is none is refused at o
 })
 
 test('a text becomes a sound in its slot, or in the slot of a voice version', async () => {
-  const version = house.tables.lessonaudios.insert({ Lessonid: lesson, Title: '爸爸' })
-  const { url } = await ask(author, 'au/makeaudio', { body: { id: page.Auid, txt: '春天来了' } })
-  const other = await ask(author, 'au/makeaudio', { body: { id: page.Auid, txt: '春天来了' }, query: { lessonaudioid: version } })
+  const version = context.tables.lessonaudios.insert({ Lessonid: lesson, Title: '爸爸' })
+  const { url } = await call(author, 'au/makeaudio', { body: { id: page.Auid, txt: '春天来了' } })
+  const other = await call(author, 'au/makeaudio', {
+    body: { id: page.Auid, txt: '春天来了' },
+    query: { lessonaudioid: version },
+  })
   expect(audios.get(page.Auid)).toMatchObject({ Txt: '春天来了', Filename: url.split('/').pop() })
   expect(audios.where({ Alterid: page.Auid })).toMatchObject([{ Lessonaudioid: version, Filename: other.url.split('/').pop() }])
   const told = await run('ffprobe', ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', `${address}${url}`])
@@ -143,9 +146,9 @@ test('a document becomes pages behind the one on show', async () => {
   const pdf = `%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n2 0 obj<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2>>endobj
 ${sheets}trailer<</Root 1 0 R>>`
   items.update(page.ID, { seq: 10 })
-  newItem(house, asker, { Lid: lesson, Title: '2', Seq: 20 })
+  newItem(context, caller, { Lid: lesson, Title: '2', Seq: 20 })
   const form = { lid: lesson, seq: 10, pagefrom: 1, pageto: 9, dpi: 200, forwhat: 2, file: new File([pdf], '故事.pdf') }
-  expect(await ask(author, 'item/uploadpdf1', { form })).toEqual({ code: 0, msg: '共2页。' })
+  expect(await call(author, 'item/uploadpdf1', { form })).toEqual({ code: 0, msg: '共2页。' })
   const pages = items.where({ Lid: lesson, Pid: 0 })
   expect(pages.map(({ Title, Seq, Bgheight }) => [Title, Seq, Bgheight])).toEqual([
     ['1', 10, 141],
@@ -157,36 +160,36 @@ ${sheets}trailer<</Root 1 0 R>>`
   expect([pages[1]!.ID, background!.ID, pages[2]!.ID]).toEqual([1, 2, 3])
   expect(background).toMatchObject({ Title: '背景图片', Width0: 100, Height0: 50 })
   expect(pictures.get(background!.Picid)).toMatchObject({ Type: 1, Width: 1112 })
-  expect(await ask(author, 'item/uploadpdf1', { form: { ...form, file: new Blob(['%PDF']) } })).toMatchObject({ code: 1 })
+  expect(await call(author, 'item/uploadpdf1', { form: { ...form, file: new Blob(['%PDF']) } })).toMatchObject({ code: 1 })
 
   const range = { Title: '故事', Pagefrom: 1, Pageto: 1 }
   const lessons = { classify: 0, seq: 10, lessons: JSON.stringify([range]), file: form.file }
-  await ask(people.administrator, 'lesson/uploadpdf', { form: lessons })
-  await ask(people.administrator, 'lesson/uploadpdf1', { form: lessons })
-  expect(house.tables.lessons.where({ Title: '故事' })).toMatchObject([
+  await call(people.administrator, 'lesson/uploadpdf', { form: lessons })
+  await call(people.administrator, 'lesson/uploadpdf1', { form: lessons })
+  expect(context.tables.lessons.where({ Title: '故事' })).toMatchObject([
     { ID: 1, Seq: 15 },
     { ID: lesson + 1, Seq: 15 },
   ])
 
   // A lesson may be deleted while its new pages are drawn.
-  const short = newLesson(house, asker, { Type: 7 })
+  const short = newLesson(context, caller, { Type: 7 })
   await Promise.all([
-    ask(author, 'item/uploadpdf', { form: { ...form, lid: short } }),
-    ask(author, 'lesson/deletelessons', { body: [short] }),
+    call(author, 'item/uploadpdf', { form: { ...form, lid: short } }),
+    call(author, 'lesson/deletelessons', { body: [short] }),
   ])
   expect(items.where({ Lid: short })).toEqual([])
 })
 
 test('a folder that gets another ID keeps what is in it', async () => {
-  const [, folder = 0, inner = 0] = [100, 0, 0].map((ID) => house.tables.pictrees.insert({ ID, Title: '动物' }))
-  house.tables.pictrees.update(inner, { Pid: folder })
+  const [, folder = 0, inner = 0] = [100, 0, 0].map((ID) => context.tables.pictrees.insert({ ID, Title: '动物' }))
+  context.tables.pictrees.update(inner, { Pid: folder })
   const picture = pictures.insert({ Tid: folder })
   const renumber = (id: number) =>
-    ask(people.administrator, 'pic/updatepictree', { query: { id0: folder }, body: { id, pid: 0, title: '植物' } })
+    call(people.administrator, 'pic/updatepictree', { query: { id0: folder }, body: { id, pid: 0, title: '植物' } })
   expect(await renumber(inner)).toMatchObject({ code: 1 })
   expect(await renumber(200)).toMatchObject({ code: 0 })
-  expect(house.tables.pictrees.get(200)).toMatchObject({ Title: '植物' })
-  expect([house.tables.pictrees.get(inner)!.Pid, pictures.get(picture)!.Tid]).toEqual([200, 200])
+  expect(context.tables.pictrees.get(200)).toMatchObject({ Title: '植物' })
+  expect([context.tables.pictrees.get(inner)!.Pid, pictures.get(picture)!.Tid]).toEqual([200, 200])
   // The next ID: it would be its own parent.
-  expect(await ask(people.administrator, 'pic/insertpictree', { body: { pid: 201, title: '鸟' } })).toMatchObject({ code: 1 })
+  expect(await call(people.administrator, 'pic/insertpictree', { body: { pid: 201, title: '鸟' } })).toMatchObject({ code: 1 })
 })

@@ -2,17 +2,17 @@ import { stat } from 'node:fs/promises'
 import { extname } from 'node:path'
 import { pictureFolders } from '../../records/folders'
 import { picinfo, type Picture } from '../../records/media'
-import { readablePosts } from '../bbs'
-import type { House } from '../house'
-import { type Call, done, type Endpoints, everyone, members, refuse } from '../endpoint'
-import { locationOf } from '../slots'
+import { readablePosts } from '../admin/bbs'
+import type { ServerContext } from '../db/context'
+import { type Call, done, type Endpoints, everyone, members, refuse } from '../http/endpoint'
+import { locationOf } from './slots'
 import { pathOf } from './files'
 import { lessonFolder } from './folders'
 import { kinds, measure } from './kinds'
 import { copyPicture, emptyPictures, linkPicture, ownerOf, removePictures } from './records'
 import { forget, inSlots, renumber } from './references'
 import { newPicture, placeOf, targetsOf } from './uploads'
-import { changing, checkOwn, checkUsable, closed, recordOf } from './whose'
+import { editsMedium, checkOwn, checkUsable, closed, recordOf } from '../access/media'
 
 /** The pictures of a lesson: its own, and those of its pages, questions, elements and answers. */
 const ofLesson = `SELECT value FROM lesson, json_each(json_array(Picid0, Picid1)) WHERE lesson.ID = @lid
@@ -22,8 +22,8 @@ const ofLesson = `SELECT value FROM lesson, json_each(json_array(Picid0, Picid1)
 const mostTargets = 5000
 
 /** The records of pictures and videos, and of what is kept beside them. */
-export function pictureEndpoints(house: House): Endpoints {
-  const { store, tables } = house
+export function pictureEndpoints(context: ServerContext): Endpoints {
+  const { store, tables } = context
 
   /** Records as replies carry them: a reference shows the file that it refers to. */
   function list(condition: string, values: Record<string, unknown>, { title, seq }: { title?: unknown; seq?: unknown }) {
@@ -52,11 +52,11 @@ export function pictureEndpoints(house: House): Endpoints {
   }
 
   async function getInfo({ query }: Call) {
-    const picture = ownerOf(house, Number(query.id))
+    const picture = ownerOf(context, Number(query.id))
     if (!picture?.Filename) return picinfo
-    const main = pathOf(house.folder, picture.Filename)
+    const main = pathOf(context.folder, picture.Filename)
     const isMeasured = picture.Type === kinds.picture || picture.Type === kinds.video
-    const small = picture.Filename_0 && (await measure(pathOf(house.folder, picture.Filename_0)))
+    const small = picture.Filename_0 && (await measure(pathOf(context.folder, picture.Filename_0)))
     return {
       ...picinfo,
       ...(isMeasured && (await measure(main))),
@@ -69,17 +69,17 @@ export function pictureEndpoints(house: House): Endpoints {
 
   /** Only administrators move a record to another folder or give it another ID. */
   const update = (id0: number, { user, body: { title, seq, tid, id } }: Call) =>
-    store.whole(() => {
+    store.transaction(() => {
       tables.pictures.update(id0, user.Role === 1 ? { title, seq, tid } : { title, seq })
-      if (user.Role === 1 && id && !renumber(house, 'picture', id0, Number(id))) refuse('这个ID已被使用！')
+      if (user.Role === 1 && id && !renumber(context, 'picture', id0, Number(id))) refuse('这个ID已被使用！')
       return done()
     })
 
   function remove(id: number) {
-    store.whole(() => {
-      if (inSlots(house, 'picture', [id]).size) return emptyPictures(house, [id])
-      removePictures(house, [id])
-      forget(house, 'picture', id)
+    store.transaction(() => {
+      if (inSlots(context, 'picture', [id]).size) return emptyPictures(context, [id])
+      removePictures(context, [id])
+      forget(context, 'picture', id)
     })
     return done()
   }
@@ -87,25 +87,26 @@ export function pictureEndpoints(house: House): Endpoints {
   /** Copies or links a record into others; the target 0 stands for a new one. */
   const placing = (put: typeof copyPicture) => (call: Call) => {
     const { user, body, query } = call
-    const { ID, Title } = recordOf(house, 'picture', query.sourceid)
+    const { ID, Title } = recordOf(context, 'picture', query.sourceid)
     const ids = [body].flat().map(Number)
     if (ids.length > mostTargets) refuse(`一次最多拷贝到${mostTargets}个图片！`)
-    const targets = targetsOf(house, ids, query.islesson)
-    checkUsable(house, 'picture', user, [ID])
-    checkOwn(house, 'picture', user, targets)
-    store.whole(() => {
-      for (const target of targets) put(house, ID, target || newPicture(house, user, { ...placeOf(house, user, query), Title }))
+    const targets = targetsOf(context, ids, query.islesson)
+    checkUsable(context, 'picture', user, [ID])
+    checkOwn(context, 'picture', user, targets)
+    store.transaction(() => {
+      for (const target of targets)
+        put(context, ID, target || newPicture(context, user, { ...placeOf(context, user, query), Title }))
     })
     return done()
   }
 
   return {
-    'pic/getpictures': { roles: everyone, answer: getPictures },
-    'pic/getpicinfo': { roles: members, answer: getInfo },
-    'pic/getlinks': { roles: members, answer: ({ query }) => tables.pictures.where({ Linkid: Number(query.id) || -1 }).length },
-    'pic/updatepicture': changing(house, 'picture', ({ query }) => query.id0, update),
-    'pic/deletepicture': changing(house, 'picture', ({ body }) => body.id, remove),
-    'pic/copypicture': { roles: members, answer: placing(copyPicture) },
-    'pic/linkpicture': { roles: members, answer: placing(linkPicture) },
+    'pic/getpictures': { roles: everyone, handler: getPictures },
+    'pic/getpicinfo': { roles: members, handler: getInfo },
+    'pic/getlinks': { roles: members, handler: ({ query }) => tables.pictures.where({ Linkid: Number(query.id) || -1 }).length },
+    'pic/updatepicture': editsMedium(context, 'picture', ({ query }) => query.id0, update),
+    'pic/deletepicture': editsMedium(context, 'picture', ({ body }) => body.id, remove),
+    'pic/copypicture': { roles: members, handler: placing(copyPicture) },
+    'pic/linkpicture': { roles: members, handler: placing(linkPicture) },
   }
 }

@@ -1,16 +1,17 @@
 import { audioFolders } from '../../records/folders'
 import type { Audio } from '../../records/media'
-import type { House } from '../house'
-import { administrators, type Asker, type Call, done, type Endpoints, idsOf, members, refuse } from '../endpoint'
-import { locationOf } from '../slots'
+import type { ServerContext } from '../db/context'
+import { administrators, type Caller, type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
+import { idsOf } from '../http/values'
+import { locationOf } from './slots'
 import { kinds } from './kinds'
 import { copyAudio, fillAudio, ownerOf, playFile, removeAudios, takeIn } from './records'
 import { inSlots, renumber } from './references'
 import { pathsOf, titleOf } from './uploads'
-import { changing, checkOwn, checkUsable, closed, recordOf } from './whose'
+import { editsMedium, checkOwn, checkUsable, closed, recordOf } from '../access/media'
 
 /** The record that sounds for a slot in a voice version: the slot's own in the default voice (0), else its variant. */
-export function soundOf({ tables }: House, slot: number, version: unknown): number {
+export function soundOf({ tables }: ServerContext, slot: number, version: unknown): number {
   const Lessonaudioid = Number(version) || 0
   if (!Lessonaudioid) return slot
   const { Tid, Cid, Title } = tables.audios.get(slot)!
@@ -21,8 +22,8 @@ export function soundOf({ tables }: House, slot: number, version: unknown): numb
 const shown = (rows: Audio[]) => rows.map((row) => ({ ...row, Filename: locationOf(row.Filename) }))
 
 /** The records of sounds: the library, people's own, and those in slots. */
-export function soundEndpoints(house: House): Endpoints {
-  const { store, tables } = house
+export function soundEndpoints(context: ServerContext): Endpoints {
+  const { store, tables } = context
 
   function getAudios({ user, body }: Call) {
     const sql = `SELECT * FROM audio WHERE Tid = @tid AND instr(Title, @title)
@@ -35,7 +36,7 @@ export function soundEndpoints(house: House): Endpoints {
   const getOwn = ({ user }: Call) => shown(tables.audios.where({ Tid: audioFolders.perautreeID, Userid: user.ID }))
 
   /** A new sound: administrators put it into any folder, others among their own. */
-  const newRecord = (user: Asker, { tid, userid }: Record<string, unknown>, fields: Partial<Audio>) =>
+  const newRecord = (user: Caller, { tid, userid }: Record<string, unknown>, fields: Partial<Audio>) =>
     tables.audios.insert({
       ...fields,
       ...(user.Role === 1
@@ -53,20 +54,20 @@ export function soundEndpoints(house: House): Endpoints {
 
   /** Only administrators move a record to another folder or give it another ID. A pointer speed is kept where the sound plays. */
   const update = (id0: number, { user, body: { title, txt, seq, pointspeed, tid, id } }: Call) =>
-    store.whole(() => {
+    store.transaction(() => {
       tables.audios.update(id0, user.Role === 1 ? { title, txt, seq, tid } : { title, txt, seq })
       if (pointspeed !== undefined)
         store.db.prepare('UPDATE item SET Pointspeed = ? WHERE ? IN (Auid, Auid0)').run(Number(pointspeed) || 0, id0)
-      if (user.Role === 1 && id && !renumber(house, 'audio', id0, Number(id))) refuse('这个ID已被使用！')
+      if (user.Role === 1 && id && !renumber(context, 'audio', id0, Number(id))) refuse('这个ID已被使用！')
       return done()
     })
 
   const removeThese = (ids: readonly number[]) =>
-    store.whole(() => {
-      const kept = inSlots(house, 'audio', ids)
-      playFile(house, [...kept], '')
+    store.transaction(() => {
+      const kept = inSlots(context, 'audio', ids)
+      playFile(context, [...kept], '')
       removeAudios(
-        house,
+        context,
         ids.filter((id) => !kept.has(id)),
       )
       return done()
@@ -80,68 +81,68 @@ export function soundEndpoints(house: House): Endpoints {
 
   function removeAll({ user, body }: Call) {
     const ids = idsOf(body)
-    checkOwn(house, 'audio', user, ids)
+    checkOwn(context, 'audio', user, ids)
     return removeThese(ids)
   }
 
   /** Puts a clip of the system, which is kept among the pictures, into a slot. */
   function copyClip(slot: number, { user, body, query }: Call) {
-    const clip = ownerOf(house, Number(body.picid))
+    const clip = ownerOf(context, Number(body.picid))
     if (clip?.Type !== kinds.sound) return refuse('没有找到语音！')
-    checkUsable(house, 'picture', user, [clip.ID])
-    playFile(house, [soundOf(house, slot, query.lessonaudioid)], clip.Filename)
+    checkUsable(context, 'picture', user, [clip.ID])
+    playFile(context, [soundOf(context, slot, query.lessonaudioid)], clip.Filename)
     return done()
   }
 
   /** Copies sounds of the library among somebody's own. */
   function copyToFolder({ user, body, query }: Call) {
     const ids = idsOf(body)
-    checkUsable(house, 'audio', user, ids)
-    store.whole(() => {
-      for (const { ID, Title } of tables.audios.where({ ID: ids })) copyAudio(house, ID, newRecord(user, query, { Title }))
+    checkUsable(context, 'audio', user, ids)
+    store.transaction(() => {
+      for (const { ID, Title } of tables.audios.where({ ID: ids })) copyAudio(context, ID, newRecord(user, query, { Title }))
     })
     return done()
   }
 
   /** Copies what one slot plays in a voice version into another slot of that version. */
   function copyToSlot(target: number, { user, query }: Call) {
-    const { ID } = recordOf(house, 'audio', query.sourceid)
-    checkUsable(house, 'audio', user, [ID])
+    const { ID } = recordOf(context, 'audio', query.sourceid)
+    checkUsable(context, 'audio', user, [ID])
     const Lessonaudioid = Number(query.lessonaudioid)
     const variant = Lessonaudioid ? tables.audios.where({ Alterid: ID, Lessonaudioid })[0] : undefined
-    store.whole(() => copyAudio(house, variant?.ID ?? ID, soundOf(house, target, Lessonaudioid)))
+    store.transaction(() => copyAudio(context, variant?.ID ?? ID, soundOf(context, target, Lessonaudioid)))
     return done()
   }
 
   /** Every file becomes a record. */
   const uploadAll = (call: Call) =>
-    takeIn(house, pathsOf(call), [kinds.sound], (stored) => {
+    takeIn(context, pathsOf(call), [kinds.sound], (stored) => {
       for (const [index, { Filename }] of stored.entries())
         newRecord(call.user, call.body, { Title: titleOf(call.files[index]!), Filename })
       return done('', { url: locationOf(stored[0]!.Filename) })
     })
 
-  const replace = changing(
-    house,
+  const replace = editsMedium(
+    context,
     'audio',
     ({ body }) => body.id,
     async (id, call) => {
       const [file] = pathsOf(call)
-      return done('', { url: locationOf(await fillAudio(house, soundOf(house, id, call.body.lessonaudioid), file!)) })
+      return done('', { url: locationOf(await fillAudio(context, soundOf(context, id, call.body.lessonaudioid), file!)) })
     },
   )
 
   return {
-    'au/getaudios': { roles: members, answer: getAudios },
-    'pic/getaudios': { roles: members, answer: getOwn },
-    'au/insertaudio': { roles: administrators, answer: insert },
-    'au/updateaudio': changing(house, 'audio', ({ query }) => query.id0, update),
-    'au/deleteaudio': changing(house, 'audio', ({ body }) => body.id, remove),
-    'au/deleteaudios': { roles: members, answer: removeAll },
-    'au/copyaudio': changing(house, 'audio', ({ body }) => body.auid, copyClip),
-    'au/copyaudio0': { roles: members, answer: copyToFolder },
-    'au/copyaudio1': changing(house, 'audio', ({ query }) => query.targetid, copyToSlot),
-    'au/uploadaudio': { roles: members, answer: (call) => (Number(call.body.id) ? replace.answer(call) : uploadAll(call)) },
-    'au/uploadaudios': { roles: members, answer: uploadAll },
+    'au/getaudios': { roles: members, handler: getAudios },
+    'pic/getaudios': { roles: members, handler: getOwn },
+    'au/insertaudio': { roles: administrators, handler: insert },
+    'au/updateaudio': editsMedium(context, 'audio', ({ query }) => query.id0, update),
+    'au/deleteaudio': editsMedium(context, 'audio', ({ body }) => body.id, remove),
+    'au/deleteaudios': { roles: members, handler: removeAll },
+    'au/copyaudio': editsMedium(context, 'audio', ({ body }) => body.auid, copyClip),
+    'au/copyaudio0': { roles: members, handler: copyToFolder },
+    'au/copyaudio1': editsMedium(context, 'audio', ({ query }) => query.targetid, copyToSlot),
+    'au/uploadaudio': { roles: members, handler: (call) => (Number(call.body.id) ? replace.handler(call) : uploadAll(call)) },
+    'au/uploadaudios': { roles: members, handler: uploadAll },
   }
 }

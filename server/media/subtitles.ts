@@ -1,9 +1,9 @@
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { House } from '../house'
-import { authors, type Call, done, type Endpoints, refuse } from '../endpoint'
-import { newPicture } from '../lessons/parts'
-import { mayChange } from '../lessons/rights'
+import type { ServerContext } from '../db/context'
+import { authors, type Call, done, type Endpoints, refuse } from '../http/endpoint'
+import { newPicture } from '../lessons/itemTree'
+import { mayChange } from '../access/lessons'
 import { run } from '../services/run'
 import { inWorkFolder, newName, pathOf } from './files'
 import { readText } from './kinds'
@@ -29,11 +29,11 @@ function decode(bytes: Buffer): string {
 }
 
 /** Takes subtitles into the media folder as WebVTT, the one kind that browsers show; answers the file's name. */
-export const storeSubtitles = (house: House, source: string) =>
-  inWorkFolder(house.folder, async (work) => {
+export const storeSubtitles = (context: ServerContext, source: string) =>
+  inWorkFolder(context.folder, async (work) => {
     const text = decode(await readText(source)).replace(/\r\n?/g, '\n')
     const Filename = `${newName()}.vtt`
-    const place = pathOf(house.folder, Filename)
+    const place = pathOf(context.folder, Filename)
     if (/^WEBVTT[\s]/.test(text)) {
       await writeFile(place, text)
       return Filename
@@ -47,24 +47,24 @@ export const storeSubtitles = (house: House, source: string) =>
   })
 
 /** Subtitles of a video belong to the element that shows it. */
-export const subtitleEndpoints = (house: House): Endpoints => ({
+export const subtitleEndpoints = (context: ServerContext): Endpoints => ({
   'item/uploadvtfile': {
     roles: authors,
-    async answer(call: Call) {
-      const { items, pictures } = house.tables
+    async handler(call: Call) {
+      const { items, pictures } = context.tables
       function element() {
         const item = items.get(Number(call.body.itid)) ?? refuse('记录不存在！')
-        return mayChange(house, call.user, [item.Lid]) ? item : refuse('没有权限修改该课程！')
+        return mayChange(context, call.user, [item.Lid]) ? item : refuse('没有权限修改该课程！')
       }
       element()
-      const Filename = await storeSubtitles(house, pathsOf(call)[0]!)
+      const Filename = await storeSubtitles(context, pathsOf(call)[0]!)
       // Its element may be gone by now, and then the file goes too.
-      sweep(house, [Filename])
-      return house.store.whole(() => {
+      sweep(context, [Filename])
+      return context.store.transaction(() => {
         const item = element()
-        const Vtid = pictures.get(item.Vtid)?.ID ?? newPicture(house, call.user, '', { Pictitle: '字幕' })
+        const Vtid = pictures.get(item.Vtid)?.ID ?? newPicture(context, call.user, '', { Pictitle: '字幕' })
         items.update(item.ID, { Vtid })
-        showFile(house, [Vtid], { Type: 0, Filename, Type_0: 0, Filename_0: '', Width: 0, Height: 0 })
+        showFile(context, [Vtid], { Type: 0, Filename, Type_0: 0, Filename_0: '', Width: 0, Height: 0 })
         return done()
       })
     },

@@ -1,7 +1,7 @@
 import { mkdir, readdir, rename, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { refuse } from '../endpoint'
+import { refuse } from '../http/endpoint'
 import { Missing, run } from './run'
 
 /** Longest side of a page's picture in pixels: an A4 page at 300 dots an inch. */

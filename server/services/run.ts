@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process'
-import { Refusal } from '../endpoint'
-import { turns } from '../turns'
+import { Refusal } from '../http/endpoint'
+import { limitConcurrency } from './limitConcurrency'
 
 /** A program that this machine doesn't have. */
 export class Missing extends Refusal {
@@ -9,7 +9,7 @@ export class Missing extends Refusal {
   }
 }
 
-const inTurn = turns(3)
+const inTurn = limitConcurrency(3)
 
 /**
  * Runs a program of this machine with a list of arguments, never through a shell, and answers what it prints.

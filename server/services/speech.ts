@@ -1,7 +1,7 @@
 import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { type Audioset, voiceFamilies } from '../../records/speech'
-import { refuse } from '../endpoint'
+import { refuse } from '../http/endpoint'
 import { inWorkFolder } from '../media/files'
 import { Missing, run } from './run'
 

@@ -2,13 +2,13 @@ import 'element-plus/dist/index.css'
 import '../../client/look.css'
 import { ElDialog } from 'element-plus'
 import { createApp, h, ref, withDirectives } from 'vue'
-import { vDialogDrag } from '../../client/core/dialogDrag'
-import { vDialogResize } from '../../client/core/dialogResize'
-import { vLazy } from '../../client/core/lazy'
+import { vDialogDrag } from '../../client/core/directives/dialogDrag'
+import { vDialogResize } from '../../client/core/directives/dialogResize'
+import { vLazy } from '../../client/core/directives/lazy'
 
-export { saveFile } from '../../client/core/saveFile'
-export { compressBase64To20KB } from '../../client/core/thumbnail'
-export { getVideoFrame } from '../../client/core/videoFrame'
+export { saveFile } from '../../client/core/files/saveFile'
+export { compressBase64To20KB } from '../../client/core/files/thumbnail'
+export { getVideoFrame } from '../../client/core/files/videoFrame'
 
 const place = () => document.body.appendChild(document.createElement('main'))
 

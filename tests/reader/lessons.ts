@@ -2,7 +2,7 @@ import { type Item, item, itemShown, pageTypes } from '../../records/item'
 import { type Item0, item0, item0Shown, uses } from '../../records/item0'
 import { type Lesson, lesson, lessonTypes } from '../../records/lesson'
 import { sysNodes } from '../../records/sys'
-import type { ask, Request } from '../../server/ask'
+import type { callApi, ApiRequest } from '../../server/testing/callApi'
 
 /** Media as lesson files carry them. */
 interface Content {
@@ -11,7 +11,7 @@ interface Content {
   Aufilecontent?: string
   Aufilecontent0?: string
 }
-type Post = (who: 'administrator' | 'author', endpoint: string, request?: Request) => ReturnType<typeof ask>
+type Post = (who: 'administrator' | 'author', endpoint: string, request?: ApiRequest) => ReturnType<typeof callApi>
 
 /** A sound of so many seconds: a quiet hum, so that no test depends on a codec. */
 export function sound(seconds: number): string {

@@ -77,7 +77,7 @@ function settle() {
 }
 
 /** Waits for a request without the window's sign of waiting, for what is saved while the hand moves on. */
-export async function quietly<T>(reply: Promise<T>): Promise<T> {
+export async function withoutSpinner<T>(reply: Promise<T>): Promise<T> {
   waiting.requests--
   try {
     return await reply
@@ -87,7 +87,7 @@ export async function quietly<T>(reply: Promise<T>): Promise<T> {
 }
 
 /** Shows the same sign while the device itself takes its time. */
-export async function visibly<T>(work: Promise<T>): Promise<T> {
+export async function withSpinner<T>(work: Promise<T>): Promise<T> {
   waiting.requests++
   try {
     return await work
@@ -123,7 +123,7 @@ export const write = <More = unknown>(endpoint: string, body?: unknown, query?: 
 export class Refused extends Error {}
 
 /** What the server refused or never answered: that has been told by the time it is thrown. */
-export const isTold = (error: unknown) => error instanceof Refused || isAxiosError(error)
+export const isReported = (error: unknown) => error instanceof Refused || isAxiosError(error)
 
 export const isRefusal = (reply: unknown): reply is ServerReply =>
   typeof reply === 'object' && reply !== null && 'code' in reply && Number(reply.code) !== 0

@@ -1,0 +1,117 @@
+import { expect, test } from 'vitest'
+import { item, itemShown, type Item } from '../../../records/item'
+import { item0, item0Shown, type Item0 } from '../../../records/item0'
+import { choicesFor, getCorrectAno, getCorrectItem, readable } from './answers'
+import { cueAt, cuesOf } from './cues'
+import { linkOf } from './links'
+import { linkedPages } from './paneLinks'
+import { medalShown, starShown } from './rewards'
+import { fullscreenBy, turnBy } from '../touch'
+
+const element = (fields: Partial<Item0>): Item0 => ({ ...item0, ...item0Shown, Static: 0, ...fields })
+const page = (fields: Partial<Item>): Item => ({ ...item, ...itemShown, ...fields })
+
+test('answers of a page that asks for an order count one after another', () => {
+  const b = element({ ID: 2, Seq: 20, Correct: 1 })
+  const a = element({ ID: 1, Seq: 10, Correct: 1 })
+  const reading = page({ Type: 2, Ano: 1, itemvs: [b, a, element({ ID: 3 })] })
+  const left = getCorrectItem(reading)
+  expect(left.map(({ ID }) => ID)).toEqual([1, 2])
+  expect([getCorrectAno(left, reading, b), getCorrectAno(left, reading, a)]).toEqual([false, true])
+  expect(getCorrectAno(left, { ...reading, Ano: 0 }, b)).toBe(true)
+})
+
+test('pause marks that are off or hidden are not read', () => {
+  const items = [2, 4, 5, 1].map((Correct, ID) => element({ ID, Correct }))
+  const ids = (shown: boolean) => readable(items, shown).map(({ ID }) => ID)
+  expect([ids(true), ids(false)]).toEqual([
+    [0, 1, 3],
+    [0, 3],
+  ])
+})
+
+test('choices are offered only where the answer is among them', () => {
+  const at = page({ Content: ',7,12,15,' })
+  expect(choicesFor(at, element({ Content: '12' }))).toEqual(['7', '12', '15'])
+  expect(choicesFor(at, element({ Content: '13' }))).toEqual([])
+})
+
+const none = { earned: false, running: false, starEffect: 0, stars: 0, medalEffect: 0 }
+test.each([
+  [{ Star: 1, Effect: 0 }, { earned: true }, true],
+  [{ Star: 3, Effect: 0 }, { earned: true }, false],
+  [{ Star: 3, Effect: 2 }, { earned: true, running: true, starEffect: 1 }, false],
+  [{ Star: 3, Effect: 2 }, { earned: true, running: true, starEffect: 3 }, true],
+  [{ Star: 3, Effect: 2 }, { earned: true, running: true, starEffect: 4 }, false],
+  [{ Star: -1, Effect: 0 }, {}, true],
+  [{ Star: -1, Effect: 0 }, { earned: true, running: true }, false],
+  [{ Star: -1, Effect: 4 }, { earned: true, running: true, starEffect: 3 }, true],
+  [{ Star: -1, Effect: 4 }, { earned: true }, true],
+])('star %o after %o', (star, rewards, shown) => {
+  expect(starShown(star, { ...none, ...rewards })).toBe(shown)
+})
+
+test.each([
+  [{ Medal: 2, Effect: 0 }, { stars: 1 }, false],
+  [{ Medal: 2, Effect: 0 }, { stars: 3 }, true],
+  [{ Medal: 3, Effect: 2 }, { stars: 3, medalEffect: 2 }, false],
+  [{ Medal: -3, Effect: 0 }, { stars: 2 }, true],
+  [{ Medal: -3, Effect: 0 }, { stars: 3 }, false],
+])('medal %o with %o', (medal, rewards, shown) => {
+  expect(medalShown(medal, { ...none, ...rewards })).toBe(shown)
+})
+
+test.each([
+  ['mainwindow', 4, 1, 123, [['mainwindow1', 5]]],
+  ['mainwindow1', 7, 3, 123, [['mainwindow', 6]]],
+  ['mainwindow1', 7, 1, 1230, [['mainwindow', 7]]],
+  ['mainwindow', 4, 1, 12, []],
+  [
+    'mainwindow2',
+    9,
+    2,
+    123,
+    [
+      ['mainwindow', 7],
+      ['mainwindow1', 8],
+    ],
+  ],
+  ['mainwindow2', 9, 4, 13, [['mainwindow', 8]]],
+  ['mainwindow1', 9, 4, 13, []],
+  ['mainwindow1', 9, 2, 230, [['mainwindow2', 9]]],
+  ['mainwindow', 9, 0, 123, []],
+] as const)('%s on page %i of split %i with link %i', (from, at, split, link, moved) => {
+  expect(linkedPages(from, at, split, link).map(({ pane, page }) => [pane, page])).toEqual(moved)
+})
+
+test('of stretches of a video the one that began last speaks; a text that lists none has none', () => {
+  const cues = cuesOf({ Pictype: 2, Audioids: '[{"ID":2,"T1":"4","T2":"8"},{"ID":1,"T1":"2","T2":"5"}]' })
+  expect([1, 2, 4.5, 8, 9].map((time) => cueAt(cues, time)?.ID)).toEqual([undefined, 1, 2, 2, undefined])
+  expect(['', '{}', '[', '[]'].flatMap((Audioids) => cuesOf({ Pictype: 2, Audioids }))).toEqual([])
+})
+
+test('elements lead to pages, to the web and to the question board, nowhere else', () => {
+  const links = ['3', ' https://a.cn/b ', '【AI】', 'javascript:alert(1)', 'file:///etc/passwd', '']
+  expect(links.map((Link) => linkOf({ Link }))).toEqual([
+    { page: 3 },
+    { address: 'https://a.cn/b' },
+    'board',
+    undefined,
+    undefined,
+    undefined,
+  ])
+})
+
+const point = (clientX: number, clientY: number) => ({ clientX, clientY })
+test.each([
+  [[300, 200], [140, 210], 'next'],
+  [[140, 210], [300, 200], 'previous'],
+  [[300, 200], [150, 200], undefined],
+  [[300, 200], [100, 410], undefined],
+  [[300, 40], [100, 60], undefined],
+] as const)('a finger from %j to %j', ([x, y], [x1, y1], turn) => expect(turnBy(point(x, y), point(x1, y1))).toBe(turn))
+
+test('two fingers make the window full, or leave it so', () => {
+  const apart = (distance: number) => [point(400, 300), point(400 + distance, 300)]
+  expect([160, 100, 120, 40].map((end) => fullscreenBy(apart(100), apart(end)))).toEqual(['enter', 'toggle', undefined, 'leave'])
+})

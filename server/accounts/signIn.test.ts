@@ -1,0 +1,86 @@
+import { readFileSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+import { encryptPassword, startTestServer } from '../testing/testServer'
+
+const server = await startTestServer()
+afterAll(server.close)
+const { call, context, people } = server
+const key = await call(undefined, 'sys/getpublickey')
+
+const signIn = (username: string, password: string) =>
+  call(undefined, 'user/login', { body: { username, password: encryptPassword(key, password) } })
+const register = (username: string, password = '1234') =>
+  call(undefined, 'user/register', {
+    body: { username, realname: '王老师', role: 1, aipic: 9, password: encryptPassword(key, password) },
+  })
+
+test('whoever registers is an author and signs in on several devices, until he signs out of one', async () => {
+  expect(await register(' teacher ')).toMatchObject({ code: 0 })
+  expect(await register('teacher')).toEqual({ code: 1, msg: '用户名已存在！' })
+  expect(await register('short', '123 ')).toEqual({ code: 1, msg: '密码不能少于4位！' })
+
+  const desk = await signIn('teacher', '1234')
+  const phone = await signIn('teacher', ' 1234 ')
+  expect(desk).toMatchObject({ Username: 'teacher', Role: 2, Aipic: 0, Olright: expect.stringContaining('T') })
+  expect(Object.keys(desk)).not.toContain('Password')
+
+  expect(await call(desk, 'user/logout')).toMatchObject({ code: 0 })
+  expect(await call(desk, 'testtoken')).toEqual({ code: 1, msg: '原登录已失效，请重新登录！' })
+  expect(await call(phone, 'testtoken')).toMatchObject({ code: 0 })
+})
+
+test('a new password ends every other sign-in, a closed account all of them', async () => {
+  await register('parent')
+  const [here, there] = [await signIn('parent', '1234'), await signIn('parent', '1234')]
+  const change = { id: here.ID, password: encryptPassword(key, '5678') }
+  expect(await call(here, 'user/updatepassword', { body: change })).toMatchObject({ code: 0 })
+  expect(await call(here, 'testtoken')).toMatchObject({ code: 0 })
+  expect(await call(there, 'testtoken')).toMatchObject({ code: 1 })
+  expect(await signIn('parent', '1234')).toMatchObject({ code: 1 })
+
+  await call(people.administrator, 'user/unregisteruser', { body: { id: here.ID } })
+  expect(await call(here, 'testtoken')).toMatchObject({ code: 1 })
+  expect(await signIn('parent', '5678')).toMatchObject({ code: 1 })
+  await call(people.administrator, 'user/reregisteruser', { body: { id: here.ID } })
+  expect(await signIn('parent', '5678')).toMatchObject({ ID: here.ID })
+})
+
+test('every failure to sign in gets the same handler, and after some of them there is a wait', async () => {
+  await register('careful')
+  const tries = [
+    { username: 'careful', password: encryptPassword(key, 'wrong') },
+    { username: 'careful', password: 'no cipher' },
+    { username: 'careful', password: Buffer.alloc(256, 1).toString('base64') },
+    { username: 'careful' },
+    { username: 'nobody', password: encryptPassword(key, '1234') },
+    { username: people.author.ID, password: encryptPassword(key, '') },
+  ]
+  for (const body of tries) expect(await call(undefined, 'user/login', { body })).toEqual({ code: 1, msg: '用户名或密码错误！' })
+  await signIn('careful', 'wrong')
+  expect((await signIn('careful', '1234')).msg).toMatch(/^尝试次数过多，请\d+秒后再试！$/)
+})
+
+test('credentials travel in headers or in the address, and count only together', async () => {
+  const { ID, Token } = people.author
+  const query = { token: Token!, id: ID }
+  expect(await call(undefined, 'testtoken', { query })).toMatchObject({ code: 0 })
+  expect(await call(undefined, 'testtoken', { query: { token: Token! } })).toEqual({ code: 1, msg: '没有权限！' })
+  expect(await call({ ID: people.administrator.ID, Token }, 'testtoken')).toMatchObject({ code: 1 })
+})
+
+test('the store holds neither passwords nor tokens, and the key is for the server alone', async () => {
+  await register('secretive', 'open sesame')
+  const { Token } = await signIn('secretive', 'open sesame')
+  context.store.db.pragma('wal_checkpoint(TRUNCATE)')
+  const kept = readFileSync(join(context.folder, 'qelvo.sqlite'), 'latin1')
+  expect(kept).toContain('secretive')
+  expect(kept).not.toContain('open sesame')
+  expect(kept).not.toContain(Token)
+  expect(statSync(join(context.folder, 'key.pem')).mode & 0o777).toBe(0o600)
+})
+
+test('nobody fills the store with accounts from one address', async () => {
+  const made = await Promise.all(Array.from({ length: 51 }, (_, i) => register(`many${i}`)))
+  expect(made.map(({ msg }) => msg)).toContainEqual(expect.stringMatching(/^尝试次数过多，请\d+秒后再试！$/))
+})

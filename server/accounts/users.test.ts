@@ -1,0 +1,116 @@
+import { afterAll, expect, test } from 'vitest'
+import { sysNodes } from '../../records/sys'
+import { startTestServer } from '../testing/testServer'
+
+const server = await startTestServer()
+afterAll(server.close)
+const { call, context, people } = server
+const { administrator, author, student, stranger } = people
+const { users } = context.tables
+
+test.each([
+  [{}, '请填写姓名！'],
+  [{ realname: '小红' }, '请填写用户名！'],
+  [{ realname: '小红', username: ' ab ' }, '用户名不能少于4位！'],
+  [{ realname: '小红', username: 'xiaohong', telephone: '12800000000' }, '请输入有效的电话号码！'],
+])('a new account with %j', async (body, msg) => {
+  expect(await call(author, 'user/insertuser', { body })).toEqual({ code: 1, msg })
+})
+
+test('a student belongs to the author who made him, whatever the request claims', async () => {
+  const body = { id: 7777, pid: stranger.ID, cid: 1, role: 1, aipic: 5, username: 'xiaohong', realname: '小红' }
+  const { id } = await call(author, 'user/insertuser', { body })
+  const [made] = await call(author, 'user/getusers', { body: { id } })
+  expect(made).toMatchObject({ Pid: author.ID, Cid: author.ID, Role: 3, Aipic: 0, Valid: 1, Pictype: 0, Aipicfilename: '' })
+  expect(made.Picid).toBeGreaterThan(0)
+  expect(id).not.toBe(7777)
+})
+
+test('authors hand quotas to their students and take them back, never more than there is', async () => {
+  users.update(author.ID, { Aipic: 10, Ocr: 3 })
+  users.update(student.ID, { Aipic: 5 })
+  const hand = (who: typeof author, body: object) => call(who, 'user/updateuser', { query: { id0: student.ID }, body })
+  const left = () => [users.get(author.ID)!.Aipic, users.get(student.ID)!.Aipic]
+
+  expect(await hand(author, { aipic: '12', ocr: 0 })).toMatchObject({ code: 0 })
+  expect(left()).toEqual([3, 12])
+  expect(await hand(author, { realname: '小刚', aipic: 16 })).toEqual({ code: 1, msg: '额度不足！' })
+  expect(await hand(author, { aipic: -1 })).toMatchObject({ code: 1 })
+  expect(users.get(student.ID)!.Realname).toBe('小明')
+  expect(await hand(student, { aipic: 99 })).toMatchObject({ code: 0 }) // forms send quotas along, from him they say nothing
+  expect(left()).toEqual([3, 12])
+  expect(await hand(author, { aipic: 0 })).toMatchObject({ code: 0 })
+  expect(left()).toEqual([15, 0])
+})
+
+test('the chief administrator sets the quotas of authors', async () => {
+  const set = (who: typeof author) => call(who, 'user/updateuser', { query: { id0: stranger.ID }, body: { yyhc: 50 } })
+  await set(stranger)
+  expect(users.get(stranger.ID)!.Yyhc).toBe(0)
+  await set(administrator)
+  expect(users.get(stranger.ID)!.Yyhc).toBe(50)
+})
+
+test('only administrators change the ID and the parent, and references follow', async () => {
+  const id = users.insert({ role: 2, username: 'moving', realname: '李老师' })
+  const child = users.insert({ role: 3, pid: id, username: 'follows', realname: '小李' })
+  const lesson = context.tables.lessons.insert({ cid: id })
+  const update = (who: typeof author, id0: number, body: object) => call(who, 'user/updateuser', { query: { id0 }, body })
+
+  expect(await update(administrator, id, { id: author.ID })).toEqual({ code: 1, msg: 'ID已存在！' })
+  expect(await update(administrator, id, { id: 5000, pid: 0 })).toMatchObject({ code: 0 })
+  expect(users.get(child)!.Pid).toBe(5000)
+  expect(context.tables.lessons.get(lesson)!.Cid).toBe(5000)
+
+  expect(await update(administrator, 5000, { pid: author.ID })).toMatchObject({ code: 1 }) // has a student himself
+  expect(await update(author, student.ID, { id: 6000, pid: stranger.ID })).toMatchObject({ code: 0 })
+  expect(users.get(student.ID)!.Pid).toBe(author.ID)
+})
+
+const list = (query: Record<string, string>, username: string) =>
+  call(administrator, 'user/getusers', { query, body: { username } })
+const names = (found: { Username: string }[]) => found.map((user) => user.Username)
+
+test('accounts are listed flat or as a tree, and searched with or without students', async () => {
+  const teacher = users.insert({ role: 2, username: 'list-teacher', realname: '甲' })
+  users.insert({ role: 3, pid: teacher, username: 'list-pupil', realname: '乙' })
+  users.insert({ role: 3, pid: teacher, username: 'other-pupil', realname: '丙' })
+
+  expect(names(await list({}, 'list-'))).toEqual(['list-teacher', 'list-pupil'])
+  expect(names(await list({ seq: '1' }, 'list-'))).toEqual(['list-pupil', 'list-teacher'])
+  expect(names(await list({ searchChildren: 'false' }, 'list-'))).toEqual(['list-teacher', 'list-pupil', 'other-pupil'])
+  const [tree, ...others] = await list({ searchChildren: 'false', showTree: 'true' }, 'list-')
+  expect([tree.Username, names(tree.children), others]).toEqual(['list-teacher', ['list-pupil', 'other-pupil'], []])
+})
+
+test('a login name tells whose it is and no more', async () => {
+  const { Username, Realname } = users.get(author.ID)!
+  expect(await call(stranger, 'user/getuser', { body: { username: Username } })).toEqual({ ID: author.ID, Username, Realname })
+  expect(await call(stranger, 'user/getuser', { body: { username: 'nobody' } })).toBe('')
+})
+
+test('an account goes with what it was given, but not while students or lessons depend on it', async () => {
+  const remove = (who: typeof author, id: number) => call(who, 'user/deleteuser', { body: { id } })
+  const parent = users.insert({ role: 2 })
+  const child = users.insert({ role: 3, pid: parent })
+  context.tables.selectlessons.insert({ userid: child, lessonid: 1 })
+  expect(await remove(administrator, parent)).toEqual({ code: 1, msg: '请先删除这个用户的学生！' })
+  expect(await remove(administrator, child)).toMatchObject({ code: 0 })
+  expect(context.tables.selectlessons.where({ Userid: child })).toEqual([])
+  const { syss } = context.tables
+  const keeper = syss.insert({ pid: sysNodes.boardAdministrators, vinteger: parent })
+  await call(administrator, 'user/updateuser', { query: { id0: parent }, body: { id: 700 } })
+  expect(syss.get(keeper)!.Vinteger).toBe(700)
+  expect(await remove(administrator, 700)).toMatchObject({ code: 0 })
+  expect(syss.get(keeper)).toBeUndefined()
+  expect(await remove(author, author.ID)).toMatchObject({ code: 1 })
+})
+
+test('an order of lessons is meant for the film looked at last; lessons not named keep their places', async () => {
+  const film = context.tables.films.insert({ userid: student.ID, lids: '1,2,3,4,5' })
+  const order = (lids: string) => call(author, 'user/updateuser', { query: { id0: author.ID }, body: { id: author.ID, lids } })
+  expect(await order('4,2')).toMatchObject({ code: 1 })
+  users.update(author.ID, { Filmid: film })
+  expect(await order('5,1,99,3')).toMatchObject({ code: 0 })
+  expect(context.tables.films.get(film)!.Lids).toBe('5,2,1,4,3')
+})

@@ -1,0 +1,42 @@
+import { readdirSync } from 'node:fs'
+import { afterAll, expect, test } from 'vitest'
+import { startTestServer } from '../testing/testServer'
+import { comfort, type Part, praise, samples, textsOf } from './content'
+import { firstLessons } from './lessons'
+import { madeMedia, speechFile } from './media'
+
+const server = await startTestServer()
+afterAll(server.close)
+
+const inside = ({ parts = [] }: Part): Part[] => parts.flatMap((part) => [part, ...inside(part)])
+
+test('what the lessons show and say has been made, and nothing else', () => {
+  const drawn = samples
+    .flatMap((sample) => [sample, ...inside(sample)])
+    .flatMap(({ picture, picture1, cover }) => [picture, picture1, cover])
+  const spoken = [...samples.flatMap(({ parts = [] }) => [...textsOf(parts)]), ...praise, ...comfort]
+  const made = readdirSync(madeMedia)
+  expect(made).toEqual(
+    expect.arrayContaining([...drawn.filter(Boolean).map((name) => `${String(name)}.webp`), ...spoken.map(speechFile)]),
+  )
+  const speech = made.filter((name) => /^[\da-f]{16}\.mp3$/.test(name))
+  expect(speech.toSorted()).toEqual([...new Set(spoken.map(speechFile))].toSorted())
+})
+
+test('every type of lesson is there, for guests too, and its media are in their slots', async () => {
+  await firstLessons(server.context, { ...server.people.administrator, device: 0 })
+  const { lessons } = server.context.tables
+  expect(
+    lessons
+      .where({})
+      .map(({ Type }) => Type)
+      .toSorted(),
+  ).toEqual([1, 2, 3, 4, 5, 6, 7])
+  const [combined] = lessons.where({ Type: 2 })
+  const lesson = await server.call(server.people.guest, 'lesson/getlesson', { body: { id: combined!.ID } })
+  expect(lesson).toMatchObject({ Pictype0: 1, Aufilenamec: expect.stringMatching(/mp3$/) })
+  const [reading, , choice] = lesson.itemvs
+  expect((await fetch(server.address + reading.Picfilename)).status).toBe(200)
+  expect((await fetch(server.address + reading.itemvs[0].Aufilename)).status).toBe(200)
+  expect(choice.itemvs.map(({ Title, Correct }: Part) => [Title, Correct])).toEqual([['燕子', 1], ['小鱼', 0], ['蝴蝶', 1], ['小兔', 0]]) // prettier-ignore
+})

@@ -1,0 +1,140 @@
+import { copyFile, mkdir, readdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { gridPictures, lessonRoot, pictureFolders } from '../../records/folders'
+import { uses } from '../../records/item0'
+import type { Picture } from '../../records/media'
+import { sysNodes } from '../../records/sys'
+import type { ServerContext } from '../db/context'
+import type { Caller } from '../http/endpoint'
+import { foldersUnder } from '../access/folders'
+import { newItem, newLesson } from '../lessons/itemTree'
+import { mediaFolder, pathOf, type StoredFile } from '../media/files'
+import { kinds } from '../media/kinds'
+import { showFile, takeIn } from '../media/records'
+import { comfort, common, type Part, praise, samples } from './content'
+import { madeMedia, speechFile } from './media'
+
+/** Pictures that come with the system, by the folder where people choose them. */
+const library: [folder: number, titles: Record<string, string>][] = [
+  [
+    pictureFolders.selectpictreeID,
+    {
+      小兔: 'rabbit',
+      奶牛: 'cow',
+      绵羊: 'sheep',
+      小鸟: 'bird',
+      燕子: 'swallow',
+      小鱼: 'fish',
+      蝴蝶: 'butterfly',
+      毛毛虫: 'caterpillar',
+      种子: 'plant-seed',
+      小芽: 'plant-sprout',
+      小苗: 'plant-sapling',
+      大树: 'plant-tree',
+      春天: 'season-spring',
+      夏天: 'season-summer',
+      秋天: 'season-autumn',
+      冬天: 'season-winter',
+      早晨: 'day-morning',
+      中午: 'day-noon',
+      傍晚: 'day-evening',
+      夜晚: 'day-night',
+      草地: 'home-morning',
+      海边: 'home-seaside',
+      花树: 'home-blossom',
+      星星: 'star',
+      奖章: 'medal',
+    },
+  ],
+  [pictureFolders.homepicsysID, { 清晨: 'home-morning', 海边: 'home-seaside', 花树: 'home-blossom' }],
+  [gridPictures, { 田字格: 'grid-tian', 米字格: 'grid-mi', 回宫格: 'grid-hui', 方格: 'grid-fang' }],
+  [
+    pictureFolders.sysptpictreeID,
+    {
+      小兔: 'face-rabbit',
+      熊猫: 'face-panda',
+      小猫: 'face-cat',
+      小熊: 'face-bear',
+      小牛: 'face-cow',
+      小羊: 'face-sheep',
+      小鸟: 'face-bird',
+      小鱼: 'face-fish',
+    },
+  ],
+]
+
+/** Sounds that answer a child, by the row of the system table that they are attached to. */
+const sounds: [node: number, titles: Record<string, string>][] = [
+  [sysNodes.rightSounds, { 叮咚: 'right.mp3', 小星星: 'right-star.mp3' }],
+  [sysNodes.wrongSounds, { 咚咚: 'wrong.mp3' }],
+  [sysNodes.turnSounds, { 翻书: 'turn.mp3' }],
+  [sysNodes.rightClips, Object.fromEntries(praise.map((text) => [text, speechFile(text)]))],
+  [sysNodes.wrongClips, Object.fromEntries(comfort.map((text) => [text, speechFile(text)]))],
+]
+
+/** Fills the library and the catalogue with what a new platform begins with: its author is an administrator. */
+export async function firstLessons(context: ServerContext, author: Caller) {
+  const names = await readdir(madeMedia)
+  const spoken = names.filter((name) => name.endsWith('.mp3'))
+  const drawn = names.filter((name) => name.endsWith('.webp'))
+  await mkdir(mediaFolder(context.folder), { recursive: true })
+  await Promise.all(spoken.map((name) => copyFile(join(madeMedia, name), pathOf(context.folder, name))))
+  const pictures = await Promise.all(drawn.map((name) => readFile(join(madeMedia, name))))
+  await takeIn(context, pictures, [kinds.picture], (stored) => {
+    const drawings = new Map(stored.map((file, place) => [drawn[place]!.replace('.webp', ''), file]))
+    fillLibrary(context, author, drawings)
+    fillCatalogue(context, author, drawings)
+  })
+}
+
+type Drawings = ReadonlyMap<string, StoredFile>
+
+function fillLibrary({ tables }: ServerContext, author: Caller, drawings: Drawings) {
+  const add = (titles: Record<string, string>, fields: (name: string) => Partial<Picture>) =>
+    Object.entries(titles).forEach(([Title, name], place) =>
+      tables.pictures.insert({ Title, Seq: 10 * (place + 1), Cid: author.ID, Cdate: new Date().toISOString(), ...fields(name) }),
+    )
+  for (const [Tid, titles] of library) add(titles, (name) => ({ Tid, ...drawings.get(name) }))
+  for (const [Sysid, titles] of sounds)
+    add(titles, (Filename) => ({ Tid: pictureFolders.syspictreeID, Sysid, Type: kinds.sound, Filename }))
+}
+
+function fillCatalogue(context: ServerContext, author: Caller, drawings: Drawings) {
+  const { tables } = context
+  const folders = tables.syss.where({ ID: foldersUnder(context, lessonRoot) })
+  const effect = (Sysid: number) => tables.pictures.where({ Sysid })[0]!.ID
+
+  const show = (slot: number, name: string | undefined) => name && showFile(context, [slot], drawings.get(name)!)
+  function say(slot: number, text: string | undefined) {
+    if (text) tables.audios.update(slot, { Txt: text, Filename: speechFile(text) })
+  }
+
+  function add(part: Part, Lid: number, Pid: number, place: number) {
+    const { picture, picture1, says, says0, parts = [], untilTouched, ...fields } = part
+    // What belongs to the page itself shows as long as nothing on the page had its turn.
+    const Mid = untilTouched ? String(Pid) : ''
+    const id = newItem(context, author, { Seq: 10 * (place + 1), Static: uses.dynamic, Mid, ...fields, Lid, Pid })
+    const { Picid, Picid1, Auid, Auid0 } = tables.items.get(id)!
+    show(Picid, picture)
+    show(Picid1, picture1)
+    say(Auid, says ?? fields.Title)
+    say(Auid0, says0)
+    parts.forEach((part, inner) => add(part, Lid, id, inner))
+  }
+
+  samples.forEach(({ folder, cover, parts = [], ...fields }, place) => {
+    const id = newLesson(context, author, {
+      Classify: folders.find(({ Title }) => Title === folder)?.ID ?? lessonRoot,
+      Seq: 10 * (place + 1),
+      Auidc: effect(sysNodes.rightSounds),
+      Auidf: effect(sysNodes.wrongSounds),
+      Auidp: effect(sysNodes.turnSounds),
+      ...common,
+      ...fields,
+    })
+    const { Picid0, Picid1 } = tables.lessons.get(id)!
+    show(Picid0, cover)
+    show(Picid1, cover)
+    parts.forEach((part, inner) => add(part, id, 0, inner))
+  })
+}
