@@ -1,7 +1,8 @@
 import type { ServerContext } from '../db/context'
 import type { Endpoints } from '../http/endpoint'
 import { batchEndpoints } from './batch'
-import { fileEndpoints } from './files'
+import { importEndpoints } from './documentImport'
+import { fileEndpoints } from './lessonFile'
 import { itemEndpoints } from './items'
 import { catalogueEndpoints } from './lessons'
 import { resultEndpoints } from './results'
@@ -16,6 +17,7 @@ export const lessonEndpoints = (context: ServerContext): Endpoints => ({
   ...itemEndpoints(context),
   ...batchEndpoints(context),
   ...fileEndpoints(context),
+  ...importEndpoints(context),
   ...titleEndpoints(context),
   ...voiceEndpoints(context),
   ...templateEndpoints(context),

@@ -18,7 +18,7 @@ import {
   mayPlay,
 } from '../access/lessons'
 import { itemsForReply } from './replies'
-import { takeMedia } from './takeMedia'
+import { takeMedia } from './reuseMedia'
 
 /** Pages and questions, and the elements and answers that belong to them: to the store they are one kind of record. */
 export function itemEndpoints(context: ServerContext): Endpoints {

@@ -1,7 +1,6 @@
 import type { ServerContext } from '../db/context'
 import type { Endpoints } from '../http/endpoint'
 import { folderEndpoints } from './folders'
-import { importEndpoints } from '../lessons/imports'
 import { pictureEndpoints } from './pictures'
 import { soundEndpoints } from './sounds'
 import { speechEndpoints } from './speech'
@@ -16,5 +15,4 @@ export const mediaEndpoints = (context: ServerContext): Endpoints => ({
   ...soundEndpoints(context),
   ...speechEndpoints(context),
   ...subtitleEndpoints(context),
-  ...importEndpoints(context),
 })

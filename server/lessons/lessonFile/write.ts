@@ -1,13 +1,13 @@
 import { createReadStream, existsSync } from 'node:fs'
 import { extname } from 'node:path'
 import { Readable } from 'node:stream'
-import { lessonTypes } from '../../records/lesson'
-import { itemFiles, lessonFiles } from '../../records/lessonFile'
-import type { ServerContext } from '../db/context'
-import type { Caller } from '../http/endpoint'
-import { pathOf } from '../media/files'
-import { lessonOf, type Part, partsOf } from './copies'
-import type { Fields } from './itemTree'
+import { lessonTypes } from '../../../records/lesson'
+import { itemFiles, lessonFiles } from '../../../records/lessonFile'
+import type { ServerContext } from '../../db/context'
+import type { Caller } from '../../http/endpoint'
+import { pathOf } from '../../media/files'
+import { lessonOf, type Part, partsOf } from '../copies'
+import type { Fields } from '../itemTree'
 
 const types: Record<string, string> = {
   '.jpg': 'image/jpeg',

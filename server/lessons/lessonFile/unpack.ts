@@ -3,9 +3,9 @@ import { type FileHandle, open } from 'node:fs/promises'
 import { PassThrough } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { createGunzip } from 'node:zlib'
-import { refuse } from '../http/endpoint'
-import { newName } from '../media/files'
-import { maxJsonNodes, countJsonNodes } from '../http/limits'
+import { refuse } from '../../http/endpoint'
+import { newName } from '../../media/files'
+import { maxJsonNodes, countJsonNodes } from '../../http/limits'
 
 /** Bytes: a file unpacked, and its records without their media. */
 const limits = { unpacked: 2 ** 30, records: 64 * 2 ** 20, media: 20_000 }

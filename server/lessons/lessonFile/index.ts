@@ -1,12 +1,12 @@
-import { lessonRoot } from '../../records/folders'
-import type { ServerContext } from '../db/context'
-import { authors, type Call, done, type Endpoints, refuse } from '../http/endpoint'
-import { idsOf } from '../http/values'
-import { rootOf } from '../access/folders'
-import { addLesson, addParts, inLesson, onPage, type Target } from './copies'
-import { lessonFrom, partFrom, readFile } from './fileIn'
-import { lessonsFile, partsFile } from './fileOut'
-import { checkFolder, lessonsOf, mayChange, mayCopy } from '../access/lessons'
+import { lessonRoot } from '../../../records/folders'
+import type { ServerContext } from '../../db/context'
+import { authors, type Call, done, type Endpoints, refuse } from '../../http/endpoint'
+import { idsOf } from '../../http/values'
+import { rootOf } from '../../access/folders'
+import { addLesson, addParts, inLesson, onPage, type Target } from '../copies'
+import { lessonFrom, partFrom, readFile } from './read'
+import { lessonsFile, partsFile } from './write'
+import { checkFolder, lessonsOf, mayChange, mayCopy } from '../../access/lessons'
 
 const uploaded = ({ files }: Call) => files[0]?.path ?? refuse('未获取到文件！')
 

@@ -1,6 +1,6 @@
 import { gzipSync } from 'node:zlib'
 import { afterAll, expect, test } from 'vitest'
-import { startTestServer } from '../testing/testServer'
+import { startTestServer } from '../../testing/testServer'
 
 const { context, people, call, close } = await startTestServer()
 afterAll(close)
