@@ -1,5 +1,6 @@
 import { maxPages } from '../../records/item'
 import { lessonTypes } from '../../records/lesson'
+import { mediaKinds } from '../../records/media'
 import type { ServerContext } from '../db/context'
 import { authors, type Call, done, type Endpoint, type Endpoints, refuse } from '../http/endpoint'
 import { numberAnew } from './order'
@@ -8,9 +9,8 @@ import { checkFolder, mayChange } from '../access/lessons'
 import { drawPages, presentationToPdf } from '../services/documents'
 import { smallIDs } from '../db/smallIDs'
 import { inWorkFolder, type StoredFile } from '../media/files'
-import { kinds } from '../media/kinds'
-import { showFile, takeIn } from '../media/records'
-import { pathsOf, titleOf } from '../media/uploads'
+import { setPictureFile, storeFiles } from '../media/records'
+import { uploadedPaths, titleOfUpload } from '../media/uploads'
 
 /** `forwhat`: the picture goes behind the page, not onto it as an element. */
 const asBackground = 1
@@ -51,7 +51,7 @@ export function importEndpoints(context: ServerContext): Endpoints {
     const page = newItem(context, user, { ...fields, ID: item(), Bgheight })
     const holder =
       Number(body.forwhat) === asBackground ? page : newBackground(context, user, { ID: page, Lid: fields.Lid, Bgheight }, item())
-    showFile(context, [tables.items.get(holder)!.Picid], file)
+    setPictureFile(context, [tables.items.get(holder)!.Picid], file)
   }
 
   /** A place between two pages, until they are numbered anew. */
@@ -68,10 +68,10 @@ export function importEndpoints(context: ServerContext): Endpoints {
 
   function fromPictures(call: Call) {
     lessonOf(call)
-    return takeIn(context, pathsOf(call), [kinds.picture, kinds.video], (stored) => {
+    return storeFiles(context, uploadedPaths(call), [mediaKinds.picture, mediaKinds.video], (stored) => {
       const Lid = lessonOf(call)
       for (const [index, file] of stored.entries())
-        addPage(call, { Lid, Title: titleOf(call.files[index]!), Seq: behind(call) }, file, large)
+        addPage(call, { Lid, Title: titleOfUpload(call.files[index]!), Seq: behind(call) }, file, large)
       numberAnew(context, Lid)
       return done()
     })
@@ -93,7 +93,9 @@ export function importEndpoints(context: ServerContext): Endpoints {
       }
       if (!drawn.length) refuse('文件中没有这些页！')
       const pictures = drawn.map(({ picture }) => picture)
-      await takeIn(context, pictures, [kinds.picture], (stored) => use(stored.map((file, index) => ({ ...drawn[index]!, file }))))
+      await storeFiles(context, pictures, [mediaKinds.picture], (stored) =>
+        use(stored.map((file, index) => ({ ...drawn[index]!, file }))),
+      )
       return done(`共${drawn.length}页。`)
     })
   }
@@ -104,7 +106,7 @@ export function importEndpoints(context: ServerContext): Endpoints {
     return draw(call, isPdf, [{ Pagefrom: Number(pagefrom), Pageto: Number(pageto) }], (sheets) => {
       const Lid = lessonOf(call)
       for (const { page, file } of sheets)
-        addPage(call, { Lid, Title: `${titleOf(call.files[0]!)}_${page}`, Seq: behind(call) }, file, numbering)
+        addPage(call, { Lid, Title: `${titleOfUpload(call.files[0]!)}_${page}`, Seq: behind(call) }, file, numbering)
       numberAnew(context, Lid)
     })
   }

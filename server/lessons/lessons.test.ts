@@ -7,7 +7,7 @@ import { afterAll, beforeEach, expect, test } from 'vitest'
 import { lessonRoot } from '../../records/folders'
 import type { Lesson } from '../../records/lesson'
 import { type StoredFile, storeFile } from '../media/files'
-import { playFile, showFile } from '../media/records'
+import { setAudioFile, setPictureFile } from '../media/records'
 import { startTestServer } from '../testing/testServer'
 
 const { context, people, call, close } = await startTestServer()
@@ -41,8 +41,8 @@ beforeEach(async () => {
   const cues = JSON.stringify([{ ID: word, Title: '花', T1: 1, T2: 2 }])
   await call(author, 'lesson/updateitem', { query: { id0: video }, body: { audioids: cues, autxt: '开花了' } })
   const { Picid, Auid } = items.get(video)!
-  showFile(context, [Picid], red)
-  playFile(context, [Auid], low.Filename)
+  setPictureFile(context, [Picid], red)
+  setAudioFile(context, [Auid], low.Filename)
   audios.insert({ Alterid: Auid, Lessonaudioid: voice, Filename: high.Filename })
   made = { lesson, page, word, video, voice }
 })
@@ -79,8 +79,8 @@ test('a copy plays like its source and shares nothing with it', async () => {
   expect(await played(author, copy!)).toEqual(before)
 
   const video = (await read(author, copy!)).itemvs![0]!.itemvstatics![0]!
-  showFile(context, [video.Picid], blue)
-  playFile(context, [video.Auid], middle.Filename)
+  setPictureFile(context, [video.Picid], blue)
+  setAudioFile(context, [video.Auid], middle.Filename)
   await call(author, 'lesson/updateitem', { query: { id0: video.ID }, body: { title: '谢了' } })
   expect(await played(author, made.lesson)).toEqual(before)
 

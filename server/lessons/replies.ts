@@ -2,7 +2,7 @@ import { elementLists, type Item } from '../../records/item'
 import type { Item0 } from '../../records/item0'
 import type { Lesson } from '../../records/lesson'
 import type { ServerContext } from '../db/context'
-import { locationOf, addAudioSlots, addPictureSlots } from '../media/slots'
+import { mediaUrl, addAudioSlots, addPictureSlots } from '../media/slots'
 
 type Row = Record<string, unknown>
 
@@ -31,7 +31,7 @@ export function lessonsForReply(context: ServerContext, rows: object[]): Lesson[
   join(context, rows, 'Classify', 'sys.Title', 'Classifytitle')
   // Lessons choose their sound effects from the system's. Any other medium may be somebody's own.
   for (const sound of ['c', 'f', 'p'])
-    join(context, rows, `Auid${sound}`, 'picture.Filename', `Aufilename${sound}`, locationOf, 'Sysid <> 0')
+    join(context, rows, `Auid${sound}`, 'picture.Filename', `Aufilename${sound}`, mediaUrl, 'Sysid <> 0')
   return rows as Lesson[]
 }
 
@@ -39,7 +39,7 @@ export function lessonsForReply(context: ServerContext, rows: object[]): Lesson[
 export function itemsForReply(context: ServerContext, rows: object[], lessonaudioid = 0): (Item & Item0)[] {
   addPictureSlots(context, rows, ['', '1'])
   addAudioSlots(context, rows, ['', '0'], lessonaudioid)
-  join(context, rows, 'Vtid', 'picture.Filename', 'Vtfilename', locationOf)
+  join(context, rows, 'Vtid', 'picture.Filename', 'Vtfilename', mediaUrl)
   return rows as (Item & Item0)[]
 }
 

@@ -2,7 +2,7 @@ import type { ServerContext } from '../db/context'
 import { type Caller, type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
 import { idsOf } from '../http/values'
 import { actsFor } from '../access/users'
-import { locationOf } from '../media/slots'
+import { mediaUrl } from '../media/slots'
 import { mayPlay } from '../access/lessons'
 
 /** What people did in lessons. */
@@ -31,7 +31,7 @@ export function resultEndpoints(context: ServerContext): Endpoints {
       ORDER BY r.Cdate DESC, r.ID DESC`
     const filter = { owner, lesson, title: body.ltitle ?? '', types: JSON.stringify(idsOf(body.ltypes)) }
     const rows = store.db.prepare(sql).all(filter) as { Picfilename: string }[]
-    return rows.map((row) => ({ ...row, Picfilename: locationOf(row.Picfilename) }))
+    return rows.map((row) => ({ ...row, Picfilename: mediaUrl(row.Picfilename) }))
   }
 
   /** A title that its owner used in this lesson before names the record to replace. */

@@ -2,9 +2,10 @@ import { randomBytes } from 'node:crypto'
 import { renameSync } from 'node:fs'
 import { mkdir, open, rename, rm, writeFile } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
+import { mediaKinds } from '../../records/media'
 import type { ServerContext } from '../db/context'
 import { Refusal, refuse } from '../http/endpoint'
-import { examine, kinds, makeThumbnail } from './kinds'
+import { examine, makeThumbnail } from './kinds'
 
 /** What a picture record keeps of its file. */
 export interface StoredFile {
@@ -22,9 +23,11 @@ export interface StoredFile {
 /** A file of the data folder, which moves away, or a file's content. */
 export type Source = string | Uint8Array
 
+export const anyMediaKind = [mediaKinds.picture, mediaKinds.video, mediaKinds.sound, mediaKinds.package]
+
 export const mediaFolder = (folder: string) => join(folder, 'Pictures')
 /** A name that a record keeps never leads out of the folder. */
-export const pathOf = (folder: string, filename: string) => join(mediaFolder(folder), basename(filename))
+export const mediaPath = (folder: string, filename: string) => join(mediaFolder(folder), basename(filename))
 
 /** Media are read without credentials, so their names can't be guessed. */
 export const newName = () => randomBytes(12).toString('hex')
@@ -48,7 +51,7 @@ export async function inWorkFolder<T>(folder: string, work: (place: string) => P
 export const storeFile = (
   { folder }: ServerContext,
   source: Source,
-  accepted: readonly number[] = Object.values(kinds),
+  accepted: readonly number[] = anyMediaKind,
   nameOf = newName,
 ): Promise<StoredFile> =>
   inWorkFolder(folder, async (work) => {
@@ -65,8 +68,8 @@ export const storeFile = (
     const name = nameOf()
     const Filename = `${name}.${found.extension}`
     const Filename_0 = small ? `${name}_0${extname(small.path)}` : ''
-    if (small) renameSync(small.path, pathOf(folder, Filename_0))
-    renameSync(file, pathOf(folder, Filename))
+    if (small) renameSync(small.path, mediaPath(folder, Filename_0))
+    renameSync(file, mediaPath(folder, Filename))
     return { Type: found.Type, Filename, Type_0: small?.Type ?? 0, Filename_0, Width: found.Width, Height: found.Height }
   })
 

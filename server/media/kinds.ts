@@ -1,13 +1,11 @@
 import { open, readFile, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import sharp from 'sharp'
+import { mediaKinds } from '../../records/media'
 import { refuse } from '../http/endpoint'
 import { Missing, run } from '../services/run'
 import { limitConcurrency } from '../services/limitConcurrency'
 import { cleanSvg } from './svg'
-
-/** What a medium is, as records keep it. */
-export const kinds = { picture: 1, video: 2, sound: 3, package: 4 }
 
 /** What a file is by its content. */
 interface Examined {
@@ -42,7 +40,7 @@ const ffmpeg = (...args: string[]) =>
 /** Looks into a file. A drawing is cleaned and a bitmap becomes a PNG on the way. Answers undefined for no medium. */
 export async function examine(file: string): Promise<Examined | undefined> {
   const head = await beginning(file)
-  if (head.startsWith('PK\x03\x04')) return { Type: kinds.package, extension: 'zip', Width: 0, Height: 0 }
+  if (head.startsWith('PK\x03\x04')) return { Type: mediaKinds.package, extension: 'zip', Width: 0, Height: 0 }
   if (/^(\xef\xbb\xbf)?\s*</.test(head)) return drawing(file)
   const found = recordingOf(head)
   if (found) return recording(file, ...found)
@@ -71,7 +69,7 @@ async function picture(file: string): Promise<Examined | undefined> {
   const facts = await sharp(file, limits).metadata().catch(unreadable)
   const extension = pictureFormats[facts?.format ?? '']
   return facts && extension
-    ? { Type: kinds.picture, extension, Width: facts.autoOrient.width, Height: facts.autoOrient.height }
+    ? { Type: mediaKinds.picture, extension, Width: facts.autoOrient.width, Height: facts.autoOrient.height }
     : undefined
 }
 
@@ -88,15 +86,15 @@ async function drawing(file: string): Promise<Examined | undefined> {
   if (!clean) return undefined
   await writeFile(file, clean)
   const facts = await sharp(Buffer.from(clean), limits).metadata().catch(unreadable)
-  return facts && { Type: kinds.picture, extension: 'svg', Width: facts.width, Height: facts.height }
+  return facts && { Type: mediaKinds.picture, extension: 'svg', Width: facts.width, Height: facts.height }
 }
 
 async function recording(file: string, _: RegExp, reader: string, moving: string, still: string): Promise<Examined | undefined> {
-  const sound = { Type: kinds.sound, extension: still, Width: 0, Height: 0 }
+  const sound = { Type: mediaKinds.sound, extension: still, Width: 0, Height: 0 }
   try {
     const facts = await probe(file, reader)
     if (!facts.Width || !moving) return facts.sounding ? sound : undefined
-    return { Type: kinds.video, extension: moving, Width: facts.Width, Height: facts.Height, reader }
+    return { Type: mediaKinds.video, extension: moving, Width: facts.Width, Height: facts.Height, reader }
   } catch (error) {
     if (!(error instanceof Missing)) return undefined
     // Without ffprobe a sound is known by its first bytes; a video needs its measures.
@@ -160,17 +158,17 @@ export async function makeThumbnail(
   found: Examined,
   work: string,
 ): Promise<{ Type: number; path: string } | undefined> {
-  if (found.Type === kinds.picture) {
+  if (found.Type === mediaKinds.picture) {
     const path = join(work, 'small.webp')
     const box = { width: smallSide, height: smallSide, fit: 'inside', withoutEnlargement: found.extension !== 'svg' } as const
     const small = sharp(file, limits).timeout({ seconds: 30 }).autoOrient().resize(box).webp({ quality: 82 })
     await inTurn(() => small.toFile(path))
-    return { Type: kinds.picture, path }
+    return { Type: mediaKinds.picture, path }
   }
-  if (found.Type !== kinds.video) return undefined
+  if (found.Type !== mediaKinds.video) return undefined
   const path = join(work, 'small.mp4')
   const scale = `fps=12,scale=${smallSide}:${smallSide}:force_original_aspect_ratio=decrease:force_divisible_by=2`
   const silent = ['-t', '4', '-an', '-vf', scale, '-c:v', 'libx264', '-preset', 'veryfast', '-crf', '30', '-pix_fmt', 'yuv420p']
   await ffmpeg('-f', found.reader!, '-i', file, ...silent, '-movflags', '+faststart', path)
-  return { Type: kinds.video, path }
+  return { Type: mediaKinds.video, path }
 }

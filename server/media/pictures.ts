@@ -1,14 +1,14 @@
 import { stat } from 'node:fs/promises'
 import { extname } from 'node:path'
 import { pictureFolders } from '../../records/folders'
-import { picinfo, type Picture } from '../../records/media'
+import { mediaKinds, picinfo, type Picture } from '../../records/media'
 import { readablePosts } from '../admin/bbs'
 import type { ServerContext } from '../db/context'
 import { type Call, done, type Endpoints, everyone, members, refuse } from '../http/endpoint'
-import { locationOf } from './slots'
-import { pathOf } from './files'
+import { mediaUrl } from './slots'
+import { mediaPath } from './files'
 import { lessonFolder } from './folders'
-import { kinds, measure } from './kinds'
+import { measure } from './kinds'
 import { copyPicture, emptyPictures, linkPicture, ownerOf, removePictures } from './records'
 import { forget, inSlots, renumber } from './references'
 import { newPicture, placeOf, targetsOf } from './uploads'
@@ -32,7 +32,7 @@ export function pictureEndpoints(context: ServerContext): Endpoints {
       FROM picture p JOIN picture f ON f.ID = iif(p.Linkid, p.Linkid, p.ID)
       WHERE (${condition}) AND instr(p.Title, @title) ORDER BY ${order}`
     const rows = store.db.prepare(sql).all({ ...values, title: String(title ?? '') }) as Picture[]
-    return rows.map((row) => ({ ...row, Filename: locationOf(row.Filename), Filename_0: locationOf(row.Filename_0) }))
+    return rows.map((row) => ({ ...row, Filename: mediaUrl(row.Filename), Filename_0: mediaUrl(row.Filename_0) }))
   }
 
   function getPictures({ user, body }: Call) {
@@ -54,14 +54,14 @@ export function pictureEndpoints(context: ServerContext): Endpoints {
   async function getInfo({ query }: Call) {
     const picture = ownerOf(context, Number(query.id))
     if (!picture?.Filename) return picinfo
-    const main = pathOf(context.folder, picture.Filename)
-    const isMeasured = picture.Type === kinds.picture || picture.Type === kinds.video
-    const small = picture.Filename_0 && (await measure(pathOf(context.folder, picture.Filename_0)))
+    const main = mediaPath(context.folder, picture.Filename)
+    const isMeasured = picture.Type === mediaKinds.picture || picture.Type === mediaKinds.video
+    const small = picture.Filename_0 && (await measure(mediaPath(context.folder, picture.Filename_0)))
     return {
       ...picinfo,
       ...(isMeasured && (await measure(main))),
       Type: picture.Type,
-      [picture.Type === kinds.video ? 'Videoformat' : 'Pictureformat']: extname(main).slice(1),
+      [picture.Type === mediaKinds.video ? 'Videoformat' : 'Pictureformat']: extname(main).slice(1),
       Size: Math.round((await stat(main)).size / 1024),
       ...(small && { Width_0: small.Width, Height_0: small.Height }),
     }

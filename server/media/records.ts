@@ -1,8 +1,8 @@
 import { rm } from 'node:fs/promises'
 import { parse } from 'node:path'
+import { mediaKinds } from '../../records/media'
 import type { ServerContext } from '../db/context'
-import { newName, pathOf, type Source, storeFile, type StoredFile } from './files'
-import { kinds } from './kinds'
+import { newName, mediaPath, type Source, storeFile, type StoredFile } from './files'
 
 /*
  * Files are shared: a copy names the file of its source, and a file goes when no record names it any longer.
@@ -14,18 +14,18 @@ const names = `(SELECT count(*) FROM picture WHERE Filename = name) + (SELECT co
   + (SELECT count(*) FROM audio WHERE Filename = name)`
 
 /** Deletes those files that no record names. It waits for the running transaction: one rolled back keeps its files. */
-export function sweep({ store, folder }: ServerContext, filenames: readonly string[]) {
+export function deleteUnusedFiles({ store, folder }: ServerContext, filenames: readonly string[]) {
   const freed = JSON.stringify(filenames.filter(Boolean))
   setImmediate(() => {
     if (!store.db.open) return
     const sql = `SELECT value AS name FROM json_each(?) WHERE ${names} = 0`
     for (const name of store.db.prepare(sql).pluck().all(freed) as string[])
-      rm(pathOf(folder, name), { force: true }).catch(console.error)
+      rm(mediaPath(folder, name), { force: true }).catch(console.error)
   })
 }
 
 /** Takes files in for new records, in one transaction: all of them, or none. */
-export async function takeIn<T>(
+export async function storeFiles<T>(
   context: ServerContext,
   sources: readonly Source[],
   accepted: readonly number[],
@@ -37,7 +37,7 @@ export async function takeIn<T>(
     for (const result of results) if (result.status === 'rejected') throw result.reason
     return context.store.transaction(() => use(stored))
   } finally {
-    sweep(
+    deleteUnusedFiles(
       context,
       stored.flatMap(({ Filename, Filename_0 }) => [Filename, Filename_0]),
     )
@@ -69,7 +69,7 @@ function show(context: ServerContext, ids: readonly number[], shown: Partial<Sto
     tables.pictures.update(ID, { ...noFile, ...shown })
     if (shown.Linkid) for (const reference of tables.pictures.where({ Linkid: ID })) tables.pictures.update(reference.ID, shown)
   }
-  sweep(
+  deleteUnusedFiles(
     context,
     before.flatMap((picture) => [picture.Filename, picture.Filename_0]),
   )
@@ -110,23 +110,23 @@ export function linkPicture(context: ServerContext, from: number, into: number) 
 }
 
 /** Puts a file that has just been stored into pictures, in place of what they show. */
-export const showFile = (context: ServerContext, ids: readonly number[], stored: StoredFile) =>
+export const setPictureFile = (context: ServerContext, ids: readonly number[], stored: StoredFile) =>
   show(context, ids, { ...stored, Linkid: 0 })
 
 /** Gives pictures a new file. One that referred to another has a file of its own afterwards. */
 export async function fillPictures(context: ServerContext, ids: readonly number[], source: Source, accepted?: readonly number[]) {
   const before = () => (ids.length === 1 && context.tables.pictures.get(ids[0]!)?.Filename) || ''
   const stored = await storeFile(context, source, accepted, () => nameFor(context, before()))
-  context.store.transaction(() => showFile(context, ids, stored))
-  sweep(context, [stored.Filename, stored.Filename_0])
+  context.store.transaction(() => setPictureFile(context, ids, stored))
+  deleteUnusedFiles(context, [stored.Filename, stored.Filename_0])
   return stored
 }
 
 /** Lets audio records play another file. */
-export function playFile(context: ServerContext, ids: readonly number[], Filename: string) {
+export function setAudioFile(context: ServerContext, ids: readonly number[], Filename: string) {
   const before = context.tables.audios.where({ ID: ids })
   for (const { ID } of before) context.tables.audios.update(ID, { Filename })
-  sweep(
+  deleteUnusedFiles(
     context,
     before.map((sound) => sound.Filename),
   )
@@ -136,16 +136,16 @@ export function playFile(context: ServerContext, ids: readonly number[], Filenam
 export function copyAudio(context: ServerContext, from: number, into: number) {
   const source = context.tables.audios.get(from)
   if (!source) return
-  playFile(context, [into], source.Filename)
+  setAudioFile(context, [into], source.Filename)
   context.tables.audios.update(into, { Txt: source.Txt })
 }
 
 /** Gives an audio record a new sound; answers its file. */
 export async function fillAudio(context: ServerContext, id: number, source: Source) {
   const before = () => context.tables.audios.get(id)?.Filename ?? ''
-  const { Filename } = await storeFile(context, source, [kinds.sound], () => nameFor(context, before()))
-  playFile(context, [id], Filename)
-  sweep(context, [Filename])
+  const { Filename } = await storeFile(context, source, [mediaKinds.sound], () => nameFor(context, before()))
+  setAudioFile(context, [id], Filename)
+  deleteUnusedFiles(context, [Filename])
   return Filename
 }
 
@@ -154,7 +154,7 @@ export function removeAudios(context: ServerContext, ids: readonly number[]) {
   const { store, tables } = context
   store.transaction(() => {
     const variants = tables.audios.ids({ Alterid: ids.filter(Boolean) })
-    playFile(context, [...ids, ...variants], '')
+    setAudioFile(context, [...ids, ...variants], '')
     tables.audios.remove([...ids, ...variants])
   })
 }

@@ -1,7 +1,7 @@
 import type { ServerContext } from '../db/context'
 
 /** Where the browser finds a stored file. */
-export const locationOf = (filename: string) => (filename ? `/Pictures/${filename}` : '')
+export const mediaUrl = (filename: string) => (filename ? `/Pictures/${filename}` : '')
 
 type Row = Record<string, unknown>
 
@@ -36,8 +36,8 @@ export function addPictureSlots<R extends object>({ store }: ServerContext, rows
   const found = store.db.prepare(sql).all(JSON.stringify(ids)) as (typeof noPicture)[]
   const located = found.map((picture) => ({
     ...picture,
-    Filename: locationOf(picture.Filename),
-    Filename_0: locationOf(picture.Filename_0),
+    Filename: mediaUrl(picture.Filename),
+    Filename_0: mediaUrl(picture.Filename_0),
   }))
   const pictures = new Map(located.map((picture) => [picture.ID, picture]))
   for (const suffix of suffixes) {
@@ -72,7 +72,7 @@ export function addAudioSlots<R extends object>(
         .all(lessonaudioid, ids)
     : []
   const found = [...own, ...variants] as (typeof noSound)[]
-  const sounds = new Map(found.map((sound) => [sound.Slot, { ...sound, Filename: locationOf(sound.Filename) }]))
+  const sounds = new Map(found.map((sound) => [sound.Slot, { ...sound, Filename: mediaUrl(sound.Filename) }]))
   for (const suffix of suffixes)
     fill(
       rows,

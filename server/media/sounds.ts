@@ -1,13 +1,12 @@
 import { audioFolders } from '../../records/folders'
-import type { Audio } from '../../records/media'
+import { mediaKinds, type Audio } from '../../records/media'
 import type { ServerContext } from '../db/context'
 import { administrators, type Caller, type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
 import { idsOf } from '../http/values'
-import { locationOf } from './slots'
-import { kinds } from './kinds'
-import { copyAudio, fillAudio, ownerOf, playFile, removeAudios, takeIn } from './records'
+import { mediaUrl } from './slots'
+import { copyAudio, fillAudio, ownerOf, setAudioFile, removeAudios, storeFiles } from './records'
 import { inSlots, renumber } from './references'
-import { pathsOf, titleOf } from './uploads'
+import { uploadedPaths, titleOfUpload } from './uploads'
 import { editsMedium, checkOwn, checkUsable, closed, recordOf } from '../access/media'
 
 /** The record that sounds for a slot in a voice version: the slot's own in the default voice (0), else its variant. */
@@ -19,7 +18,7 @@ export function soundOf({ tables }: ServerContext, slot: number, version: unknow
   return variant?.ID ?? tables.audios.insert({ Tid, Cid, Title, Lessonaudioid, Alterid: slot, Cdate: new Date().toISOString() })
 }
 
-const shown = (rows: Audio[]) => rows.map((row) => ({ ...row, Filename: locationOf(row.Filename) }))
+const shown = (rows: Audio[]) => rows.map((row) => ({ ...row, Filename: mediaUrl(row.Filename) }))
 
 /** The records of sounds: the library, people's own, and those in slots. */
 export function soundEndpoints(context: ServerContext): Endpoints {
@@ -65,7 +64,7 @@ export function soundEndpoints(context: ServerContext): Endpoints {
   const removeThese = (ids: readonly number[]) =>
     store.transaction(() => {
       const kept = inSlots(context, 'audio', ids)
-      playFile(context, [...kept], '')
+      setAudioFile(context, [...kept], '')
       removeAudios(
         context,
         ids.filter((id) => !kept.has(id)),
@@ -88,9 +87,9 @@ export function soundEndpoints(context: ServerContext): Endpoints {
   /** Puts a clip of the system, which is kept among the pictures, into a slot. */
   function copyClip(slot: number, { user, body, query }: Call) {
     const clip = ownerOf(context, Number(body.picid))
-    if (clip?.Type !== kinds.sound) return refuse('没有找到语音！')
+    if (clip?.Type !== mediaKinds.sound) return refuse('没有找到语音！')
     checkUsable(context, 'picture', user, [clip.ID])
-    playFile(context, [soundOf(context, slot, query.lessonaudioid)], clip.Filename)
+    setAudioFile(context, [soundOf(context, slot, query.lessonaudioid)], clip.Filename)
     return done()
   }
 
@@ -116,10 +115,10 @@ export function soundEndpoints(context: ServerContext): Endpoints {
 
   /** Every file becomes a record. */
   const uploadAll = (call: Call) =>
-    takeIn(context, pathsOf(call), [kinds.sound], (stored) => {
+    storeFiles(context, uploadedPaths(call), [mediaKinds.sound], (stored) => {
       for (const [index, { Filename }] of stored.entries())
-        newRecord(call.user, call.body, { Title: titleOf(call.files[index]!), Filename })
-      return done('', { url: locationOf(stored[0]!.Filename) })
+        newRecord(call.user, call.body, { Title: titleOfUpload(call.files[index]!), Filename })
+      return done('', { url: mediaUrl(stored[0]!.Filename) })
     })
 
   const replace = editsMedium(
@@ -127,8 +126,8 @@ export function soundEndpoints(context: ServerContext): Endpoints {
     'audio',
     ({ body }) => body.id,
     async (id, call) => {
-      const [file] = pathsOf(call)
-      return done('', { url: locationOf(await fillAudio(context, soundOf(context, id, call.body.lessonaudioid), file!)) })
+      const [file] = uploadedPaths(call)
+      return done('', { url: mediaUrl(await fillAudio(context, soundOf(context, id, call.body.lessonaudioid), file!)) })
     },
   )
 

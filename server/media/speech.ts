@@ -1,13 +1,13 @@
 import { audioFolders } from '../../records/folders'
+import { mediaKinds } from '../../records/media'
 import type { Audioset } from '../../records/speech'
 import type { ServerContext } from '../db/context'
 import { type Caller, authors, type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
 import { idsOf } from '../http/values'
 import { mayChange } from '../access/lessons'
 import { speak } from '../services/speech'
-import { locationOf } from './slots'
-import { kinds } from './kinds'
-import { fillAudio, takeIn } from './records'
+import { mediaUrl } from './slots'
+import { fillAudio, storeFiles } from './records'
 import { soundOf } from './sounds'
 import { editsMedium } from '../access/media'
 
@@ -46,7 +46,7 @@ export function speechEndpoints(context: ServerContext): Endpoints {
     const target = soundOf(context, slot, call.query.lessonaudioid)
     const Filename = await fillAudio(context, target, sound)
     tables.audios.update(target, { txt: call.body.txt })
-    return done('', { url: locationOf(Filename) })
+    return done('', { url: mediaUrl(Filename) })
   }
 
   /** Trials, and speech for lessons that are kept in files. */
@@ -54,9 +54,9 @@ export function speechEndpoints(context: ServerContext): Endpoints {
     const { tid, title, txt } = call.body
     const { testautreeID, offlineautreeID } = audioFolders
     const Tid = Number(tid) === offlineautreeID ? offlineautreeID : testautreeID
-    return takeIn(context, [await spoken(call)], [kinds.sound], ([sound]) => {
+    return storeFiles(context, [await spoken(call)], [mediaKinds.sound], ([sound]) => {
       tables.audios.insert({ Tid, title, txt, Filename: sound!.Filename, Cid: call.user.ID, Cdate: new Date().toISOString() })
-      return done('', { url: locationOf(sound!.Filename) })
+      return done('', { url: mediaUrl(sound!.Filename) })
     })
   }
 

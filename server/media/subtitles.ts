@@ -5,10 +5,10 @@ import { authors, type Call, done, type Endpoints, refuse } from '../http/endpoi
 import { newPicture } from '../lessons/itemTree'
 import { mayChange } from '../access/lessons'
 import { run } from '../services/run'
-import { inWorkFolder, newName, pathOf } from './files'
+import { inWorkFolder, newName, mediaPath } from './files'
 import { readText } from './kinds'
-import { showFile, sweep } from './records'
-import { pathsOf } from './uploads'
+import { setPictureFile, deleteUnusedFiles } from './records'
+import { uploadedPaths } from './uploads'
 
 /** How subtitle files other than WebVTT begin, and which reader understands them. */
 const readers: [start: RegExp, reader: string][] = [
@@ -33,7 +33,7 @@ export const storeSubtitles = (context: ServerContext, source: string) =>
   inWorkFolder(context.folder, async (work) => {
     const text = decode(await readText(source)).replace(/\r\n?/g, '\n')
     const Filename = `${newName()}.vtt`
-    const place = pathOf(context.folder, Filename)
+    const place = mediaPath(context.folder, Filename)
     if (/^WEBVTT[\s]/.test(text)) {
       await writeFile(place, text)
       return Filename
@@ -57,14 +57,14 @@ export const subtitleEndpoints = (context: ServerContext): Endpoints => ({
         return mayChange(context, call.user, [item.Lid]) ? item : refuse('没有权限修改该课程！')
       }
       element()
-      const Filename = await storeSubtitles(context, pathsOf(call)[0]!)
+      const Filename = await storeSubtitles(context, uploadedPaths(call)[0]!)
       // Its element may be gone by now, and then the file goes too.
-      sweep(context, [Filename])
+      deleteUnusedFiles(context, [Filename])
       return context.store.transaction(() => {
         const item = element()
         const Vtid = pictures.get(item.Vtid)?.ID ?? newPicture(context, call.user, '', { Pictitle: '字幕' })
         items.update(item.ID, { Vtid })
-        showFile(context, [Vtid], { Type: 0, Filename, Type_0: 0, Filename_0: '', Width: 0, Height: 0 })
+        setPictureFile(context, [Vtid], { Type: 0, Filename, Type_0: 0, Filename_0: '', Width: 0, Height: 0 })
         return done()
       })
     },

@@ -1,26 +1,26 @@
 import { pictureFolders } from '../../records/folders'
 import { isPageLesson } from '../../records/lesson'
-import type { Picture } from '../../records/media'
+import { mediaKinds, type Picture } from '../../records/media'
 import { mayChangePost } from '../admin/bbs'
 import type { ServerContext } from '../db/context'
 import { type Caller, type Call, done, type Endpoints, members, refuse, type Upload } from '../http/endpoint'
 import { idsOf } from '../http/values'
-import { kinds } from './kinds'
-import { fillPictures, showFile, takeIn } from './records'
+import { anyMediaKind } from './files'
+import { fillPictures, setPictureFile, storeFiles } from './records'
 import { checkOwn } from '../access/media'
 
 /** Megabytes that everybody but administrators may upload in one file. */
 const largest = 10
 
 /** The files that somebody sent, where he may send them. */
-export function pathsOf({ user, files }: Call): string[] {
+export function uploadedPaths({ user, files }: Call): string[] {
   if (!files.length) refuse('未获取到文件！')
   if (user.Role !== 1 && files.some((file) => file.size > largest * 2 ** 20)) refuse(`上传文件大小不能超过${largest}M！`)
   return files.map(({ path }) => path)
 }
 
 /** The name that a file came with, without its extension: the title of what is made of it. */
-export const titleOf = ({ name }: Upload) => name.replace(/^.*[\\/]/, '').replace(/\.[^.]*$/, '')
+export const titleOfUpload = ({ name }: Upload) => name.replace(/^.*[\\/]/, '').replace(/\.[^.]*$/, '')
 
 /** Where somebody may put new pictures: administrators anywhere, others among their own and into their posts. */
 export function placeOf(context: ServerContext, user: Caller, wanted: Record<string, unknown>): Partial<Picture> {
@@ -49,7 +49,7 @@ export function uploadEndpoints(context: ServerContext): Endpoints {
     const targets = tables.pictures.ids({ ID: ids })
     if (!targets.length) refuse('没有找到图片！')
     checkOwn(context, 'picture', call.user, targets)
-    await fillPictures(context, targets, pathsOf(call)[0]!, accepted)
+    await fillPictures(context, targets, uploadedPaths(call)[0]!, accepted)
     return done()
   }
 
@@ -57,14 +57,14 @@ export function uploadEndpoints(context: ServerContext): Endpoints {
   function uploadAll(call: Call) {
     const { user, body, files } = call
     placeOf(context, user, body)
-    return takeIn(context, pathsOf(call), Object.values(kinds), (stored) => {
+    return storeFiles(context, uploadedPaths(call), anyMediaKind, (stored) => {
       // Asked for again: a post may be gone by the time its files are ready.
       const place = placeOf(context, user, body)
       for (const [index, file] of stored.entries()) {
-        const record = { ...place, Title: titleOf(files[index]!) }
+        const record = { ...place, Title: titleOfUpload(files[index]!) }
         const named = Number(body.replace) === 1 ? tables.pictures.where(record) : []
         const same = named.find(({ Type }) => !Type || Type === file.Type)
-        showFile(context, [same?.ID ?? newPicture(context, user, record)], file)
+        setPictureFile(context, [same?.ID ?? newPicture(context, user, record)], file)
       }
       return done()
     })
@@ -76,6 +76,6 @@ export function uploadEndpoints(context: ServerContext): Endpoints {
       handler: (call) => replace(call, targetsOf(context, idsOf(call.body.ids), call.body.islesson)),
     },
     'pic/uploadpictures': { roles: members, handler: uploadAll },
-    'pic/updatepic': { roles: members, handler: (call) => replace(call, idsOf(call.body.id), [kinds.picture]) },
+    'pic/updatepic': { roles: members, handler: (call) => replace(call, idsOf(call.body.id), [mediaKinds.picture]) },
   }
 }

@@ -2,15 +2,14 @@ import { copyFile, mkdir, readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { gridPictures, lessonRoot, pictureFolders } from '../../records/folders'
 import { uses } from '../../records/item0'
-import type { Picture } from '../../records/media'
+import { mediaKinds, type Picture } from '../../records/media'
 import { sysNodes } from '../../records/sys'
 import type { ServerContext } from '../db/context'
 import type { Caller } from '../http/endpoint'
 import { foldersUnder } from '../access/folders'
 import { newItem, newLesson } from '../lessons/itemTree'
-import { mediaFolder, pathOf, type StoredFile } from '../media/files'
-import { kinds } from '../media/kinds'
-import { showFile, takeIn } from '../media/records'
+import { mediaFolder, mediaPath, type StoredFile } from '../media/files'
+import { setPictureFile, storeFiles } from '../media/records'
 import { comfort, common, type Part, praise, samples } from './content'
 import { madeMedia, speechFile } from './media'
 
@@ -78,9 +77,9 @@ export async function firstLessons(context: ServerContext, author: Caller) {
   const spoken = names.filter((name) => name.endsWith('.mp3'))
   const drawn = names.filter((name) => name.endsWith('.webp'))
   await mkdir(mediaFolder(context.folder), { recursive: true })
-  await Promise.all(spoken.map((name) => copyFile(join(madeMedia, name), pathOf(context.folder, name))))
+  await Promise.all(spoken.map((name) => copyFile(join(madeMedia, name), mediaPath(context.folder, name))))
   const pictures = await Promise.all(drawn.map((name) => readFile(join(madeMedia, name))))
-  await takeIn(context, pictures, [kinds.picture], (stored) => {
+  await storeFiles(context, pictures, [mediaKinds.picture], (stored) => {
     const drawings = new Map(stored.map((file, place) => [drawn[place]!.replace('.webp', ''), file]))
     fillLibrary(context, author, drawings)
     fillCatalogue(context, author, drawings)
@@ -96,7 +95,7 @@ function fillLibrary({ tables }: ServerContext, author: Caller, drawings: Drawin
     )
   for (const [Tid, titles] of library) add(titles, (name) => ({ Tid, ...drawings.get(name) }))
   for (const [Sysid, titles] of sounds)
-    add(titles, (Filename) => ({ Tid: pictureFolders.syspictreeID, Sysid, Type: kinds.sound, Filename }))
+    add(titles, (Filename) => ({ Tid: pictureFolders.syspictreeID, Sysid, Type: mediaKinds.sound, Filename }))
 }
 
 function fillCatalogue(context: ServerContext, author: Caller, drawings: Drawings) {
@@ -104,7 +103,7 @@ function fillCatalogue(context: ServerContext, author: Caller, drawings: Drawing
   const folders = tables.syss.where({ ID: foldersUnder(context, lessonRoot) })
   const effect = (Sysid: number) => tables.pictures.where({ Sysid })[0]!.ID
 
-  const show = (slot: number, name: string | undefined) => name && showFile(context, [slot], drawings.get(name)!)
+  const show = (slot: number, name: string | undefined) => name && setPictureFile(context, [slot], drawings.get(name)!)
   function say(slot: number, text: string | undefined) {
     if (text) tables.audios.update(slot, { Txt: text, Filename: speechFile(text) })
   }

@@ -1,10 +1,10 @@
+import { mediaKinds } from '../../records/media'
 import { lessonTypes } from '../../../records/lesson'
 import type { Audio } from '../../../records/media'
 import type { ServerContext } from '../../db/context'
 import { refuse } from '../../http/endpoint'
 import type { StoredFile } from '../../media/files'
-import { kinds } from '../../media/kinds'
-import { sweep, takeIn } from '../../media/records'
+import { deleteUnusedFiles, storeFiles } from '../../media/records'
 import { storeSubtitles } from '../../media/subtitles'
 import { pictureFields } from '../../media/slots'
 import type { Part, WholeLesson } from '../copies'
@@ -33,7 +33,7 @@ export async function readFile<T>(
     // Small forms are made anew, and sound effects belong to the system.
     const files = media.filter(({ field }) => /^(Pic|Au)filecontent[01]?$/.test(field))
     const paths = files.map((file) => file.path)
-    return await takeIn(context, paths, [kinds.picture, kinds.video, kinds.sound], (taken) => {
+    return await storeFiles(context, paths, [mediaKinds.picture, mediaKinds.video, mediaKinds.sound], (taken) => {
       for (const [i, { name }] of files.entries()) stored.set(name, taken[i]!)
       return use(found, stored)
     })
@@ -43,7 +43,7 @@ export async function readFile<T>(
     throw error
   } finally {
     const names = [...stored.values()].map(({ Filename = '' }) => Filename)
-    sweep(context, names)
+    deleteUnusedFiles(context, names)
   }
 }
 

@@ -5,7 +5,7 @@ import { lessonTypes } from '../../../records/lesson'
 import { itemFiles, lessonFiles } from '../../../records/lessonFile'
 import type { ServerContext } from '../../db/context'
 import type { Caller } from '../../http/endpoint'
-import { pathOf } from '../../media/files'
+import { mediaPath } from '../../media/files'
 import { lessonOf, type Part, partsOf } from '../copies'
 import type { Fields } from '../itemTree'
 
@@ -52,10 +52,10 @@ async function* recordText({ folder }: ServerContext, record: Fields, from = 0):
   const pieces = JSON.stringify(record).slice(from).split(contentField)
   for (const [i, piece] of pieces.entries()) {
     if (i % 3 !== 2) yield piece
-    else if (existsSync(pathOf(folder, piece))) {
+    else if (existsSync(mediaPath(folder, piece))) {
       yield `data:${typeOf(piece)};base64,`
       // Pieces of whole groups of three bytes, which base64 does not pad.
-      const file: AsyncIterable<Buffer> = createReadStream(pathOf(folder, piece), { highWaterMark: 3 * 2 ** 16 })
+      const file: AsyncIterable<Buffer> = createReadStream(mediaPath(folder, piece), { highWaterMark: 3 * 2 ** 16 })
       for await (const bytes of file) yield bytes.toString('base64')
     }
   }
