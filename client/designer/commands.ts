@@ -10,7 +10,7 @@ import IconNewElement from '~icons/ph/plus-square-duotone'
 import IconText from '~icons/ph/text-t-duotone'
 import { isPageLesson, lessonTypes } from '../../records/lesson'
 import type { PaneCommand } from '../core/rootWindow'
-import { placeOf } from '../elements/place'
+import { elementContext } from '../elements/context'
 import type { LessonCommand } from '../lessons/ChooseCommand.vue'
 import type { Import } from '../lessons/imports'
 import type { Design } from './design'
@@ -31,7 +31,7 @@ export const pageWord = (design: Design) => (onPages(design) ? '页面' : '题�
 /** The designer's own tools, left to right. */
 export function designCommands(design: Design, deeds: Deeds): PaneCommand[] {
   const hasElements = () => !!design.Item && design.pvData!.Type !== lessonTypes.fillIn
-  const elementWord = () => (design.Item ? placeOf(design.pvData!, design.Item).word : '')
+  const elementWord = () => (design.Item ? elementContext(design.pvData!, design.Item).word : '')
   return [
     {
       get label() {

@@ -4,7 +4,7 @@ import type { Lesson } from '../../records/lesson'
 import { isDone } from '../../records/record'
 import { withoutSpinner } from '../core/api/http'
 import { useLessonSource } from '../core/lessonSource'
-import { placing, positionBody } from '../elements/boxes'
+import { layoutFields, positionBody } from '../elements/boxes'
 import { pick } from '../elements/form'
 import { notifyError } from '../kit/messages'
 import type { Face } from '../play/styles'
@@ -52,7 +52,7 @@ export function useDesign(lid: number, itemid: number) {
     pvData.value = await source.getLesson(lid, 1, 0, 0, 0)
     for (const element of pages.value.flatMap(elementsOf)) {
       const unsaved = moved.get(element.ID)
-      if (unsaved) moved.set(element.ID, Object.assign(element, pick(unsaved, placing)))
+      if (unsaved) moved.set(element.ID, Object.assign(element, pick(unsaved, layoutFields)))
     }
     if (!pages.value.some(({ ID }) => ID === Itemid.value)) showPage(before - 1)
     else if (!runItem0.value) chooseFirst()

@@ -1,6 +1,6 @@
 import { type Item, isPlacedPage, pageTypes } from '../../records/item'
 import type { Item0 } from '../../records/item0'
-import { isPause } from '../elements/place'
+import { isPause } from '../elements/context'
 
 const lists = ['itemvs', 'itemvstatics', 'itemvhands', 'itemvstars', 'itemvmedals'] as const
 

@@ -1,6 +1,6 @@
 import type { Item } from '../../records/item'
 import type { Item0 } from '../../records/item0'
-import { heightOf, roomFor } from '../elements/boxes'
+import { pageHeightOf, growToFit } from '../elements/boxes'
 import type { Box } from '../kit/box'
 import { round } from '../play/geometry'
 import type { Face } from '../play/styles'
@@ -50,9 +50,9 @@ export function stack(elements: Item0[], page: Pick<Item, 'Bgheight' | 'Bgfixed'
   const [first] = elements
   if (!first) return
   const longest = elements.reduce((one, { Title }) => (Title.length > one.length ? Title : one), '')
-  const room = roomFor(longest, first)
+  const room = growToFit(longest, first)
   for (const element of elements) Object.assign(element, room)
-  const height = heightOf(page)
+  const height = pageHeightOf(page)
   const step = Math.min(first.Height0, height / elements.length)
   const top = Math.max(0, Math.min(first.Top0, height - step * elements.length))
   for (const [i, element] of elements.entries()) element.Top0 = round(100 * (top + i * step)) / 100

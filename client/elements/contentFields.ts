@@ -2,7 +2,7 @@ import { uses } from '../../records/item0'
 import { sysNodes } from '../../records/sys'
 import type { Fields } from '../kit/fields'
 import type { ElementForm } from './form'
-import { type Place, stands } from './place'
+import { type ElementContext, isPositioned } from './context'
 import { both, choice, isUse, type Row, slider, type When } from './rows'
 
 const kinds = { 动态: uses.dynamic, 静态: uses.static, 星: uses.star, 章: uses.medal }
@@ -25,7 +25,7 @@ const rewards: Row[] = [
 ]
 
 /** What an element is, says and does. */
-export function basics(place: Place): Fields<ElementForm> {
+export function basics(place: ElementContext): Fields<ElementForm> {
   const { onPage, placed, judged, word } = place
   return [
     {
@@ -67,9 +67,9 @@ const copying = {
 }
 
 /** What has a sound value until somebody wants another. Only administrators give IDs. */
-export function details(place: Place, isAdministrator: boolean): Fields<ElementForm> {
+export function details(place: ElementContext, isAdministrator: boolean): Fields<ElementForm> {
   const { onPage, reading, free } = place
-  const placedHere: When = (element) => stands(place, element) && element.Static !== hand
+  const placedHere: When = (element) => isPositioned(place, element) && element.Static !== hand
   const answered = both(free, isUse(dynamic), ({ Content }) => !!Content)
   return [
     '文字',

@@ -3,12 +3,12 @@ import type { Fields } from '../kit/fields'
 import { basics, details } from './contentFields'
 import { type ElementForm, newForm } from './form'
 import { pictures } from './pictureFields'
-import { hasSecondPicture, type Place, placeOf, showsPicture, showsText, stands } from './place'
+import { hasSecondPicture, type ElementContext, elementContext, showsPicture, showsText, isPositioned } from './context'
 import { textBasics, textDetails } from './textFields'
 
 const [choice, reading, free, ordering] = [1, 2, 3, 4]
-const on = (page: number) => placeOf({ Type: 2, Txtpic0: 0 }, { Type: page })
-const question = (Type: number, Txtpic0 = 0) => placeOf({ Type, Txtpic0 }, { Type: 3 })
+const on = (page: number) => elementContext({ Type: 2, Txtpic0: 0 }, { Type: page })
+const question = (Type: number, Txtpic0 = 0) => elementContext({ Type, Txtpic0 }, { Type: 3 })
 const element = (given: Partial<ElementForm>): ElementForm => ({ ...newForm(), ID0: 7, Static: 0, ...given })
 
 const offered = (fields: Fields<ElementForm>, form: ElementForm) =>
@@ -24,11 +24,11 @@ test.each([
   ['a star that goes', on(free), { Static: 2, Star0: 0 }, '用途 题目 说明 题目内容 答对以后 几秒后隐藏 链接/页码'],
   ['a medal that comes', on(free), { Static: 3 }, '用途 题目 说明 题目内容 获得星数 获奖以后 持续（秒） 链接/页码'],
   ['a writing area', on(free), { Static: 4 }, '用途 题目 说明'],
-] as [string, Place, Partial<ElementForm>, string][])('%s is made of little', (_, place, given, labels) => {
+] as [string, ElementContext, Partial<ElementForm>, string][])('%s is made of little', (_, place, given, labels) => {
   expect(offered(basics(place), element(given))).toBe(labels)
 })
 
-const styles = (place: Place, given: Partial<ElementForm>) => {
+const styles = (place: ElementContext, given: Partial<ElementForm>) => {
   const form = element(given)
   return `${offered(textBasics(place), form)} ${offered(textDetails(place), form)}`
 }
@@ -39,14 +39,14 @@ test.each([
   ['a heading', on(reading), { Static: 1 }, ['字号', '文字间距', '朗读进度光标颜色'], ['效果', '朗读单元下划线']],
   ['an answer of steps', question(1), { Txtbwidth: 1 }, ['背景颜色', '边框颜色', '说明首行缩进'], ['字号', '朗读', '文字间距']],
   ['an answer in order', on(ordering), {}, ['背景颜色', '首行缩进'], ['字号', '说明首行缩进', '边框颜色']],
-] as [string, Place, Partial<ElementForm>, string[], string[]][])('the text of %s', (_, place, given, some, none) => {
+] as [string, ElementContext, Partial<ElementForm>, string[], string[]][])('the text of %s', (_, place, given, some, none) => {
   const labels = styles(place, given)
   expect([some.filter((label) => !labels.includes(label)), none.filter((label) => labels.includes(label))]).toEqual([[], []])
 })
 
 test('what shows no text has no style of text, what stands nowhere no place', () => {
-  const has = (place: Place, given: Partial<ElementForm>) =>
-    [showsText, showsPicture, hasSecondPicture, stands].map((has) => Number(has(place, element(given)))).join('')
+  const has = (place: ElementContext, given: Partial<ElementForm>) =>
+    [showsText, showsPicture, hasSecondPicture, isPositioned].map((has) => Number(has(place, element(given)))).join('')
   expect(has(question(1, 0), {})).toBe('1000')
   expect(has(question(1, 1), {})).toBe('0100')
   expect(has(on(choice), { Txtpic: 2 })).toBe('1100')

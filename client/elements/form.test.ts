@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import { type Item0, item0, item0Shown } from '../../records/item0'
-import { beginAnew, bodyAfter, insertBody, newForm, toForm, updateBody } from './form'
-import { placeOf } from './place'
+import { beginAnew, insertBodyAfter, insertBody, newForm, toForm, updateBody } from './form'
+import { elementContext } from './context'
 
 const element = (fields: Partial<Item0>): Item0 => ({ ...item0, ...item0Shown, ...fields })
-const place = (Type: number, page = 3) => placeOf({ Type, Txtpic0: 0 }, { Type: page })
+const place = (Type: number, page = 3) => elementContext({ Type, Txtpic0: 0 }, { Type: page })
 const given = { Lid: 3, Pid: 7, Seq: 25 }
 
 test('an edited element is saved with all that it had', () => {
@@ -46,7 +46,7 @@ test('a new element is like the one before it, beside it, without its media, and
   const [low, cover] = [toForm({ ...before, Top0: 80 }), toForm({ ...before, Title: '背景图片', Width0: 100 })]
   for (const each of [low, cover]) beginAnew(each, place(2), 100, given)
   expect([low.Top0, cover.Top0, cover.Width0]).toEqual([70, 20, 20])
-  expect(bodyAfter({ ...before, Seq: 20, Txtpic: 2 }, place(2), 100, { ID: 7, Lid: 3 })).toMatchObject({
+  expect(insertBodyAfter({ ...before, Seq: 20, Txtpic: 2 }, place(2), 100, { ID: 7, Lid: 3 })).toMatchObject({
     ...insertBody(form),
     txtpic: 0,
   })

@@ -2,7 +2,7 @@ import { type Item0, item0, item0Shown, uses } from '../../records/item0'
 import { fieldsOf, toBody } from '../../records/record'
 import { type Cue, cuesOf } from './cues'
 import { dependentsOf, idsIn } from './links'
-import type { Place } from './place'
+import type { ElementContext } from './context'
 
 /** An element or answer as its dialog edits it. */
 export type ElementForm = Omit<Item0, 'ID' | 'Star' | 'Mid' | 'Audioids'> & {
@@ -57,7 +57,7 @@ const anew = [...media, 'Title', 'Content', 'Link', 'Piclink', 'Txtlink', 'Inden
 const background = '背景图片'
 
 /** Makes a new element of what the form holds. `height` is that of the page, in percent of its width. */
-export function beginAnew(form: ElementForm, place: Place, height: number, given: Pick<Item0, 'Lid' | 'Pid' | 'Seq'>) {
+export function beginAnew(form: ElementForm, place: ElementContext, height: number, given: Pick<Item0, 'Lid' | 'Pid' | 'Seq'>) {
   const first = !form.Title
   if (form.Title === background) Object.assign(form, pick(blank, boxes))
   else if (!first) form.Top0 += form.Top0 < height - 20 ? 10 : -10 // beside the other, not upon it
@@ -93,7 +93,12 @@ export const insertBody = (form: ElementForm) => toBody(toRecord(form), sentAnew
 export const updateBody = (form: ElementForm) => toBody(toRecord(form), [...sent, 'Autxt', 'Autxt0'])
 
 /** For elements made many at once, one for each piece of a text: each as a new one after the given one would be. */
-export function bodyAfter(after: Item0 | undefined, place: Place, height: number, { ID: Pid, Lid }: Pick<Item0, 'ID' | 'Lid'>) {
+export function insertBodyAfter(
+  after: Item0 | undefined,
+  place: ElementContext,
+  height: number,
+  { ID: Pid, Lid }: Pick<Item0, 'ID' | 'Lid'>,
+) {
   const form = newForm()
   if (after) Object.assign(form, toForm(after))
   beginAnew(form, place, height, { Lid, Pid, Seq: after ? after.Seq + 5 : 0 })

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { item0 } from '../../records/item0'
-import { freeTop, inShape, rangeOf, roomFor } from './boxes'
+import { freeTop, fitToAspectRatio, rangeOf, growToFit } from './boxes'
 import { alignEnds, inSteps, nudge, toMultiple } from './layout'
 
 test('several boxes move together, the first being the measure', () => {
@@ -40,14 +40,14 @@ test.each([
   { text: '秋天来了，树叶黄了。', is: { Left0: 23.75, Width0: 52.5, Height0: 7 } },
   { text: '秋'.repeat(25), is: { Left0: 2, Width0: 96, Height0: 12 } },
   { text: '秋天\n来了\n\n树叶', is: { Left0: 40, Width0: 20, Height0: 24 } },
-])('a box holds "$text"', ({ text, is }) => expect(roomFor(text, item0)).toMatchObject(is))
+])('a box holds "$text"', ({ text, is }) => expect(growToFit(text, item0)).toMatchObject(is))
 
 test.each([
   { shape: 0.5, page: 100, is: { Width0: 20, Height0: 10, Top0: 20 } },
   { shape: 2, page: 50, is: { Width0: 20, Height0: 40, Top0: 10 } },
   { shape: 5, page: 50, is: { Width0: 9, Height0: 45, Top0: 5 } },
 ])('a picture $shape times as high as wide keeps its shape on a page that is $page high', ({ shape, page, is }) =>
-  expect(inShape(item0, 0, shape, page)).toEqual(is),
+  expect(fitToAspectRatio(item0, 0, shape, page)).toEqual(is),
 )
 
 test.each([

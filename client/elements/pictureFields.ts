@@ -1,14 +1,14 @@
 import { uses } from '../../records/item0'
 import type { Fields } from '../kit/fields'
 import type { ElementForm } from './form'
-import { type Place, stands } from './place'
+import { type ElementContext, isPositioned } from './context'
 import { anyColour, border, both, choice, slider, type When } from './rows'
 
 const isStrip: When = ({ Zoom }) => Zoom === 2
 
 /** How the picture or video fills its place. */
-export function pictures(place: Place): Fields<ElementForm> {
-  const here: When = (element) => stands(place, element)
+export function pictures(place: ElementContext): Fields<ElementForm> {
+  const here: When = (element) => isPositioned(place, element)
   const fitted = both(here, ({ Zoom }) => Zoom === 1)
   return [
     choice('填充方式', 'Zoom', { 拉伸充满: 0, 保持比例: 1, 单行重复: 2 }, here),

@@ -1,14 +1,14 @@
 import type { Item } from '../../records/item'
 import type { Field } from '../kit/fields'
 import type { Face } from '../play/styles'
-import { type Placing, rangeOf, sides } from './boxes'
+import { type ElementLayout, rangeOf, sides } from './boxes'
 
 export const sideNames = { Left: '左', Top: '上', Width: '宽', Height: '高' }
 const faceNames = ['显示', '效果'] as const
 
 /** The box of a face. `step`: how finely it moves, in percent of the page's width and in degrees. */
-export function boxFields(face: Face, box: Placing, page: Item, step: number): Field<Placing>[] {
-  const slider = (title: string, field: keyof Placing, [min, max]: [number, number]): Field<Placing> => ({
+export function boxFields(face: Face, box: ElementLayout, page: Item, step: number): Field<ElementLayout>[] {
+  const slider = (title: string, field: keyof ElementLayout, [min, max]: [number, number]): Field<ElementLayout> => ({
     label: faceNames[face] + title,
     field,
     as: 'slider',
@@ -19,7 +19,7 @@ export function boxFields(face: Face, box: Placing, page: Item, step: number): F
   return sides.map((side) => slider(sideNames[side], `${side}${face}`, rangeOf(side, face, box, page)))
 }
 
-export const angleField = (face: Face, step: number): Field<Placing> => ({
+export const angleField = (face: Face, step: number): Field<ElementLayout> => ({
   label: `${faceNames[face]}旋转角度`,
   field: `Angle${face}`,
   as: 'slider',

@@ -2,12 +2,12 @@ import { uses } from '../../records/item0'
 import { lessonTypes } from '../../records/lesson'
 import type { Fields } from '../kit/fields'
 import type { ElementForm } from './form'
-import { hasEffect, type Place, stands } from './place'
+import { hasEffect, type ElementContext, isPositioned } from './context'
 import { anyColour, border, both, colour, isUse, lineStyle, slider, type When } from './rows'
 
 /** How the text looks: what is changed most. Sizes are percent of the page's width. */
-export function textBasics(place: Place): Fields<ElementForm> {
-  const here: When = (element) => stands(place, element)
+export function textBasics(place: ElementContext): Fields<ElementForm> {
+  const here: When = (element) => isPositioned(place, element)
   const effect: When = (element) => hasEffect(place, element)
   return [
     slider('字号', 'Fsize0', 1, 100, 0.1, here),
@@ -25,8 +25,8 @@ export function textBasics(place: Place): Fields<ElementForm> {
 }
 
 /** What few texts need. */
-export function textDetails(place: Place): Fields<ElementForm> {
-  const here: When = (element) => stands(place, element)
+export function textDetails(place: ElementContext): Fields<ElementForm> {
+  const here: When = (element) => isPositioned(place, element)
   const noted = () => place.lessonType === lessonTypes.steps
   const read: When = both(here, ({ Correct }) => Correct !== 4)
   const spoken = both(read, isUse(uses.dynamic))

@@ -7,9 +7,9 @@ import { common } from '../core/common'
 import { useLessonSource } from '../core/lessonSource'
 import { notifyError, notifyResult } from '../kit/messages'
 import { useQuestion } from '../kit/question'
-import { freeTop, heightOf, type Placing, placing, positionBody, roomFor } from './boxes'
+import { freeTop, pageHeightOf, type ElementLayout, layoutFields, positionBody, growToFit } from './boxes'
 import { beginAnew, boxes, insertBody, newForm, pick, toForm, updateBody } from './form'
-import { placeOf } from './place'
+import { elementContext } from './context'
 
 /** Titles of the lesson that a new one can take over, with what they say and show. */
 export type Titled = Pick<Item0, 'ID' | 'Title' | 'Autxt' | 'Autxt0' | 'Aufilename' | 'Aufilename0'> &
@@ -52,7 +52,7 @@ export function useElement(reload: () => unknown) {
   const question = useQuestion<number>()
   const asked = shallowRef<Opening>()
   const form = reactive(newForm())
-  const place = computed(() => placeOf(asked.value!.lesson, asked.value!.page))
+  const place = computed(() => elementContext(asked.value!.lesson, asked.value!.page))
   /** media of a title taken over, which the server copies */
   const taken = ref<Partial<Titled>>({})
 
@@ -61,13 +61,13 @@ export function useElement(reload: () => unknown) {
   const content = () => JSON.stringify(updateBody(form))
 
   /** How the elements stood when they were last read or saved. */
-  let stood = new Map<number, Placing>()
-  const remember = () => (stood = new Map(asked.value!.elements.map((element) => [element.ID, pick(element, placing)])))
-  const changed = (element: Item0) => placing.filter((field) => element[field] !== stood.get(element.ID)?.[field])
+  let stood = new Map<number, ElementLayout>()
+  const remember = () => (stood = new Map(asked.value!.elements.map((element) => [element.ID, pick(element, layoutFields)])))
+  const changed = (element: Item0) => layoutFields.filter((field) => element[field] !== stood.get(element.ID)?.[field])
   const moved = () => asked.value!.elements.filter((element) => changed(element).length > 0)
   const drawn = () => asked.value?.elements.find(({ ID }) => ID === form.ID0)
   watch(
-    () => pick(form, placing),
+    () => pick(form, layoutFields),
     (now) => Object.assign(drawn() ?? {}, now),
   )
 
@@ -76,7 +76,7 @@ export function useElement(reload: () => unknown) {
     () => form.Title,
     (text) => {
       const isTyped = text && text !== asked.value!.pasted?.Title
-      if (isTyped && !form.ID0 && place.value.placed && !form.Txtpic) Object.assign(form, roomFor(text, form))
+      if (isTyped && !form.ID0 && place.value.placed && !form.Txtpic) Object.assign(form, growToFit(text, form))
     },
   )
 
@@ -117,7 +117,7 @@ export function useElement(reload: () => unknown) {
       const copied = pasted && pick(pasted, ['Title', 'Content', 'Static', 'Fcolor0', ...boxes])
       const Seq = after ? after.Seq + 5 : 0
       beginAnew(form, place.value, page.Bgheight, { Lid: lesson.ID, Pid: page.ID, Seq, ...copied })
-      if (place.value.placed && !pasted) form.Top0 = freeTop(form.Top0, form.Height0, opening.elements, heightOf(page))
+      if (place.value.placed && !pasted) form.Top0 = freeTop(form.Top0, form.Height0, opening.elements, pageHeightOf(page))
       begin()
       if (pasted?.Lid === lesson.ID) takeOver(pasted)
     }

@@ -2,13 +2,13 @@ import type { Picture } from '../../records/media'
 import { pictureSlot } from '../../records/slots'
 
 /** A media record as screens show it: one of the library, or what a record has in one of its slots. */
-export type Shown = Pick<Picture, 'ID' | 'Tid' | 'Title' | 'Type' | 'Filename' | 'Type_0' | 'Filename_0' | 'Linkid'> & {
+export type MediaInfo = Pick<Picture, 'ID' | 'Tid' | 'Title' | 'Type' | 'Filename' | 'Type_0' | 'Filename_0' | 'Linkid'> & {
   /** its place in its folder; what stands in a slot has none */
   Seq?: number
 }
 
 /** What a record shows in the slot `Picid` + suffix. */
-export function shownIn(record: object, suffix = ''): Shown {
+export function pictureInSlot(record: object, suffix = ''): MediaInfo {
   const of = record as Record<string, never>
   return {
     ID: of[`Picid${suffix}`]!,
@@ -23,7 +23,7 @@ export function shownIn(record: object, suffix = ''): Shown {
 }
 
 /** Takes over what a record read anew shows in a slot. All else stays as it was typed. */
-export function takeSlot(form: object, record: object, suffix = '') {
+export function copyPictureSlot(form: object, record: object, suffix = '') {
   for (const field of Object.keys(pictureSlot(suffix)))
     Object.assign(form, { [field]: (record as Record<string, unknown>)[field] })
 }

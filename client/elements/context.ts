@@ -3,7 +3,7 @@ import { type Item0, uses } from '../../records/item0'
 import { isPageLesson, type Lesson, lessonTypes } from '../../records/lesson'
 
 /** What an element or answer can be and show, by the lesson and the page or question that it belongs to. */
-export interface Place {
+export interface ElementContext {
   lessonType: number
   /** a page of a page lesson; anything else is a question */
   onPage: boolean
@@ -23,7 +23,7 @@ export interface Place {
   word: '题目' | '答案'
 }
 
-export function placeOf({ Type, Txtpic0 }: Pick<Lesson, 'Type' | 'Txtpic0'>, page: Pick<Item, 'Type'>): Place {
+export function elementContext({ Type, Txtpic0 }: Pick<Lesson, 'Type' | 'Txtpic0'>, page: Pick<Item, 'Type'>): ElementContext {
   const onPage = isPageLesson(Type)
   const placed = onPage && isPlacedPage(page.Type)
   return {
@@ -46,16 +46,18 @@ type Traits = Pick<Item0, 'Static' | 'Correct' | 'Txtpic'>
 export const isPause = ({ Correct }: Pick<Item0, 'Correct'>) => Correct === 4 || Correct === 5
 
 /** It stands at a place of its own, in place of being an answer in a grid. */
-export const stands = (place: Place, { Static }: Traits) => place.placed || (place.onPage && Static !== uses.dynamic)
+export const isPositioned = (place: ElementContext, { Static }: Traits) =>
+  place.placed || (place.onPage && Static !== uses.dynamic)
 
 /** It has a second face and box, which reading or a pause reveals. */
-export const hasEffect = (place: Place, element: Traits) =>
+export const hasEffect = (place: ElementContext, element: Traits) =>
   place.placed && ((place.reading && element.Static === uses.dynamic) || isPause(element))
 
-const content = (place: Place, { Txtpic }: Traits) => (place.onPage ? Txtpic : place.answers)
-export const showsText = (place: Place, element: Traits) => element.Static !== uses.hand && content(place, element) !== 1
-export const showsPicture = (place: Place, element: Traits) => element.Static !== uses.hand && content(place, element) > 0
+const content = (place: ElementContext, { Txtpic }: Traits) => (place.onPage ? Txtpic : place.answers)
+export const showsText = (place: ElementContext, element: Traits) => element.Static !== uses.hand && content(place, element) !== 1
+export const showsPicture = (place: ElementContext, element: Traits) =>
+  element.Static !== uses.hand && content(place, element) > 0
 
 /** The picture of its second face, or the one beneath a writing area. */
-export const hasSecondPicture = (place: Place, element: Traits) =>
+export const hasSecondPicture = (place: ElementContext, element: Traits) =>
   place.placed && (element.Static === uses.hand || (hasEffect(place, element) && showsPicture(place, element)))
