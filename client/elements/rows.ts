@@ -1,6 +1,6 @@
 import { sysNodes } from '../../records/sys'
 import type { Field } from '../kit/fields'
-import { rowsOf } from '../kit/rows'
+import { fieldBuilders } from '../kit/fieldBuilders'
 import type { ElementForm } from './form'
 
 /** The rows that the tabs of an element are made of, each as one short line. */
@@ -8,7 +8,7 @@ export type Row = Field<ElementForm>
 export type When = (element: ElementForm) => boolean
 type Name = Row['field']
 
-export const { both, slider, colour, anyColour, choice } = rowsOf<ElementForm>()
+export const { both, slider, colour, anyColour, choice } = fieldBuilders<ElementForm>()
 
 export const isUse =
   (...uses: number[]): When =>

@@ -2,13 +2,13 @@ import { isPlacedPage } from '../../records/item'
 import { isPageLesson, lessonTypes } from '../../records/lesson'
 import { sysNodes } from '../../records/sys'
 import type { Fields } from '../kit/fields'
-import { rowsOf } from '../kit/rows'
+import { fieldBuilders } from '../kit/fieldBuilders'
 import type { LessonForm } from '../lessons/form'
 import type { ItemForm } from './form'
 
 export type When = (item: ItemForm) => boolean
 
-export const { both, slider, colour, anyColour, choice } = rowsOf<ItemForm>()
+export const { both, slider, colour, anyColour, choice } = fieldBuilders<ItemForm>()
 
 export const isExercise = ({ Type }: LessonForm) => [1, 4, 5].includes(Type)
 

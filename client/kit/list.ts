@@ -29,7 +29,7 @@ export const withChildren = <R extends Row>(rows: readonly R[]): R[] =>
   rows.flatMap((row) => (row.children ? [row, ...withChildren(row.children as R[])] : row))
 
 /** A walk's step that asks first: `list.walkTicked(confirmed('注销', unregisterUser))`. */
-export const confirmed = (act: string, write: (id: number) => Promise<ServerReply>) => async (row: Row) => {
+export const withConfirmation = (act: string, write: (id: number) => Promise<ServerReply>) => async (row: Row) => {
   const decision = await askAbout(act, row.ID)
   if (decision === 'yes') notifyResult(await write(row.ID), act)
   return decision
@@ -109,17 +109,17 @@ export function useList<R extends Row, F extends object>(options: ListOptions<R,
   }
 
   /** The rows ticked; without any it says so. */
-  function chosen(): R[] {
+  function requireTicked(): R[] {
     if (!ticked.value.length) notifyWarning('请选择一条记录！')
     return ticked.value
   }
   async function walkTicked(step: (row: R, more: boolean) => Promise<unknown>) {
-    if (chosen().length) await walk(ticked.value, step)
+    if (requireTicked().length) await walk(ticked.value, step)
   }
 
   /** A walk's step that deletes: the row leaves the list at once. */
   const deleting = (write: (id: number) => Promise<ServerReply>) =>
-    confirmed('删除', async (id) => {
+    withConfirmation('删除', async (id) => {
       const reply = await write(id)
       if (isDone(reply)) pvData.value = pvData.value.filter((row) => row.ID !== id)
       return reply
@@ -133,7 +133,7 @@ export function useList<R extends Row, F extends object>(options: ListOptions<R,
   }
 
   async function handleMulDeletes() {
-    const ids = chosen().map((row) => row.ID)
+    const ids = requireTicked().map((row) => row.ID)
     if (!ids.length || (await askAbout('删除', ids)) !== 'yes') return
     const reply = await options.removeAll!(ids)
     notifyResult(reply, reply.msg || '删除成功！', '删除失败！')
@@ -156,7 +156,7 @@ export function useList<R extends Row, F extends object>(options: ListOptions<R,
     load,
     loadReversed: () => request(1),
     handleSearch,
-    chosen,
+    requireTicked,
     deleting,
     walk,
     walkTicked,

@@ -5,7 +5,7 @@ import { testAudio } from '../core/api/au'
 import { Refused } from '../core/api/http'
 import * as log from '../core/api/log'
 import { common } from '../core/common'
-import { fetchFile, titleOf } from '../core/files/content'
+import { fetchFile, nameWithoutExtension } from '../core/files/content'
 import type { LessonSource } from '../core/lessonSource'
 import { report } from '../core/report'
 import { idsIn } from '../elements/links'
@@ -142,7 +142,10 @@ export const fileLessons: LessonSource = {
   uploadItemPdf: writes(async ({ lid, seq, forwhat, file, ...chosen }) => {
     const [from, to, dpi] = [chosen.pagefrom, chosen.pageto, chosen.dpi].map(Number) as [number, number, number]
     const { pdfSheets } = await import('./pdf')
-    const sheets = (await pdfSheets(file, from, to, dpi)).map((sheet) => ({ ...sheet, title: `${titleOf(file)}_${sheet.title}` }))
+    const sheets = (await pdfSheets(file, from, to, dpi)).map((sheet) => ({
+      ...sheet,
+      title: `${nameWithoutExtension(file)}_${sheet.title}`,
+    }))
     addSheets(lessonOf(lid), Number(seq), sheets, Number(forwhat) === 1)
   }),
   uploadItemPpt: writes(() => refuse('PPT转换失败或没有提取到图片')),

@@ -1,7 +1,7 @@
 /* oxlint-disable import/default -- Vite makes workers of these files; they come along, and so run without the server */
 import { lessonTypes } from '../../records/lesson'
 import type { FileLesson } from '../../records/lessonFile'
-import { askWorker } from '../core/files/worker'
+import { runWorker } from '../core/files/worker'
 import { wholeLesson } from './copies'
 import { lessons, partsOf, refuse } from './lessons'
 import PackWorker from './packWorker?worker&inline'
@@ -20,7 +20,7 @@ const recordsOf = (lesson: FileLesson): object[] => [
 
 /** The lessons of a lesson file. */
 export async function readLessons(file: Blob): Promise<FileLesson[]> {
-  const unpacked = askWorker<Unpacked>(new UnpackWorker(), file)
+  const unpacked = runWorker<Unpacked>(new UnpackWorker(), file)
   const { lessons, media } = await unpacked.catch(() => refuse('课件文件已损坏，无法读取！'))
   const known = Array.isArray(lessons) && lessons.every(({ Type }) => Object.values(lessonTypes).includes(Type))
   if (!known || !lessons.length) refuse('这不是课件文件！')
@@ -38,7 +38,7 @@ export async function readLessons(file: Blob): Promise<FileLesson[]> {
 }
 
 /** A lesson file with the given lessons. */
-export const packLessons = (taken: readonly FileLesson[]) => askWorker<Blob>(new PackWorker(), taken)
+export const packLessons = (taken: readonly FileLesson[]) => runWorker<Blob>(new PackWorker(), taken)
 
 const addressesIn = (listed: readonly FileLesson[]) =>
   new Set(listed.flatMap(recordsOf).flatMap((record) => contentsOf(record).map(([, address]) => address)))

@@ -1,6 +1,6 @@
 import type { FileLesson } from '../../records/lessonFile'
 import { common } from '../core/common'
-import { extensionOf, titleOf } from '../core/files/content'
+import { extensionOf, nameWithoutExtension } from '../core/files/content'
 import { readLessons } from './files'
 import { refuse } from './lessons'
 import { addSheets, newFileLesson } from './items'
@@ -22,7 +22,7 @@ export async function lessonsFrom(file: File): Promise<FileLesson[]> {
   const extension = extensionOf(file.name)
   if (extension === '.vorn') return readLessons(file)
   if (!openable().split(',').includes(extension)) refuse(`不支持的文件类型 ${extension}`)
-  const Title = titleOf(file)
+  const Title = nameWithoutExtension(file)
   if (extension === '.pdf') return lessonsOfRanges(file, [{ Title, Pagefrom: 1, Pageto: Infinity }])
   return [lessonOfSheets(Title, [await sheetOf(file)])]
 }

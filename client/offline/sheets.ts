@@ -1,5 +1,5 @@
 import { common } from '../core/common'
-import { extensionOf, titleOf, toBlob, toDataUrl } from '../core/files/content'
+import { extensionOf, nameWithoutExtension, toBlob, toDataUrl } from '../core/files/content'
 import { compressBase64To20KB } from '../core/files/thumbnail'
 import { getVideoFrame } from '../core/files/videoFrame'
 import { refuse } from './lessons'
@@ -34,7 +34,7 @@ export async function sheetOf(file: File): Promise<Sheet> {
     const picture = isVideo ? await getVideoFrame(url) : await toDataUrl(file)
     const small = await toBlob(await compressBase64To20KB(picture))
     const size = await sizeOf(picture)
-    return { title: titleOf(file), type: isVideo ? 2 : 1, extension: extension.slice(1), file, small, ...size }
+    return { title: nameWithoutExtension(file), type: isVideo ? 2 : 1, extension: extension.slice(1), file, small, ...size }
   } finally {
     URL.revokeObjectURL(url)
   }

@@ -53,7 +53,7 @@ export async function toBase64(blob: Blob): Promise<string> {
 }
 
 /** A file's name without its extension. */
-export const titleOf = ({ name }: File) => name.replace(/\.[^.]*$/, '')
+export const nameWithoutExtension = ({ name }: File) => name.replace(/\.[^.]*$/, '')
 
 /** A file that lies somewhere, under the name that it has there. */
 export async function fetchFile(location: string): Promise<File> {

@@ -1,5 +1,5 @@
 /** Has a worker do one thing, and answers what it posts. Where it fails, the reason is the error's message. */
-export const askWorker = <Answer>(worker: Worker, task: unknown): Promise<Answer> =>
+export const runWorker = <Answer>(worker: Worker, task: unknown): Promise<Answer> =>
   new Promise<Answer>((resolve, reject) => {
     worker.addEventListener('message', ({ data }) => resolve(data))
     worker.addEventListener('error', reject)
@@ -9,4 +9,4 @@ export const askWorker = <Answer>(worker: Worker, task: unknown): Promise<Answer
 
 /** Compresses a file of any size: the page stays free, and never holds it in its memory. */
 export const gzip = (file: Blob) =>
-  askWorker<Blob>(new Worker(new URL('./gzipWorker.ts', import.meta.url), { type: 'module' }), file)
+  runWorker<Blob>(new Worker(new URL('./gzipWorker.ts', import.meta.url), { type: 'module' }), file)

@@ -1,7 +1,7 @@
 import type { Field } from './fields'
 
 /** The usual rows of one form, each as one short line: `const { slider, colour } = rowsOf<ItemForm>()`. */
-export function rowsOf<F>() {
+export function fieldBuilders<F>() {
   type When = (form: F) => boolean
   type Name = Field<F>['field']
 
