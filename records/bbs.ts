@@ -9,14 +9,14 @@ export const bbs = {
   Content: '',
   Cdate: null as string | null,
 }
-export const longestPost = 1000
+export const maxPostLength = 1000
 
 /** What replies add. */
-export const bbsShown = {
+export const bbsReplyFields = {
   /** the time of writing again, for the timeline */
   createTime: null as string | null,
   /** the asker wrote it, or looks after the board */
   Editable: false,
 }
 
-export type Bbs = typeof bbs & typeof bbsShown & { children?: Bbs[] }
+export type Bbs = typeof bbs & typeof bbsReplyFields & { children?: Bbs[] }

@@ -20,13 +20,13 @@ export const cartoon = {
 }
 
 /** What replies add: what each slot shows, and its size in pixels. */
-export const cartoonShown = Object.assign(
+export const cartoonReplyFields = Object.assign(
   {},
   ...cartoonSlots.map((slot) => ({ ...pictureSlot(slot), [`Width${slot}`]: 0, [`Height${slot}`]: 0 })),
 ) as Omit<PictureSlot<Slot>, `Picid${Slot}`> & Record<`Width${Slot}` | `Height${Slot}`, number>
 
 export type Cartoon = typeof cartoon &
-  typeof cartoonShown & {
+  typeof cartoonReplyFields & {
     /** scenes to be played: the title again */
     Ctitle?: string
   }
@@ -35,6 +35,6 @@ export type Cartoon = typeof cartoon &
 export const selectcartoon = { ID: 0, Cid: 0, Userid: 0, Lessonid: 0, Cartoonid: 0 }
 
 /** What replies add: the scene's title and icon. */
-export const selectcartoonShown = { Ctitle: '', Pictype0: 0, Picfilename0: '' }
+export const selectcartoonReplyFields = { Ctitle: '', Pictype0: 0, Picfilename0: '' }
 
-export type Selectcartoon = typeof selectcartoon & typeof selectcartoonShown
+export type Selectcartoon = typeof selectcartoon & typeof selectcartoonReplyFields

@@ -13,4 +13,4 @@ export const faces: Record<string, { family: string; grid: number }> = {
 }
 
 /** The CSS font family for a record's `Ffamily`. A name that is none of the faces is a font of the device. */
-export const fontFamily = (name: string) => faces[name || '缺省字体']?.family ?? name
+export const fontFamily = (name: string) => fontFaces[name || '缺省字体']?.family ?? name

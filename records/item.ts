@@ -79,10 +79,10 @@ export const item = {
 }
 
 /** What replies add. */
-export const itemShown = { ...pictureSlot(''), ...pictureSlot('1'), ...audioSlot(''), ...audioSlot('0') }
+export const itemReplyFields = { ...pictureSlot(''), ...pictureSlot('1'), ...audioSlot(''), ...audioSlot('0') }
 
 export type Item = typeof item &
-  typeof itemShown & {
+  typeof itemReplyFields & {
     /** a question's answers, or a page's dynamic elements */
     itemvs?: Item0[]
     itemvstatics?: Item0[]

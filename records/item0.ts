@@ -116,9 +116,9 @@ export const item0 = {
 }
 
 /** What replies add. */
-export const item0Shown = { ...pictureSlot(''), ...pictureSlot('1'), ...audioSlot(''), ...audioSlot('0'), Vtfilename: '' }
+export const item0ReplyFields = { ...pictureSlot(''), ...pictureSlot('1'), ...audioSlot(''), ...audioSlot('0'), Vtfilename: '' }
 
-export type Item0 = typeof item0 & typeof item0Shown
+export type Item0 = typeof item0 & typeof item0ReplyFields
 
 /** What an element is for, by its `Static`. */
 export const uses = { dynamic: 0, static: 1, star: 2, medal: 3, hand: 4 }

@@ -98,7 +98,7 @@ export const lesson = {
 }
 
 /** What replies add. */
-export const lessonShown = {
+export const lessonReplyFields = {
   Realname: '',
   Classifytitle: '',
   Ownername: '',
@@ -110,7 +110,7 @@ export const lessonShown = {
 }
 
 export type Lesson = typeof lesson &
-  typeof lessonShown & {
+  typeof lessonReplyFields & {
     itemvs?: Item[]
     /** on the first row of a list: the folder it answers for */
     treeidbak?: number

@@ -39,12 +39,12 @@ type Contents<Files> = Record<Files[keyof Files] & string, string>
 type FileSound = Audio & { Aufilecontent: string }
 
 /** A page or question with all its elements or answers, whatever they are for; or one of these. */
-export type FilePart = Omit<Item0 & Item, 'itemvs' | 'itemvstatics' | 'itemvstars' | 'itemvmedals' | 'itemvhands'> &
-  Contents<typeof itemFiles> & { itemvs: FilePart[]; audios: FileSound[] }
+export type FileItem = Omit<Item0 & Item, 'itemvs' | 'itemvstatics' | 'itemvstars' | 'itemvmedals' | 'itemvhands'> &
+  Contents<typeof itemFiles> & { itemvs: FileItem[]; audios: FileSound[] }
 
 export type FileLesson = Omit<Lesson, 'itemvs'> &
   Contents<typeof lessonFiles> & {
-    itemvs: FilePart[]
+    itemvs: FileItem[]
     lessonaudios: Lessonaudio[]
     lessonsteps: Lessonstep[]
     selectcartoons: Selectcartoon[]

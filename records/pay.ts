@@ -14,7 +14,7 @@ export const pay = {
 }
 
 /** What lists of a buyer's lessons and scenes add; `Cid` is the lesson's author. */
-export const payShown = {
+export const payReplyFields = {
   Ltitle: '',
   Ltype: 0,
   Txtpic: 0,
@@ -27,7 +27,7 @@ export const payShown = {
   Picfilenamec: '',
 }
 
-export type Pay = typeof pay & typeof payShown
+export type Pay = typeof pay & typeof payReplyFields
 
 /** An order as it was placed. What it buys is written down once the gateway has reported the payment. */
 export const payorder = {

@@ -12,7 +12,7 @@ type Value = string | number | null
  * A value as a record keeps it in a field that a new one fills with `blank`. Forms send numbers as the text typed, and an
  * empty text for none. What may be missing is a number or a date. One too large for a number would come back as null.
  */
-export function asKept(blank: Value, value: unknown): Value {
+export function toFieldValue(blank: Value, value: unknown): Value {
   // `unset` is NaN, and kept as null.
   if (Number.isNaN(blank) && (value === null || value === '' || Number.isNaN(value))) return blank
   if (typeof blank === 'number') return Number.isFinite(Number(value)) ? Number(value) : 0

@@ -13,9 +13,9 @@ export const result = {
 }
 
 /** What replies add: the lesson's title, type and icon. */
-export const resultShown = { Ltitle: '', Ltype: 0, Pictype: 0, Picfilename: '' }
+export const resultReplyFields = { Ltitle: '', Ltype: 0, Pictype: 0, Picfilename: '' }
 
-export type Result = typeof result & typeof resultShown
+export type Result = typeof result & typeof resultReplyFields
 
 export interface Readresult {
   scale: number
@@ -49,7 +49,7 @@ export interface Stepresult {
 }
 
 /** A learning record names pages, questions and writing areas by their IDs: this is the record once they became others. */
-export function followed(text: string, became: ReadonlyMap<number, number>) {
+export function remapResult(text: string, became: ReadonlyMap<number, number>) {
   const record = JSON.parse(text || 'null') as Stepresult[] | Readresult | null
   const follow = (entries: { id: number }[] = []) => entries.map((entry) => ({ ...entry, id: became.get(entry.id) }))
   if (Array.isArray(record)) return JSON.stringify(follow(record))

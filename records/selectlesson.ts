@@ -12,7 +12,7 @@ export const selectlesson = {
 }
 
 /** What replies add, all of it the lesson's; `Cid` is its author. */
-export const selectlessonShown = {
+export const selectlessonReplyFields = {
   Ltitle: '',
   Ltype: 0,
   Txtpic: 0,
@@ -23,7 +23,7 @@ export const selectlessonShown = {
 }
 
 export type Selectlesson = typeof selectlesson &
-  typeof selectlessonShown & {
+  typeof selectlessonReplyFields & {
     /** on the first row of a list: the folder it answers for */
     treeidbak?: number
   }

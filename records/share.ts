@@ -20,7 +20,7 @@ export const share = {
 }
 
 /** What replies add: names of `Userid` and `Cid`, the folder, the department, and the avatar of `Userid`. */
-export const shareShown = {
+export const shareReplyFields = {
   Realname: '',
   Username: '',
   Realnamec: '',
@@ -32,7 +32,7 @@ export const shareShown = {
   Picfilename: '',
 }
 
-export type Share = typeof share & typeof shareShown
+export type Share = typeof share & typeof shareReplyFields
 
 /** To join a department, to be given a folder, to give one away. */
-export const askKinds = { join: 0, ask: 1, give: 2 }
+export const shareKinds = { join: 0, ask: 1, give: 2 }

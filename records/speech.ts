@@ -66,6 +66,6 @@ export const timbre = {
 }
 
 /** What replies add: 1 when the upkeep has run out. */
-export const timbreShown = { Expire: 0 }
+export const timbreReplyFields = { Expire: 0 }
 
-export type Timbre = typeof timbre & typeof timbreShown
+export type Timbre = typeof timbre & typeof timbreReplyFields

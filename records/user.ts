@@ -46,6 +46,7 @@ export const user = {
 export const chiefAdminID = 1
 
 /** What replies add. A password is never among it. */
-export const userShown = { ...pictureSlot(''), Aipicfilename: '' }
+export const userReplyFields = { ...pictureSlot(''), Aipicfilename: '' }
 
-export type User = typeof user & typeof userShown & { /** in the reply to a sign-in only */ Token?: string; children?: User[] }
+export type User = typeof user &
+  typeof userReplyFields & { /** in the reply to a sign-in only */ Token?: string; children?: User[] }

@@ -4,6 +4,6 @@ import { pictureSlot } from './slots'
 export const whiteboard = { ID: 0, Cid: 0, Title: '', Content: '', Seq: 0, Picid: 0 }
 
 /** What replies add. */
-export const whiteboardShown = pictureSlot('')
+export const whiteboardReplyFields = pictureSlot('')
 
-export type Whiteboard = typeof whiteboard & typeof whiteboardShown
+export type Whiteboard = typeof whiteboard & typeof whiteboardReplyFields

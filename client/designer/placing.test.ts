@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { item0, item0Shown } from '../../records/item0'
+import { item0, item0ReplyFields } from '../../records/item0'
 import { boxOf, putBox, stack } from './placing'
 
 const sheet = { width: 1879, height: 2649 }
-const element = { ...item0, ...item0Shown, Left0: 33.333, Top0: 20, Width0: 20, Height0: 7 }
+const element = { ...item0, ...item0ReplyFields, Left0: 33.333, Top0: 20, Width0: 20, Height0: 7 }
 
 test.each([
   { what: 'a place is kept to two decimals', to: { left: 188 }, is: { Left0: 10.01, Top0: 20 } },

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { type Item0, item0, item0Shown } from '../../records/item0'
+import { type Item0, item0, item0ReplyFields } from '../../records/item0'
 import { beginAnew, insertBodyAfter, insertBody, newForm, toForm, updateBody } from './form'
 import { elementContext } from './context'
 
-const element = (fields: Partial<Item0>): Item0 => ({ ...item0, ...item0Shown, ...fields })
+const element = (fields: Partial<Item0>): Item0 => ({ ...item0, ...item0ReplyFields, ...fields })
 const place = (Type: number, page = 3) => elementContext({ Type, Txtpic0: 0 }, { Type: page })
 const given = { Lid: 3, Pid: 7, Seq: 25 }
 

@@ -1,4 +1,4 @@
-import { type Item0, item0, item0Shown, uses } from '../../records/item0'
+import { type Item0, item0, item0ReplyFields, uses } from '../../records/item0'
 import { fieldsOf, toBody } from '../../records/record'
 import { type Cue, cuesOf } from './cues'
 import { dependentsOf, idsIn } from './links'
@@ -22,7 +22,7 @@ export type ElementForm = Omit<Item0, 'ID' | 'Star' | 'Mid' | 'Audioids'> & {
   audios: Cue[]
 }
 
-const blank: Item0 = { ...item0, ...item0Shown }
+const blank: Item0 = { ...item0, ...item0ReplyFields }
 
 /** Fields of a record, as another holds them. */
 export const pick = <R extends object, K extends keyof R>(record: R, fields: readonly K[]) =>
@@ -49,7 +49,7 @@ export function toForm(element: Item0, elements: readonly Item0[] = []): Element
 export const newForm = (): ElementForm => ({ ...toForm(blank), ID: null })
 
 export const boxes = ['Left0', 'Top0', 'Width0', 'Height0', 'Left1', 'Top1', 'Width1', 'Height1'] as const
-const media = [...fieldsOf(item0Shown), 'Picid', 'Picid1', 'Auid', 'Auid0', 'Vtid'] as const
+const media = [...fieldsOf(item0ReplyFields), 'Picid', 'Picid1', 'Auid', 'Auid0', 'Vtid'] as const
 /** What every new element begins with, besides having no media yet. In all else it is like the one that the form held. */
 const anew = [...media, 'Title', 'Content', 'Link', 'Piclink', 'Txtlink', 'Indent', 'Cdate'] as const
 

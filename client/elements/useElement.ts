@@ -1,6 +1,6 @@
 import { computed, proxyRefs, reactive, ref, shallowRef, watch } from 'vue'
 import type { Item } from '../../records/item'
-import { type Item0, item0, item0Shown, uses } from '../../records/item0'
+import { type Item0, item0, item0ReplyFields, uses } from '../../records/item0'
 import type { Lesson } from '../../records/lesson'
 import { fieldsOf, isDone, type ServerReply } from '../../records/record'
 import { common } from '../core/common'
@@ -41,7 +41,7 @@ export interface Opening {
 
 const rewards: Record<number, string> = { [uses.star]: '★', [uses.medal]: '奖' }
 
-const media = [...fieldsOf(item0Shown), 'Auid', 'Auid0', 'Picid', 'Picid1', 'Vtid'] as const
+const media = [...fieldsOf(item0ReplyFields), 'Auid', 'Auid0', 'Picid', 'Picid1', 'Vtid'] as const
 const texts: string[] = ['Autxt', 'Autxt0']
 const files = media.filter((field) => !texts.includes(field))
 

@@ -1,9 +1,20 @@
 import { expect, test } from 'vitest'
-import { type Item, item, itemShown } from '../../records/item'
+import { type Item, item, itemReplyFields } from '../../records/item'
 import { styleNames, stylesBody } from './batchStyles'
 import { beginAnew, insertBody, newForm, toForm, updateBody } from './form'
 
-const stored: Item = { ...item, ...itemShown, ID: 7, Lid: 3, Seq: 20, Title: '春天', Type: 2, Indent: 2, Lheight: 1.8, Auid: 5 }
+const stored: Item = {
+  ...item,
+  ...itemReplyFields,
+  ID: 7,
+  Lid: 3,
+  Seq: 20,
+  Title: '春天',
+  Type: 2,
+  Indent: 2,
+  Lheight: 1.8,
+  Auid: 5,
+}
 const edited = () => Object.assign(newForm(), toForm({ ...stored, itemvs: [] }))
 
 test('an edited page is saved with all that it had', () => {

@@ -1,4 +1,4 @@
-import { type Item, item, itemShown } from '../../records/item'
+import { type Item, item, itemReplyFields } from '../../records/item'
 import { fieldsOf, toBody } from '../../records/record'
 
 /** A page or question as its dialog edits it. It has no ID before it is made. */
@@ -10,7 +10,7 @@ export type ItemForm = Omit<Item, 'ID'> & {
   createitem0: boolean
 }
 
-const blank = { ...item, ...itemShown }
+const blank = { ...item, ...itemReplyFields }
 
 /** The range of a page's height, in percent of its width, or of the window's height where it is fixed. */
 export const pageHeights = (fixed: number): [number, number] => (fixed ? [100, 500] : [50, 500])

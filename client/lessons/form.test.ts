@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import { type Lesson, lesson, lessonShown } from '../../records/lesson'
+import { type Lesson, lesson, lessonReplyFields } from '../../records/lesson'
 import { beginAnew, lessonBody, newForm, sharedBody, styleBody, toForm } from './form'
 
 const stored: Lesson = {
   ...lesson,
-  ...lessonShown,
+  ...lessonReplyFields,
   ID: 7,
   Title: '春',
   Classify: 3,

@@ -1,11 +1,11 @@
-import { type Lesson, lesson, lessonShown } from '../../records/lesson'
+import { type Lesson, lesson, lessonReplyFields } from '../../records/lesson'
 import { fieldsOf, toBody } from '../../records/record'
 import { templateFields } from '../../records/template'
 
 /** A lesson as its dialogs edit it: the lowest and highest age as one pair, and no ID before it is made. */
 export type LessonForm = Omit<Lesson, 'ID'> & { ID: number | string | null; Age: [number, number] }
 
-const blank = { ...lesson, ...lessonShown }
+const blank = { ...lesson, ...lessonReplyFields }
 
 /** The edit copy. What a lesson on screen holds besides, such as its pages, stays out of the form. */
 export function toForm(row: Lesson): LessonForm {

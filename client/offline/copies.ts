@@ -1,18 +1,18 @@
 import { newElement, newPage } from '../../records/item'
-import { item0Shown } from '../../records/item0'
-import { lesson, lessonShown } from '../../records/lesson'
-import { type FileLesson, type FilePart, itemFiles, lessonFiles } from '../../records/lessonFile'
+import { item0ReplyFields } from '../../records/item0'
+import { lesson, lessonReplyFields } from '../../records/lesson'
+import { type FileLesson, type FileItem, itemFiles, lessonFiles } from '../../records/lessonFile'
 import type { Lessonaudio } from '../../records/media'
-import { followed } from '../../records/result'
+import { remapResult } from '../../records/result'
 import { common } from '../core/common'
 import { cuesOf } from '../elements/cues'
 import { idsIn } from '../elements/links'
 import { lessonOf, lessons, newID, numberAnew, partOf, partsOf, siblingsOf } from './lessons'
 
 const contents = (files: object) => Object.fromEntries(Object.values(files).map((content) => [content, '']))
-const blankPage = { ...newPage, ...item0Shown, ...contents(itemFiles) }
+const blankPage = { ...newPage, ...item0ReplyFields, ...contents(itemFiles) }
 const blankElement = { ...blankPage, ...newElement }
-const blankLesson = { ...lesson, ...lessonShown, ...contents(lessonFiles) }
+const blankLesson = { ...lesson, ...lessonReplyFields, ...contents(lessonFiles) }
 
 /** What a record leaves open, or holds nothing in, is as in a blank one. */
 const filled = (blank: object, given: object) => ({
@@ -21,8 +21,8 @@ const filled = (blank: object, given: object) => ({
 })
 
 /** A page with whatever an older file or a new record leaves open. */
-export function wholePart(given: object, blank: object = blankPage): FilePart {
-  const part = filled(blank, given) as FilePart
+export function wholePart(given: object, blank: object = blankPage): FileItem {
+  const part = filled(blank, given) as FileItem
   return { ...part, audios: part.audios ?? [], itemvs: (part.itemvs ?? []).map((element) => wholePart(element, blankElement)) }
 }
 
@@ -46,7 +46,7 @@ export function wholeLesson(given: object): FileLesson {
       ...record,
       ID: newID(),
       Lessonid: ID,
-      Result: followed(record.Result, became),
+      Result: remapResult(record.Result, became),
     })),
   }
   numberAnew(whole)
@@ -57,7 +57,7 @@ export function wholeLesson(given: object): FileLesson {
  * Gives parts IDs of their own, and their slots too: only so does a new picture or sound land in one of them and in no
  * other. What refers to them follows. Answers which ID became which.
  */
-export function renew(parts: readonly FilePart[], voices: ReadonlyMap<number, number>) {
+export function renew(parts: readonly FileItem[], voices: ReadonlyMap<number, number>) {
   const became = new Map<number, number>()
   for (const part of partsOf(parts)) {
     const { ID, Auid, Auid0 } = part
@@ -82,7 +82,7 @@ export function renew(parts: readonly FilePart[], voices: ReadonlyMap<number, nu
  * Elements name others of their page: those that make them appear, and those that sound during a video. This follows the
  * ones that got new IDs, and drops those that do not stand on the page.
  */
-export function relink(elements: readonly FilePart[], page: readonly FilePart[], became: ReadonlyMap<number, number>) {
+export function relink(elements: readonly FileItem[], page: readonly FileItem[], became: ReadonlyMap<number, number>) {
   const there = new Set(page.map(({ ID }) => ID))
   const follow = (id: number) => [became.get(id) ?? id].find((other) => there.has(other)) ?? 0
   for (const element of elements) {
@@ -94,7 +94,7 @@ export function relink(elements: readonly FilePart[], page: readonly FilePart[],
 }
 
 /** The voice versions of a lesson that correspond to those that a part speaks in, by title. Missing ones are made. */
-function matchVoices(part: FilePart, voices: readonly Lessonaudio[], { ID: Lessonid, lessonaudios }: FileLesson) {
+function matchVoices(part: FileItem, voices: readonly Lessonaudio[], { ID: Lessonid, lessonaudios }: FileLesson) {
   const used = new Set(partsOf([part]).flatMap(({ audios }) => audios.map(({ Lessonaudioid }) => Lessonaudioid)))
   return new Map(
     voices
@@ -111,7 +111,7 @@ function matchVoices(part: FilePart, voices: readonly Lessonaudio[], { ID: Lesso
 }
 
 /** Copies pages into a lesson, or elements onto a page, behind its last unless `Seq` says where. Answers the first copy's ID. */
-export function copyParts(ids: readonly number[], { Lid, Pid, Seq }: Pick<FilePart, 'Lid' | 'Pid' | 'Seq'>) {
+export function copyParts(ids: readonly number[], { Lid, Pid, Seq }: Pick<FileItem, 'Lid' | 'Pid' | 'Seq'>) {
   const target = lessonOf(Lid)
   const siblings = siblingsOf({ Lid, Pid })
   const became = new Map<number, number>()

@@ -1,6 +1,6 @@
 import { newPage } from '../../records/item'
 import { isPageLesson, lesson as newLesson } from '../../records/lesson'
-import { result, resultShown } from '../../records/result'
+import { result, resultReplyFields } from '../../records/result'
 import { testAudio } from '../core/api/au'
 import { Refused } from '../core/api/http'
 import * as log from '../core/api/log'
@@ -155,7 +155,7 @@ export const fileLessons: LessonSource = {
   /** A title that was used in this lesson before names the record to replace. */
   insertResult: writes((body) => {
     const { results } = lessonOf(body.lessonid)
-    const record = results.find(({ Title }) => Title && Title === body.title) ?? { ...result, ...resultShown, ID: newID() }
+    const record = results.find(({ Title }) => Title && Title === body.title) ?? { ...result, ...resultReplyFields, ID: newID() }
     write(record, { ...body, cid: common.userID, cdate: new Date().toISOString() }, result)
     if (!results.includes(record)) results.push(record)
     return { id: record.ID }

@@ -1,6 +1,6 @@
 import { newElement } from '../../records/item'
 import { cover, uses } from '../../records/item0'
-import type { FileLesson, FilePart } from '../../records/lessonFile'
+import type { FileLesson, FileItem } from '../../records/lessonFile'
 import type { insertItem } from '../core/api/lesson'
 import { common } from '../core/common'
 import { pick } from '../elements/form'
@@ -18,14 +18,14 @@ export const newFileLesson = (fields: Partial<FileLesson> = {}) =>
   wholeLesson({ ...made(), Realname: common.realName, ...fields })
 
 /** A new page of a lesson, or with a `Pid` a new element of a page. Its place is among its siblings. */
-export function newPart(fields: Partial<FilePart> & Pick<FilePart, 'Lid' | 'Pid'>): FilePart {
+export function newPart(fields: Partial<FileItem> & Pick<FileItem, 'Lid' | 'Pid'>): FileItem {
   const part = wholePart({ ...(fields.Pid && newElement), ...made(), Pointspeed: common.pointspeed, ...fields })
   renew([part], new Map())
   return part
 }
 
 /** The element that shows a page's picture. */
-export const newCover = ({ ID: Pid, Lid, Bgheight }: FilePart) => newPart({ ...cover(Bgheight), Lid, Pid })
+export const newCover = ({ ID: Pid, Lid, Bgheight }: FileItem) => newPart({ ...cover(Bgheight), Lid, Pid })
 
 /** Gives a lesson a page for each picture or video, as high as it is: behind the page, or on it. They follow the `Seq` given. */
 export function addSheets(lesson: FileLesson, Seq: number, sheets: readonly Sheet[], behind: boolean) {
@@ -49,7 +49,7 @@ const loans = {
   ],
 } as const
 
-export function takeMedia(part: FilePart, wanted: Parameters<typeof insertItem>[2] = {}) {
+export function takeMedia(part: FileItem, wanted: Parameters<typeof insertItem>[2] = {}) {
   const all = partsOf(lessonOf(part.Lid).itemvs)
   for (const [name, fields] of Object.entries(loans)) {
     const file = wanted[name as keyof typeof loans]
@@ -59,7 +59,7 @@ export function takeMedia(part: FilePart, wanted: Parameters<typeof insertItem>[
 }
 
 /** Numbers those elements of each use that have a `Seq` between two by where they stand, in steps of 10 from the first. */
-export function numberByPlace({ Lid, itemvs }: FilePart, from: number, to: number, edge: 'Left0' | 'Top0', falling: boolean) {
+export function numberByPlace({ Lid, itemvs }: FileItem, from: number, to: number, edge: 'Left0' | 'Top0', falling: boolean) {
   for (const use of new Set(itemvs.map(({ Static }) => Static)))
     itemvs
       .filter(({ Static, Seq }) => Static === use && Seq >= from && Seq <= to)
@@ -69,7 +69,7 @@ export function numberByPlace({ Lid, itemvs }: FilePart, from: number, to: numbe
 }
 
 /** The static elements of a page that an element makes appear are those listed, and no others. */
-export function makeAppear({ ID, Pid }: FilePart, listed: readonly number[]) {
+export function makeAppear({ ID, Pid }: FileItem, listed: readonly number[]) {
   for (const other of partOf(Pid).itemvs.filter(({ Static }) => Static === uses.static)) {
     const masters = idsIn(other.Mid).filter((master) => master !== ID)
     other.Mid = (listed.includes(other.ID) ? [...masters, ID] : masters).join()

@@ -1,6 +1,6 @@
 import { shallowRef } from 'vue'
-import type { FileLesson, FilePart } from '../../records/lessonFile'
-import { asKept, type ServerReply } from '../../records/record'
+import type { FileLesson, FileItem } from '../../records/lessonFile'
+import { toFieldValue, type ServerReply } from '../../records/record'
 import { isReported } from '../core/api/http'
 
 /**
@@ -33,25 +33,25 @@ export const newID = () => 1_000_000 + Math.floor(Math.random() * 999_000_000)
 export const lessonOf = (id: unknown) => lessons.value.find(({ ID }) => ID === Number(id)) ?? refuse('课程不存在！')
 
 /** Pages and questions with their elements and answers, each before its own. */
-export const partsOf = (pages: readonly FilePart[]) => pages.flatMap((page) => [page, ...page.itemvs])
+export const partsOf = (pages: readonly FileItem[]) => pages.flatMap((page) => [page, ...page.itemvs])
 export const allParts = () => lessons.value.flatMap(({ itemvs }) => partsOf(itemvs))
 
 export const partOf = (id: unknown) => allParts().find(({ ID }) => ID === Number(id)) ?? refuse('没有找到页面或题目！')
 
 /** Where a part stands: among the pages of its lesson, or the elements of its page. */
-export const siblingsOf = ({ Lid, Pid }: Pick<FilePart, 'Lid' | 'Pid'>) => (Pid ? partOf(Pid) : lessonOf(Lid)).itemvs
+export const siblingsOf = ({ Lid, Pid }: Pick<FileItem, 'Lid' | 'Pid'>) => (Pid ? partOf(Pid) : lessonOf(Lid)).itemvs
 
 /** Writes the fields that a body names into a record, but never gives it another ID. */
 export function write(record: object, body: object, blank: object) {
   const given = body as Record<string, unknown>
   for (const [field, empty] of Object.entries(blank)) {
     const value = given[field.toLowerCase()]
-    if (field !== 'ID' && value !== undefined) Object.assign(record, { [field]: asKept(empty, value) })
+    if (field !== 'ID' && value !== undefined) Object.assign(record, { [field]: toFieldValue(empty, value) })
   }
 }
 
-const bySeq = (a: FilePart, b: FilePart) => a.Seq - b.Seq
-const number = (parts: FilePart[]) => parts.forEach((part, i) => (part.Seq = 10 * (i + 1)))
+const bySeq = (a: FileItem, b: FileItem) => a.Seq - b.Seq
+const number = (parts: FileItem[]) => parts.forEach((part, i) => (part.Seq = 10 * (i + 1)))
 
 /** Numbers a lesson's pages, and on every page the elements of each use, 10, 20, 30 in their order. */
 export function numberAnew(lesson: FileLesson) {

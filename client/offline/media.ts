@@ -1,4 +1,4 @@
-import type { FilePart } from '../../records/lessonFile'
+import type { FileItem } from '../../records/lessonFile'
 import { audio } from '../../records/media'
 import { pictureSlot } from '../../records/slots'
 import { common } from '../core/common'
@@ -9,7 +9,7 @@ import type { Sheet } from './sheets'
 /** What lesson files call a file that was made on a device. */
 const nameFor = (extension: string) => `temp.${extension}`
 
-export function putPicture(part: FilePart, slot: '' | '1', { file, small, ...sheet }: Sheet) {
+export function putPicture(part: FileItem, slot: '' | '1', { file, small, ...sheet }: Sheet) {
   Object.assign(part, {
     [`Pictype${slot}`]: sheet.type,
     [`Picfilename${slot}`]: nameFor(sheet.extension),
@@ -23,11 +23,11 @@ export function putPicture(part: FilePart, slot: '' | '1', { file, small, ...she
   })
 }
 
-export const clearPicture = (part: FilePart, slot: '' | '1') =>
+export const clearPicture = (part: FileItem, slot: '' | '1') =>
   Object.assign(part, pictureSlot(slot), { [`Picfilecontent${slot}`]: '', [`Picfilecontent${slot}_0`]: '' })
 
 /** The part that a slot belongs to, by the ID that the slot holds. */
-function slotOf<Slot extends string>(name: 'Picid' | 'Auid', slots: readonly Slot[], id: number): [FilePart, Slot] {
+function slotOf<Slot extends string>(name: 'Picid' | 'Auid', slots: readonly Slot[], id: number): [FileItem, Slot] {
   for (const part of allParts())
     for (const slot of slots) if ((part as Record<string, unknown>)[name + slot] === Number(id)) return [part, slot]
   return refuse('记录不存在！')

@@ -1,5 +1,5 @@
 import { elementLists, type Item } from '../../records/item'
-import { type FileLesson, type FilePart, itemFiles, lessonFiles } from '../../records/lessonFile'
+import { type FileLesson, type FileItem, itemFiles, lessonFiles } from '../../records/lessonFile'
 import type { Lesson } from '../../records/lesson'
 import { common } from '../core/common'
 
@@ -16,7 +16,7 @@ function located(record: object, files: Record<string, string>) {
 }
 
 /** What a slot says in a voice version, or else in the default voice. */
-function heard(part: FilePart, slot: '' | '0', version: number) {
+function heard(part: FileItem, slot: '' | '0', version: number) {
   const variant = part.audios.find(({ Alterid, Lessonaudioid }) => Alterid === part[`Auid${slot}`] && Lessonaudioid === version)
   return variant?.Aufilecontent || part[`Aufilecontent${slot}`]
 }
@@ -25,7 +25,7 @@ function heard(part: FilePart, slot: '' | '0', version: number) {
 const kindOf = (file: string, type: number) => (file ? (type === 2 ? 2 : 1) : 0)
 
 /** A page, question, element or answer as the server shows it. */
-export function showPart(part: FilePart, version = 0): Omit<FilePart, 'itemvs'> {
+export function showPart(part: FileItem, version = 0): Omit<FileItem, 'itemvs'> {
   const sounds = { Aufilename: heard(part, '', version), Aufilename0: heard(part, '0', version) }
   const shown = { ...part, ...located(part, itemFiles), ...sounds }
   for (const slot of ['', '_0', '1', '1_0'] as const)
@@ -33,7 +33,7 @@ export function showPart(part: FilePart, version = 0): Omit<FilePart, 'itemvs'> 
   return shown
 }
 
-function showPage(page: FilePart, version: number): Item {
+function showPage(page: FileItem, version: number): Item {
   const shown: Item = showPart(page, version)
   for (const list of elementLists) shown[list] = []
   for (const element of page.itemvs) shown[elementLists[element.Static] ?? 'itemvs']!.push(showPart(element, version))

@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest'
-import { item, itemShown } from '../../records/item'
-import { item0, item0Shown } from '../../records/item0'
-import { lesson, lessonShown } from '../../records/lesson'
+import { item, itemReplyFields } from '../../records/item'
+import { item0, item0ReplyFields } from '../../records/item0'
+import { lesson, lessonReplyFields } from '../../records/lesson'
 import { colsOf, gridTextStyle, rowsOf } from './gridStyles'
 import { boxStyle, css, pictureStyle, stripStyle, textStyle, viewOf } from './styles'
 
 const pane = { width: 1920, height: 1030, width0: 1920, scrollWidth: 21 }
-const page = { ...item, ...itemShown }
-const element = { ...item0, ...item0Shown }
-const book = { ...lesson, ...lessonShown }
+const page = { ...item, ...itemReplyFields }
+const element = { ...item0, ...item0ReplyFields }
+const book = { ...lesson, ...lessonReplyFields }
 const view = viewOf(pane, page)
 
 test('a box is placed on the page and follows the zoom', () => {

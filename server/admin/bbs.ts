@@ -1,4 +1,4 @@
-import { type Bbs, longestPost } from '../../records/bbs'
+import { type Bbs, maxPostLength } from '../../records/bbs'
 import { sysNodes } from '../../records/sys'
 import type { ServerContext } from '../db/context'
 import { type Caller, type Call, done, type Endpoints, everyone, members, nest, refuse } from '../http/endpoint'
@@ -50,7 +50,7 @@ export function bbsEndpoints(context: ServerContext): Endpoints {
 
   function contentOf({ content }: Call['body']): string {
     if (typeof content !== 'string' || !content.trim()) refuse('请填写内容！')
-    return content.length > longestPost ? refuse(`内容不能超过${longestPost}字！`) : content
+    return content.length > maxPostLength ? refuse(`内容不能超过${maxPostLength}字！`) : content
   }
 
   function insertBbs({ user, body }: Call) {

@@ -1,8 +1,8 @@
 import type { ServerContext } from '../db/context'
 import { administrators, type Call, done, type Endpoints, refuse } from '../http/endpoint'
 import { idsOf } from '../http/values'
-import { addParts, type Part, partsOf } from './copies'
-import { numberByPlace } from './order'
+import { insertItemTrees, type ItemTree, readItemTrees } from './copies'
+import { renumberByPosition } from './order'
 import { newItem } from './itemTree'
 import { editsLesson, writableFields, inBody, inQuery, lessonsBy, lessonsOf, listed } from '../access/lessons'
 
@@ -49,7 +49,7 @@ export function batchEndpoints(context: ServerContext): Endpoints {
 
   function updateOrder({ query }: Call) {
     const [page, from, to] = [query.itemid, query.seqfrom, query.seqto].map(Number) as [number, number, number]
-    numberByPlace(context, page, from, to, query.seq1 === '1' ? 'Top0' : 'Left0', query.seq2 === '1')
+    renumberByPosition(context, page, from, to, query.seq1 === '1' ? 'Top0' : 'Left0', query.seq2 === '1')
     return done()
   }
 
@@ -84,18 +84,18 @@ export function batchEndpoints(context: ServerContext): Endpoints {
    * follow it in the list some wrong ones. What a question has already is not made again.
    */
   function makeAnswers({ user, body, query }: Call) {
-    const questions = partsOf(context, idsOf(body)).filter((question) => !question.Pid)
+    const questions = readItemTrees(context, idsOf(body)).filter((question) => !question.Pid)
     const voices = new Map(tables.lessonaudios.ids({ Lessonid: Number(query.lid) }).map((id) => [id, id]))
     const isRight = query.fromwhat === 'item'
     questions.forEach((question, i) => {
       const others = [...questions.slice(i + 1), ...questions.slice(0, i)].flatMap(({ itemvs }) => itemvs!)
-      const answers: Part[] = isRight
+      const answers: ItemTree[] = isRight
         ? [{ ...question, itemvs: [], Content: '', Autxt0: '', Aufilename0: '', Static: 0 }]
         : others.filter(({ Static, Correct }) => !Static && Correct === 1)
       const present = new Set(question.itemvs!.map(({ Title }) => Title))
       const missing = answers.filter(({ Title }) => !present.has(Title) && present.add(Title)).slice(0, wrongAnswers)
       const made = missing.map((handler) => ({ ...handler, Correct: Number(isRight) }))
-      addParts(context, user, made, { Lid: question.Lid as number, Pid: question.ID, Seq: 0 }, voices)
+      insertItemTrees(context, user, made, { Lid: question.Lid as number, Pid: question.ID, Seq: 0 }, voices)
     })
     return done()
   }

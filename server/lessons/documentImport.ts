@@ -3,7 +3,7 @@ import { lessonTypes } from '../../records/lesson'
 import { mediaKinds } from '../../records/media'
 import type { ServerContext } from '../db/context'
 import { authors, type Call, done, type Endpoint, type Endpoints, refuse } from '../http/endpoint'
-import { numberAnew } from './order'
+import { renumberLesson } from './order'
 import { newBackground, newItem, newLesson } from './itemTree'
 import { checkFolder, mayChange } from '../access/lessons'
 import { drawPages, presentationToPdf } from '../services/documents'
@@ -72,7 +72,7 @@ export function importEndpoints(context: ServerContext): Endpoints {
       const Lid = lessonOf(call)
       for (const [index, file] of stored.entries())
         addPage(call, { Lid, Title: titleOfUpload(call.files[index]!), Seq: behind(call) }, file, large)
-      numberAnew(context, Lid)
+      renumberLesson(context, Lid)
       return done()
     })
   }
@@ -107,7 +107,7 @@ export function importEndpoints(context: ServerContext): Endpoints {
       const Lid = lessonOf(call)
       for (const { page, file } of sheets)
         addPage(call, { Lid, Title: `${titleOfUpload(call.files[0]!)}_${page}`, Seq: behind(call) }, file, numbering)
-      numberAnew(context, Lid)
+      renumberLesson(context, Lid)
     })
   }
 

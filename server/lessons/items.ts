@@ -1,8 +1,8 @@
 import type { ServerContext } from '../db/context'
 import { authors, type Call, done, type Endpoints, everyone, refuse } from '../http/endpoint'
 import { idsOf } from '../http/values'
-import { copyParts, inLesson, onPage, type Target } from './copies'
-import { followInLists } from './order'
+import { copyItems, inLesson, onPage, type DestinationReader } from './copies'
+import { replaceIDInLists } from './order'
 import { childrenOf, newBackground, newItem, relink, removeItems } from './itemTree'
 import {
   editsLesson,
@@ -59,7 +59,7 @@ export function itemEndpoints(context: ServerContext): Endpoints {
   /** Gives an item another ID. Its elements follow, and so do those of its page that name it. */
   function renumber(from: number, to: number) {
     if (!items.renumber(from, to, ['item.Pid'])) refuse('ID已存在！')
-    followInLists(context, 'selectlesson', 'Itemids', from, to)
+    replaceIDInLists(context, 'selectlesson', 'Itemids', from, to)
     const { Pid } = items.get(to)!
     if (Pid) relink(context, childrenOf(context, [Pid]), new Map([[from, to]]))
   }
@@ -75,11 +75,11 @@ export function itemEndpoints(context: ServerContext): Endpoints {
   }
 
   /** Copies pages into a lesson, or elements onto a page. The client looks for the first copy's ID in `msg`. */
-  function copy(call: Call, target: Target) {
+  function copy(call: Call, target: DestinationReader) {
     const [ids, place] = [idsOf(call.body), target(context, call)]
     if (!mayChange(context, call.user, [place.Lid]) || !mayCopy(context, call.user, lessonsOf(context, ids)))
       refuse('没有权限复制！')
-    const id = copyParts(context, call.user, ids, place).get(ids[0]!)
+    const id = copyItems(context, call.user, ids, place).get(ids[0]!)
     if (!id) refuse('没有可以复制的项目！')
     return done(String(id), { id })
   }

@@ -4,8 +4,8 @@ import type { ServerContext } from '../db/context'
 import { authors, type Call, done, type Endpoints, everyone, refuse } from '../http/endpoint'
 import { idsOf } from '../http/values'
 import { foldersUnder } from '../access/folders'
-import { addLesson, lessonOf } from './copies'
-import { followInLists, numberAnew } from './order'
+import { insertLessonTree, readLessonTree } from './copies'
+import { replaceIDInLists, renumberLesson } from './order'
 import { newLesson, removeLessons } from './itemTree'
 import {
   editsLesson,
@@ -44,7 +44,7 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
 
   function getLesson({ user, body, query }: Call) {
     const row = lessons.get(Number(body.id)) ?? refuse('课程不存在！')
-    if (query.setseq === '1' && mayChange(context, user, [row.ID])) numberAnew(context, row.ID)
+    if (query.setseq === '1' && mayChange(context, user, [row.ID])) renumberLesson(context, row.ID)
     const items = itemTreeForReply(context, row.ID, Number(query.lessonaudioid))
     return { ...(lessonsForReply(context, [row])[0] as Lesson), itemvs: visibleToStudent(context, user, items) }
   }
@@ -62,7 +62,7 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
     if (form.Classify !== lesson.Classify) checkFolder(context, user, form.Classify)
     lessons.update(lesson.ID, form)
     if (!lessons.renumber(lesson.ID, form.ID, ['Lid', 'Lid0', 'Lessonid'])) refuse('ID已存在！')
-    followInLists(context, 'film', 'Lids', lesson.ID, form.ID)
+    replaceIDInLists(context, 'film', 'Lids', lesson.ID, form.ID)
     return done()
   }
 
@@ -76,7 +76,7 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
     const [ids, folder] = [idsOf(body), Number(query.tid)]
     checkFolder(context, user, folder)
     if (!mayCopy(context, user, ids)) refuse('所选课程不允许复制！')
-    for (const id of ids) if (lessons.get(id)) addLesson(context, user, lessonOf(context, id), folder)
+    for (const id of ids) if (lessons.get(id)) insertLessonTree(context, user, readLessonTree(context, id), folder)
     return done()
   }
 

@@ -1,7 +1,7 @@
 import type { ServerContext } from '../db/context'
 
 /** Numbers a lesson's pages, and on every page the elements of each kind, 10, 20, 30 in their order. */
-export const numberAnew = ({ store }: ServerContext, lesson: number) =>
+export const renumberLesson = ({ store }: ServerContext, lesson: number) =>
   store.db
     .prepare(
       `UPDATE item SET Seq = place.Seq
@@ -12,7 +12,7 @@ export const numberAnew = ({ store }: ServerContext, lesson: number) =>
     .run(lesson)
 
 /** Numbers those elements of each use that have a `Seq` between two by where they stand, in steps of 10 from the first. */
-export const numberByPlace = (
+export const renumberByPosition = (
   { store }: ServerContext,
   page: number,
   from: number,
@@ -31,11 +31,11 @@ export const numberByPlace = (
     .run({ page, from, to })
 
 /** The place behind the last of a lesson's pages, or of a page's elements. */
-export const lastSeq = ({ store }: ServerContext, { Lid, Pid }: { Lid: number; Pid: number }) =>
+export const nextSeq = ({ store }: ServerContext, { Lid, Pid }: { Lid: number; Pid: number }) =>
   store.db.prepare('SELECT coalesce(max(Seq), 0) + 10 FROM item WHERE Lid = ? AND Pid = ?').pluck().get(Lid, Pid) as number
 
 /** A record got another ID: comma lists that name it follow. */
-export const followInLists = ({ store }: ServerContext, table: string, column: string, from: number, to: number) =>
+export const replaceIDInLists = ({ store }: ServerContext, table: string, column: string, from: number, to: number) =>
   store.db
     .prepare(
       `UPDATE "${table}" SET "${column}" = trim(replace(',' || "${column}" || ',', @from, @to), ',')

@@ -1,6 +1,6 @@
 import { rightRules, rightTypes } from '../../records/authorize'
 import { favouriteRoot, lessonRoot } from '../../records/folders'
-import { faces } from '../../records/fonts'
+import { fontFaces } from '../../records/fonts'
 import { pageTypes } from '../../records/item'
 import { lessonTypes } from '../../records/lesson'
 import { audioset, voiceFamilies } from '../../records/speech'
@@ -97,7 +97,9 @@ const directories: Directory[] = [
       {
         ID: sysNodes.fonts,
         Title: '字体',
-        values: Object.fromEntries(Object.entries(faces).map(([name, { grid }]) => [name, { Vstring: name, Vinteger: grid }])),
+        values: Object.fromEntries(
+          Object.entries(fontFaces).map(([name, { grid }]) => [name, { Vstring: name, Vinteger: grid }]),
+        ),
       },
       {
         ID: sysNodes.lineStyles,

@@ -1,7 +1,7 @@
 import { favouriteRoot } from '../../records/folders'
 import type { Lesson } from '../../records/lesson'
 import { fieldsOf } from '../../records/record'
-import { type Selectlesson, selectlessonShown } from '../../records/selectlesson'
+import { type Selectlesson, selectlessonReplyFields } from '../../records/selectlesson'
 import type { ServerContext } from '../db/context'
 import { authors, type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
 import { idsOf } from '../http/values'
@@ -12,9 +12,11 @@ import { actsFor } from '../access/users'
 import { sysEndpoints } from '../admin/sys'
 
 /** What a row says of its lesson. */
-function partOf(lesson: Lesson): typeof selectlessonShown {
+function partOf(lesson: Lesson): typeof selectlessonReplyFields {
   const all: Record<string, unknown> = { ...lesson, Ltitle: lesson.Title, Ltype: lesson.Type }
-  return Object.fromEntries(fieldsOf(selectlessonShown).map((field) => [field, all[field]])) as typeof selectlessonShown
+  return Object.fromEntries(
+    fieldsOf(selectlessonReplyFields).map((field) => [field, all[field]]),
+  ) as typeof selectlessonReplyFields
 }
 
 /** Lessons in people's folders: an author's favourites, and what he gave his students. */

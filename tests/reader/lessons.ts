@@ -1,5 +1,5 @@
-import { type Item, item, itemShown, pageTypes } from '../../records/item'
-import { type Item0, item0, item0Shown, uses } from '../../records/item0'
+import { type Item, item, itemReplyFields, pageTypes } from '../../records/item'
+import { type Item0, item0, item0ReplyFields, uses } from '../../records/item0'
 import { type Lesson, lesson, lessonTypes } from '../../records/lesson'
 import { sysNodes } from '../../records/sys'
 import type { callApi, ApiRequest } from '../../server/testing/callApi'
@@ -44,7 +44,7 @@ export const picture = (text: string, colour = '#f2b33d') =>
 let id = 1
 export const element = (fields: Partial<Item0> & Content): Item0 => ({
   ...item0,
-  ...item0Shown,
+  ...item0ReplyFields,
   ID: id++,
   Static: uses.dynamic,
   ...fields,
@@ -53,7 +53,7 @@ export const element = (fields: Partial<Item0> & Content): Item0 => ({
 /** A page with its elements in their order, one under the other. */
 export const page = ({ elements = [], ...fields }: Partial<Item> & Content & { elements?: Item0[] }): Item => ({
   ...item,
-  ...itemShown,
+  ...itemReplyFields,
   ID: id++,
   Type: pageTypes.reading,
   Pointspeed: 0,

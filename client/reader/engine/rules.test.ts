@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { item, itemShown, type Item } from '../../../records/item'
-import { item0, item0Shown, type Item0 } from '../../../records/item0'
+import { item, itemReplyFields, type Item } from '../../../records/item'
+import { item0, item0ReplyFields, type Item0 } from '../../../records/item0'
 import { choicesFor, getCorrectAno, getCorrectItem, readable } from './answers'
 import { cueAt, cuesOf } from './cues'
 import { linkOf } from './links'
@@ -8,8 +8,8 @@ import { linkedPages } from './paneLinks'
 import { medalShown, starShown } from './rewards'
 import { fullscreenBy, turnBy } from '../touch'
 
-const element = (fields: Partial<Item0>): Item0 => ({ ...item0, ...item0Shown, Static: 0, ...fields })
-const page = (fields: Partial<Item>): Item => ({ ...item, ...itemShown, ...fields })
+const element = (fields: Partial<Item0>): Item0 => ({ ...item0, ...item0ReplyFields, Static: 0, ...fields })
+const page = (fields: Partial<Item>): Item => ({ ...item, ...itemReplyFields, ...fields })
 
 test('answers of a page that asks for an order count one after another', () => {
   const b = element({ ID: 2, Seq: 20, Correct: 1 })

@@ -3,7 +3,7 @@ import type { ServerContext } from '../../db/context'
 import { authors, type Call, done, type Endpoints, refuse } from '../../http/endpoint'
 import { idsOf } from '../../http/values'
 import { rootOf } from '../../access/folders'
-import { addLesson, addParts, inLesson, onPage, type Target } from '../copies'
+import { insertLessonTree, insertItemTrees, inLesson, onPage, type DestinationReader } from '../copies'
 import { lessonFrom, partFrom, readFile } from './read'
 import { lessonsFile, partsFile } from './write'
 import { checkFolder, lessonsOf, mayChange, mayCopy } from '../../access/lessons'
@@ -31,7 +31,7 @@ export function fileEndpoints(context: ServerContext): Endpoints {
     const folder = Number(body.tid) || (user.Role === 1 ? lessonRoot : rootOf(context, user.ID, 'Usertree'))
     checkFolder(context, user, folder)
     await readFile(context, uploaded(call), (records, stored) => {
-      for (const record of records) addLesson(context, user, lessonFrom(context, record, stored), folder)
+      for (const record of records) insertLessonTree(context, user, lessonFrom(context, record, stored), folder)
     })
     return done()
   }
@@ -40,7 +40,7 @@ export function fileEndpoints(context: ServerContext): Endpoints {
    * Adds pages to a lesson, or elements to a page. The client looks for the first one's ID in `msg`. The place is asked for
    * again once the file is read: it may be gone by then.
    */
-  async function uploadParts(call: Call, target: Target) {
+  async function uploadParts(call: Call, target: DestinationReader) {
     const checked = () => {
       const place = target(context, call)
       return mayChange(context, call.user, [place.Lid]) ? place : refuse('没有权限修改该课程！')
@@ -50,7 +50,7 @@ export function fileEndpoints(context: ServerContext): Endpoints {
       const place = checked()
       const parts = records.map((record) => partFrom(context, record, stored))
       const voices = new Map(lessonaudios.ids({ Lessonid: place.Lid }).map((id) => [id, id]))
-      return addParts(context, call.user, parts, place, voices).get(parts[0]!.ID)
+      return insertItemTrees(context, call.user, parts, place, voices).get(parts[0]!.ID)
     })
     return done(String(id), { id })
   }

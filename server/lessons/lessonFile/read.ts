@@ -7,7 +7,7 @@ import type { StoredFile } from '../../media/files'
 import { deleteUnusedFiles, storeFiles } from '../../media/records'
 import { storeSubtitles } from '../../media/subtitles'
 import { pictureFields } from '../../media/slots'
-import type { Part, WholeLesson } from '../copies'
+import type { ItemTree, LessonTree } from '../copies'
 import { type Fields, listOf } from '../itemTree'
 import { unpack } from './unpack'
 
@@ -65,7 +65,7 @@ function pictureFrom({ tables }: ServerContext, record: Fields, slot: string, st
 }
 
 /** A page, question, element or answer. Only the first two have parts of their own. */
-export const partFrom = (context: ServerContext, part: Fields, stored: Stored, children = listOf(part.itemvs)): Part =>
+export const partFrom = (context: ServerContext, part: Fields, stored: Stored, children = listOf(part.itemvs)): ItemTree =>
   Object.assign(part, pictureFrom(context, part, '', stored), pictureFrom(context, part, '1', stored), {
     ID: Number(part.ID),
     Aufilename: stored.get(part.Aufilecontent)?.Filename,
@@ -83,7 +83,7 @@ function* partsFrom(context: ServerContext, parts: unknown, stored: Stored) {
   for (const part of listOf(parts)) yield partFrom(context, part, stored)
 }
 
-export function lessonFrom(context: ServerContext, lesson: Fields, stored: Stored): WholeLesson {
+export function lessonFrom(context: ServerContext, lesson: Fields, stored: Stored): LessonTree {
   const { pictures, cartoons } = context.tables
   if (!Object.values(lessonTypes).includes(lesson.Type as number)) refuse('这不是课件文件！')
   // Sound effects are the system's: a lesson only says which.

@@ -6,7 +6,7 @@ import { itemFiles, lessonFiles } from '../../../records/lessonFile'
 import type { ServerContext } from '../../db/context'
 import type { Caller } from '../../http/endpoint'
 import { mediaPath } from '../../media/files'
-import { lessonOf, type Part, partsOf } from '../copies'
+import { readLessonTree, type ItemTree, readItemTrees } from '../copies'
 import type { Fields } from '../itemTree'
 
 const types: Record<string, string> = {
@@ -36,7 +36,7 @@ function withContents(record: Fields, files: Record<string, string>, links: bool
 }
 
 /** A page or element ready to be written. */
-function ready(part: Part, links: boolean): Fields {
+function ready(part: ItemTree, links: boolean): Fields {
   return {
     ...withContents(part, itemFiles, links),
     audios: part.audios!.map((variant) => ({ ...variant, Aufilecontent: variant.Filename })),
@@ -72,7 +72,7 @@ async function* listText<T>(items: Iterable<T>, text: (item: T) => AsyncIterable
 }
 
 async function* lessonText(context: ServerContext, user: Caller, id: number, links: boolean, records: boolean) {
-  const { itemvs, results: _, ...lesson } = lessonOf(context, id)
+  const { itemvs, results: _, ...lesson } = readLessonTree(context, id)
   const recorded = records && lesson.Type === lessonTypes.combined
   const results = recorded ? context.tables.results.where({ Lessonid: id, Userid: user.ID }) : []
   yield '{"itemvs":'
@@ -87,7 +87,7 @@ const streamed = (text: AsyncIterable<string>) => Readable.from(text, { objectMo
 
 /** Pages with their elements, or elements, as lesson files carry them. */
 export const partsFile = (context: ServerContext, ids: readonly number[]) =>
-  streamed(listText(partsOf(context, ids), (part) => recordText(context, ready(part, true))))
+  streamed(listText(readItemTrees(context, ids), (part) => recordText(context, ready(part, true))))
 
 /** The content of a lesson file: `links` embeds pictures of other records too, `records` adds what `user` did in the lessons. */
 export const lessonsFile = (context: ServerContext, user: Caller, ids: readonly number[], links: boolean, records: boolean) =>
