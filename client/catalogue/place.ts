@@ -1,7 +1,7 @@
 import { computed, reactive, type Ref } from 'vue'
 import { useRoute } from 'vue-router'
 import { useQueryState } from '../core/queryState'
-import { everywhere, type ShownLesson } from './shelf'
+import { allFolders, type CatalogueLesson } from './catalogueLessons'
 
 /** How the address calls the folder chosen in each tree: the platform's, one's own, a student's, the favourites. */
 export type TreeKey = 'treeid' | 'treeid0' | 'treeid1' | 'treeid2'
@@ -25,12 +25,12 @@ export function usePlace() {
 
   const folder = (key: () => TreeKey) =>
     computed({
-      get: () => Number(route.query[key()] ?? everywhere),
-      set: (id) => go({ [key()]: id === everywhere ? '' : id, lcurrentpage: '' }),
+      get: () => Number(route.query[key()] ?? allFolders),
+      set: (id) => go({ [key()]: id === allFolders ? '' : id, lcurrentpage: '' }),
     })
 
   /** The pages of a list, for its pager and for the tiles of the page shown. */
-  function pages(pvData: Ref<readonly ShownLesson[]>) {
+  function pages(pvData: Ref<readonly CatalogueLesson[]>) {
     const pagesize = computed({ get: () => Number(route.query.lpagesize) || 20, set: (size) => go({ lpagesize: size }) })
     const within = (page: number) => Math.max(1, Math.min(page, Math.ceil(pvData.value.length / pagesize.value)))
     const currentPage = computed({

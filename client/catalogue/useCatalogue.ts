@@ -2,7 +2,7 @@ import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { useSwipe } from '../kit/swipe'
 import { feeTabs } from './fees'
 import { usePlace } from './place'
-import type { ShownLesson } from './shelf'
+import type { CatalogueLesson } from './catalogueLessons'
 import type { Shelf } from './userShelves'
 
 /**
@@ -18,7 +18,7 @@ export function useCatalogue(shelves: readonly Shelf[], platform: Shelf) {
   )
   const folder = place.folder(() => shelf.value.treeKey)
 
-  const lessons = shallowRef<ShownLesson[]>()
+  const lessons = shallowRef<CatalogueLesson[]>()
   const fees = computed(() => (shelf.value === platform ? feeTabs(lessons.value ?? []) : []))
   const fee = computed(() => fees.value.find(({ value }) => value === activename.value))
   const shown = computed(() => (lessons.value ?? []).filter(({ lesson }) => !fee.value || lesson?.Feeid === fee.value.Feeid))
@@ -29,7 +29,7 @@ export function useCatalogue(shelves: readonly Shelf[], platform: Shelf) {
 
   const ticks = ref(new Set<number>())
   const ticked = computed(() => shown.value.filter(({ ID }) => ticks.value.has(ID)))
-  function tick({ ID }: ShownLesson) {
+  function tick({ ID }: CatalogueLesson) {
     if (!ticks.value.delete(ID)) ticks.value.add(ID)
   }
   const pageTicked = computed({

@@ -4,7 +4,7 @@ import { getSharetrees } from '../core/api/share'
 import { getSysList } from '../core/api/sys'
 import { getUsertree, getUsertree2 } from '../core/api/user'
 import { common } from '../core/common'
-import { chosenLessons, ownLessons, platformLessons, type ShownLesson } from './shelf'
+import { selectedLessons, ownLessons, platformLessons, type CatalogueLesson } from './catalogueLessons'
 
 /** A tab of the catalogue: lessons beside the folders that they stand in. */
 export interface Shelf {
@@ -17,7 +17,7 @@ export interface Shelf {
   /** the folder that takes new ones, 0 where they are not the user's to make */
   root: number
   loadFolders(): Promise<Sys[]>
-  loadLessons(title: string, folder: number): Promise<ShownLesson[]>
+  loadLessons(title: string, folder: number): Promise<CatalogueLesson[]>
 }
 
 /** An author's own lessons, his favourites, and the platform's. */
@@ -42,7 +42,7 @@ export async function userShelves(): Promise<[own: Shelf, favourites: Shelf, pla
       nothing: () => '在别的课程里选中喜欢的，再点“收藏”，它们就会来到这里。',
       root: favourites,
       loadFolders: () => getSharetrees(id),
-      loadLessons: (title, folder) => chosenLessons(id, title, folder),
+      loadLessons: (title, folder) => selectedLessons(id, title, folder),
     },
     {
       Title: '平台课程',

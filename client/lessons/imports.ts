@@ -6,9 +6,9 @@ import { uploadLessonPdf, uploadLessonPdf1, uploadLessonPpt, uploadLessonPpt1 } 
 export interface Import {
   kind: 'pdf' | 'pptx'
   /** makes lessons, each from a titled range; else pages of one lesson */
-  titled?: boolean
+  createsLessons?: boolean
   /** the pages are drawn here and not by the server: without a choice of resolution and place */
-  plain?: boolean
+  rendersLocally?: boolean
   upload(chosen: Chosen): Promise<ServerReply>
 }
 
@@ -40,7 +40,7 @@ export const pictureUse: Field<{ forwhat: number }> = {
 /** New lessons in the folder `classify`, ordered like the record with the `seq` given. */
 export const lessonImport = (kind: Import['kind'], classify: number, seq: number): Import => ({
   kind,
-  titled: true,
+  createsLessons: true,
   upload({ minid, ...chosen }) {
     const [upload, upload1] = kind === 'pdf' ? [uploadLessonPdf, uploadLessonPdf1] : [uploadLessonPpt, uploadLessonPpt1]
     return (minid ? upload1 : upload)({ ...chosen, classify, seq })

@@ -6,7 +6,7 @@ import { notifyError, notifySuccess, notifyResult } from '../kit/messages'
 import { pickFiles } from '../kit/pickFiles'
 import { gzip } from '../core/files/worker'
 import { mayTake } from './protected'
-import { askName, askWhether, extension, keep, share } from './takeAway'
+import { askFileName, askToInclude, extension, saveLessonFile, shareLessonFile } from './exportFile'
 
 function fileNameOf(lessons: readonly Taken[]) {
   const ids = lessons.map(({ ID }) => ID).join()
@@ -20,18 +20,18 @@ export async function downloadLessons(lessons: readonly Taken[]) {
   if (!mayTake(lessons, '下载')) return
   const hasLinks = lessons.some(({ Type }) => Type !== lessonTypes.writing)
   const links = '请选择是否下载课程中链接的图片用于离线播放？离线文件较大，但播放时不用去服务器下载图片。'
-  const link = hasLinks && (await askWhether('链接图片', links))
+  const link = hasLinks && (await askToInclude('链接图片', links))
   if (link === undefined) return
   const hasRecords = lessons.some(({ Type }) => Type === lessonTypes.combined)
-  const rst = hasRecords && (await askWhether('学习记录', '请选择是否同时下载课程的学习记录？'))
+  const rst = hasRecords && (await askToInclude('学习记录', '请选择是否同时下载课程的学习记录？'))
   if (rst === undefined) return
-  const name = await askName(fileNameOf(lessons), '如果文件比较大，下载文件可能需要较长时间。')
+  const name = await askFileName(fileNameOf(lessons), '如果文件比较大，下载文件可能需要较长时间。')
   if (!name) return
 
   const ids = lessons.map(({ ID }) => ID)
   const text = await downloadLesson(ids, link ? 1 : 0, rst ? 1 : 0)
   const file = await gzip(text).catch(({ message }: Error) => notifyError(`下载失败：${message}`))
-  if (file) await (common.client === 1 ? share : keep)(file, name)
+  if (file) await (common.client === 1 ? shareLessonFile : saveLessonFile)(file, name)
 }
 
 /** Brings the lessons of a file into a folder, 0 the user's own root; answers whether that was done. */

@@ -2,7 +2,7 @@ import { lessonTypes } from '../../records/lesson'
 import type { FileLesson } from '../../records/lessonFile'
 import { withSpinner } from '../core/api/http'
 import { ask, notifyError } from '../kit/messages'
-import { askName, askWhether, type keep } from '../lessons/takeAway'
+import { askFileName, askToInclude, type saveLessonFile } from '../lessons/exportFile'
 import { forgetMedia, packLessons } from './files'
 import { lessons } from './lessons'
 
@@ -45,14 +45,14 @@ export const mayReplace = async () =>
 async function withRecords(taken: readonly FileLesson[]) {
   const hasRecords = ({ Type, results }: FileLesson) => Type === lessonTypes.combined && results.length > 0
   if (!taken.some(hasRecords)) return taken
-  const wanted = await askWhether('学习记录', '请选择是否同时下载课程的学习记录？')
+  const wanted = await askToInclude('学习记录', '请选择是否同时下载课程的学习记录？')
   if (wanted === undefined) return undefined
   return wanted ? taken : taken.map((lesson) => (hasRecords(lesson) ? { ...lesson, results: [] } : lesson))
 }
 
 /** Writes lessons into one file and hands it on: to be kept on this device, or shared from it. */
-export async function takeLessons(taken: readonly FileLesson[], hand: typeof keep) {
-  const name = await askName(taken[0]!.Title + (taken.length > 1 ? ' 等' : ''))
+export async function takeLessons(taken: readonly FileLesson[], hand: typeof saveLessonFile) {
+  const name = await askFileName(taken[0]!.Title + (taken.length > 1 ? ' 等' : ''))
   const chosen = name && (await withRecords(taken))
   if (!chosen) return
   const file = await withSpinner(packLessons(chosen)).catch(({ message }) => notifyError(`文件保存失败: ${message}`))

@@ -7,23 +7,23 @@ import { ask, askText, notifyError } from '../kit/messages'
 export const extension = '.vorn'
 
 /** Asks what a lesson file is to be called. The desktop shell asks for that itself. */
-export async function askName(name: string, notice = ''): Promise<string | undefined> {
+export async function askFileName(name: string, notice = ''): Promise<string | undefined> {
   if (window.saveFileWithDialog) return name + extension
   const typed = (await askText(notice, name, { title: '请输入文件名' }))?.trim().replace(/\.vorn$/, '')
   if (typed) return typed + extension
   if (typed === undefined) return undefined
   notifyError('请输入文件名！')
-  return askName(name, notice)
+  return askFileName(name, notice)
 }
 
 /** Asks whether to take along what isn't always wanted. Answers nothing when the question is closed. */
-export async function askWhether(what: string, question: string): Promise<boolean | undefined> {
+export async function askToInclude(what: string, question: string): Promise<boolean | undefined> {
   const decision = await ask(question, { yes: `下载${what}`, no: `不下载${what}` })
   return decision === 'closed' ? undefined : decision === 'yes'
 }
 
 /** Keeps a lesson file where this device keeps files. Answers whether it was wanted after all. */
-export async function keep(file: Blob, name: string) {
+export async function saveLessonFile(file: Blob, name: string) {
   try {
     await saveFile(file, name, { fileType: '课件文件' })
     return true
@@ -37,7 +37,7 @@ export async function keep(file: Blob, name: string) {
 const piece = 3 * 1024 * 1024
 
 /** Hands a lesson file to the Android app, which offers it to other people and programs. Answers whether it took it. */
-export async function share(file: Blob, name: string) {
+export async function shareLessonFile(file: Blob, name: string) {
   const id = `file_${Date.now()}`
   try {
     window.AndroidInterface!.startFileWrite(id, safeName(name))
@@ -53,4 +53,4 @@ export async function share(file: Blob, name: string) {
 }
 
 /** What taking lessons away is called on this device: the Android app hands files on, a phone's browser offers nothing. */
-export const takingAway = common.client === 1 ? '分享' : common.client >= 4 ? '下载' : undefined
+export const exportLabel = common.client === 1 ? '分享' : common.client >= 4 ? '下载' : undefined

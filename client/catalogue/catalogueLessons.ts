@@ -5,7 +5,7 @@ import { getLessonList } from '../core/api/lesson'
 import { getSelectlessonList } from '../core/api/selectlesson'
 
 /** A lesson as catalogues show it, whichever record it comes from. */
-export interface ShownLesson {
+export interface CatalogueLesson {
   /** the lesson's own, and that of the row that puts it into a user's folder */
   ID: number
   rowID: number
@@ -22,8 +22,8 @@ export interface ShownLesson {
   lesson?: Lesson
 }
 
-const ofLesson = (lesson: Lesson): ShownLesson => ({ ...lesson, rowID: 0, folder: lesson.Classify, lesson })
-const ofRow = (row: Selectlesson): ShownLesson => ({
+const ofLesson = (lesson: Lesson): CatalogueLesson => ({ ...lesson, rowID: 0, folder: lesson.Classify, lesson })
+const ofRow = (row: Selectlesson): CatalogueLesson => ({
   ...row,
   ID: row.Lessonid,
   rowID: row.ID,
@@ -33,14 +33,14 @@ const ofRow = (row: Selectlesson): ShownLesson => ({
 })
 
 /** The folder that stands for all lessons; 0 stands for those in none. */
-export const everywhere = -1
+export const allFolders = -1
 
-export const platformLessons = async (title: string, classify = everywhere) =>
+export const platformLessons = async (title: string, classify = allFolders) =>
   (await getLessonList({ usertree: lessonRoot, classify, title })).map(ofLesson)
 
-export const ownLessons = async (cid: number, usertree: number, title: string, classify = everywhere) =>
+export const ownLessons = async (cid: number, usertree: number, title: string, classify = allFolders) =>
   (await getLessonList({ usertree, cid, classify, title })).map(ofLesson)
 
 /** An author's favourites, or the lessons given to a student. */
-export const chosenLessons = async (userid: number, ltitle: string, folder = everywhere) =>
+export const selectedLessons = async (userid: number, ltitle: string, folder = allFolders) =>
   (await getSelectlessonList({ userid, ltitle }, folder)).map(ofRow)
