@@ -1,23 +1,27 @@
 import { lessonRoot } from '../../records/folders'
 import type { ServerContext } from '../db/context'
 import { type Caller, authors, type Call, type Endpoint, everyone, refuse } from '../http/endpoint'
-import { idsOf } from '../http/values'
+import { idsOf, type Keys } from '../http/values'
 import { foldersUnder, ownerOfFolder } from './folders'
 import type { Row, Table } from '../db/store'
 
-/** The IDs that a request is about. */
-type Touched = (call: Call) => readonly number[]
+/** Returns the IDs that a request is about. */
+export type IDReader<C extends Call = Call> = (call: C) => readonly number[]
 
-/** Where requests name what they are about. */
+/** Reads the IDs under one key of the body. */
 export const inBody =
-  (key: string): Touched =>
+  <Key extends string>(key: Key): IDReader<Call<Keys<Key>>> =>
   ({ body }) =>
     idsOf(body[key])
+
+/** Reads the IDs under one key of the query. */
 export const inQuery =
-  (key: string): Touched =>
+  <Key extends string>(key: Key): IDReader<Call<unknown, Key>> =>
   ({ query }) =>
     idsOf(query[key])
-export const listed: Touched = ({ body }) => idsOf(body)
+
+/** Reads a body that is itself a list of IDs. */
+export const listed: IDReader = ({ body }) => idsOf(body)
 
 /** The lessons of pages, questions, elements or answers. */
 export const lessonsOf = ({ store }: ServerContext, items: readonly number[]) =>
@@ -28,7 +32,7 @@ export const lessonsOf = ({ store }: ServerContext, items: readonly number[]) =>
 
 /** The same for requests that name such an item. */
 export const lessonsBy =
-  (context: ServerContext, items: Touched): Touched =>
+  <C extends Call>(context: ServerContext, items: IDReader<C>): IDReader<C> =>
   (call) =>
     lessonsOf(context, items(call))
 
@@ -76,19 +80,31 @@ export function checkFolder(context: ServerContext, user: Caller, folder: number
   if (user.Role !== 1 && folder && ownerOfFolder(context, folder) !== user.ID) refuse('没有权限使用该目录！')
 }
 
-/** An endpoint that changes lessons: all of its work is done, or nothing. */
-export const editsLesson = (context: ServerContext, touched: Touched, handler: Endpoint['handler']): Endpoint => ({
+/**
+ * An endpoint that changes lessons, in one transaction. A handler without a type of its own sees the key that `lessonIDs`
+ * reads.
+ */
+export const editsLesson = <Read extends Call, Handled extends Call = Read>(
+  context: ServerContext,
+  lessonIDs: IDReader<Read>,
+  handler: (call: Handled) => unknown,
+): Endpoint => ({
   roles: authors,
-  handler: (call) =>
+  handler: (call: Read & Handled) =>
     context.store.transaction(() =>
-      mayChange(context, call.user, touched(call)) ? handler(call) : refuse('没有权限修改该课程！'),
+      mayChange(context, call.user, lessonIDs(call)) ? handler(call) : refuse('没有权限修改该课程！'),
     ),
 })
 
-/** An endpoint that reads lessons. */
-export const readsLesson = (context: ServerContext, touched: Touched, handler: Endpoint['handler']): Endpoint => ({
+/** An endpoint that reads lessons, for those who may play them. */
+export const readsLesson = <Read extends Call, Handled extends Call = Read>(
+  context: ServerContext,
+  lessonIDs: IDReader<Read>,
+  handler: (call: Handled) => unknown,
+): Endpoint => ({
   roles: everyone,
-  handler: (call) => (mayPlay(context, call.user, touched(call)) ? handler(call) : refuse('没有权限使用该课程！')),
+  handler: (call: Read & Handled) =>
+    mayPlay(context, call.user, lessonIDs(call)) ? handler(call) : refuse('没有权限使用该课程！'),
 })
 
 const serversOwn = ['Cid', 'Cdate', 'Lid', 'Pid', 'Picid', 'Picid0', 'Picid1', 'Auid', 'Auid0', 'Vtid']

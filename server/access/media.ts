@@ -68,16 +68,16 @@ export const recordOf = <M extends Media>(
   ((media === 'picture' ? tables.pictures : tables.audios).get(Number(id)) as never) ??
   refuse(media === 'picture' ? '没有找到图片！' : '没有找到语音！')
 
-/** An endpoint that changes one record, for those who may. */
-export const editsMedium = (
+/** An endpoint that changes one record, for those who may. `idIn` sees the keys that the handler's `Call` names. */
+export const editsMedium = <C extends Call>(
   context: ServerContext,
   media: Media,
-  idIn: (call: Call) => unknown,
-  handler: (id: number, call: Call) => unknown,
+  idIn: (call: C) => unknown,
+  handler: (id: number, call: C) => unknown,
   roles = members,
 ): Endpoint => ({
   roles,
-  handler: (call) => {
+  handler: (call: C) => {
     const { ID } = recordOf(context, media, idIn(call))
     checkOwn(context, media, call.user, [ID])
     return handler(ID, call)
