@@ -1,8 +1,8 @@
 import { audioFolders, pictureFolders, voiceSamples } from '../../records/folders'
 import type { Audio, Picture } from '../../records/media'
-import { ownPosts } from '../admin/bbs'
 import type { ServerContext } from '../db/context'
 import { type Caller, type Call, type Endpoint, members, refuse } from '../http/endpoint'
+import { ownPosts } from './posts'
 
 /** Folders with what belongs to people, posts and lessons: everybody but administrators sees only his own records there. */
 const closedFolders = {

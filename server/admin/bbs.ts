@@ -1,28 +1,13 @@
 import { type Bbs, maxPostLength } from '../../records/bbs'
-import { sysNodes } from '../../records/sys'
+import { mayChangePost, ownPosts, postIDs, readablePosts } from '../access/posts'
 import type { ServerContext } from '../db/context'
-import { type Caller, type Call, done, type Endpoints, everyone, members, nest, refuse } from '../http/endpoint'
+import { withRepliesSql } from '../db/threads'
+import { type Call, done, type Endpoints, everyone, members, nest, refuse } from '../http/endpoint'
 import { removePictures } from '../media/records'
-
-/** Selects posts together with all replies below them. */
-const threads = (posts: string) => `WITH RECURSIVE thread(ID) AS (${posts}
-  UNION SELECT b.ID FROM bbs b JOIN thread ON b.Pid = thread.ID) SELECT ID FROM thread`
 
 /** Replies to replies to replies: a tree some thousands deep can't be sent, and nobody could read the board any longer. */
 const deepest = 100
 const depth = `WITH RECURSIVE up(ID) AS (SELECT ? UNION SELECT b.Pid FROM bbs b JOIN up ON b.ID = up.ID) SELECT count(*) FROM up`
-
-/** Selects what `@me` wrote, and everything for those who look after the board. */
-export const ownPosts = `SELECT ID FROM bbs WHERE Cid = @me
-  OR @me IN (SELECT Vinteger FROM sys WHERE Pid = ${sysNodes.boardAdministrators} AND Vinteger > 0)`
-/** Administrators, who have the `@role` 1, change every post. People read the threads below what is theirs. */
-const changeablePosts = `${ownPosts} OR @role = 1`
-export const readablePosts = threads(changeablePosts)
-
-const select = ({ store }: ServerContext, { ID: me, Role: role }: Caller, posts: string) =>
-  new Set(store.db.prepare(posts).pluck().all({ me, role }) as number[])
-
-export const mayChangePost = (context: ServerContext, user: Caller, id: number) => select(context, user, changeablePosts).has(id)
 
 /** The question board. */
 export function bbsEndpoints(context: ServerContext): Endpoints {
@@ -30,14 +15,14 @@ export function bbsEndpoints(context: ServerContext): Endpoints {
   const { bbss, pictures, users } = tables
 
   const withReplies = (ids: number[]) =>
-    store.db.prepare(threads('SELECT value FROM json_each(?)')).pluck().all(JSON.stringify(ids)) as number[]
+    store.db.prepare(withRepliesSql('SELECT value FROM json_each(?)')).pluck().all(JSON.stringify(ids)) as number[]
 
   /**
    * What meets the conditions, as a tree with all replies below it. Without `searchChildren` only questions are searched,
    * or the replies of the post `pid`.
    */
   function getBbss({ user, body: { id, pid, cid, realname, content }, query }: Call): Bbs[] {
-    const [own, readable] = [ownPosts, readablePosts].map((posts) => select(context, user, posts))
+    const [own, readable] = [ownPosts, readablePosts].map((posts) => postIDs(context, user, posts))
     const parent = query.searchChildren === 'true' ? pid : pid || 0
     const found = bbss.search({ id, pid: parent, cid, realname, content }, 'ID').filter(({ ID }) => readable!.has(ID))
     const isTree = query.showTree === 'true'
@@ -55,7 +40,7 @@ export function bbsEndpoints(context: ServerContext): Endpoints {
 
   function insertBbs({ user, body }: Call) {
     const pid = Number(body.pid) || 0
-    if (pid && !select(context, user, readablePosts).has(pid)) refuse('没有找到要回复的内容！')
+    if (pid && !postIDs(context, user, readablePosts).has(pid)) refuse('没有找到要回复的内容！')
     if (Number(store.db.prepare(depth).pluck().get(pid)) > deepest) refuse('回复的层数太多，请重新提问！')
     const { Realname } = users.get(user.ID)!
     const cdate = new Date().toISOString()

@@ -1,10 +1,11 @@
 import { randomBytes } from 'node:crypto'
 import { renameSync } from 'node:fs'
-import { mkdir, open, rename, rm, writeFile } from 'node:fs/promises'
+import { mkdir, open, rename, writeFile } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
 import { mediaKinds } from '../../records/media'
 import type { ServerContext } from '../db/context'
 import { Refusal, refuse } from '../http/endpoint'
+import { inWorkFolder } from '../services/workFolder'
 import { examine, makeThumbnail } from './kinds'
 
 /** What a picture record keeps of its file. */
@@ -31,17 +32,6 @@ export const mediaPath = (folder: string, filename: string) => join(mediaFolder(
 
 /** Media are read without credentials, so their names can't be guessed. */
 export const newName = () => randomBytes(12).toString('hex')
-
-/** Gives work a folder of its own beside the media, and clears it away afterwards. */
-export async function inWorkFolder<T>(folder: string, work: (place: string) => Promise<T>): Promise<T> {
-  const place = join(folder, 'work', newName())
-  await mkdir(place, { recursive: true })
-  try {
-    return await work(place)
-  } finally {
-    await rm(place, { recursive: true, force: true })
-  }
-}
 
 /**
  * Takes a file into the media folder. Its content decides what it is, and what isn't a medium of an accepted kind is

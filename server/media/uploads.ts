@@ -1,7 +1,7 @@
 import { pictureFolders } from '../../records/folders'
 import { isPageLesson } from '../../records/lesson'
 import { mediaKinds, type Picture } from '../../records/media'
-import { mayChangePost } from '../admin/bbs'
+import { mayChangePost } from '../access/posts'
 import type { ServerContext } from '../db/context'
 import { type Caller, type Call, done, type Endpoints, members, refuse, type Upload } from '../http/endpoint'
 import { idsOf } from '../http/values'

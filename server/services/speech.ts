@@ -2,7 +2,7 @@ import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { type Audioset, voiceFamilies } from '../../records/speech'
 import { refuse } from '../http/endpoint'
-import { inWorkFolder } from '../media/files'
+import { inWorkFolder } from './workFolder'
 import { Missing, run } from './run'
 
 /** Speaks a text with a user's settings; answers the sound as a file's content. */
