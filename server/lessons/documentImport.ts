@@ -3,47 +3,60 @@ import { lessonTypes } from '../../records/lesson'
 import { mediaKinds } from '../../records/media'
 import type { ServerContext } from '../db/context'
 import { authors, type Call, done, type Endpoint, type Endpoints, refuse } from '../http/endpoint'
-import { inWorkFolder } from '../services/workFolder'
+import { type Keys, number, text } from '../http/values'
 import { renumberLesson } from './order'
 import { newBackground, newItem, newLesson } from './itemTree'
 import { checkFolder, mayChange } from '../access/lessons'
 import { drawPages, presentationToPdf } from '../services/documents'
+import { inWorkFolder } from '../services/workFolder'
 import { smallIDs } from '../db/smallIDs'
-import { type StoredFile } from '../media/files'
+import type { StoredFile } from '../media/files'
 import { setPictureFile, storeFiles } from '../media/records'
 import { uploadedPaths, titleOfUpload } from '../media/uploads'
 
-/** `forwhat`: the picture goes behind the page, not onto it as an element. */
+/** The value of `forwhat` that makes a picture the page's own background instead of an element that covers the page. */
 const asBackground = 1
 
-interface Range {
+/** Limits and default of the resolution at which documents are rendered, in dots per inch. */
+const resolution = { min: 100, max: 300, default: 200 }
+
+type Format = 'pdf' | 'presentation'
+
+/** A request for new pages: they go into the lesson `lid`, after the pages whose `Seq` is at most `seq`. */
+type PagesCall = Call<Keys<'lid' | 'seq' | 'forwhat' | 'dpi' | 'pagefrom' | 'pageto'>>
+
+/** A request for new lessons in the folder `classify`: `lessons` holds their titles and page ranges as JSON. */
+type LessonsCall = Call<Keys<'classify' | 'seq' | 'forwhat' | 'dpi' | 'lessons'>>
+
+/** Pages of a document, counted from 1, both ends included. */
+interface PageRange {
   Title?: string
   Pagefrom: number
   Pageto: number
 }
 
-/** A page of a document, as it was taken in. */
-interface Sheet {
-  range: Range
+/** A page of a document, rendered and stored as a picture. */
+interface PageImage {
+  range: PageRange
   page: number
   file: StoredFile
 }
 
-/** Give the ID of the next record, 0 for the store's own next number. */
+/** Each function returns the ID for the next new record; 0 lets the database choose. */
 interface Numbering {
   lesson(): number
   item(): number
 }
 
-/** Pages and lessons made from pictures and documents. */
-export function importEndpoints(context: ServerContext): Endpoints {
+/** Endpoints that create pages and lessons from pictures, PDF files and presentations. */
+export function documentImportEndpoints(context: ServerContext): Endpoints {
   const { tables } = context
-  const large: Numbering = { lesson: () => 0, item: () => 0 }
-  const small: Numbering = { lesson: smallIDs(context.store, 'lesson'), item: smallIDs(context.store, 'item') }
+  const defaultNumbering: Numbering = { lesson: () => 0, item: () => 0 }
+  const smallNumbering: Numbering = { lesson: smallIDs(context.store, 'lesson'), item: smallIDs(context.store, 'item') }
 
-  /** Makes a page, as high as the picture or video that it shows. */
+  /** Creates a page that shows a picture or video and has its aspect ratio. */
   function addPage(
-    { user, body }: Call,
+    { user, body }: Call<Keys<'forwhat'>>,
     fields: { Lid: number; Title: string; Seq: number },
     file: StoredFile,
     { item }: Numbering,
@@ -55,73 +68,79 @@ export function importEndpoints(context: ServerContext): Endpoints {
     setPictureFile(context, [tables.items.get(holder)!.Picid], file)
   }
 
-  /** A place between two pages, until they are numbered anew. */
-  const behind = ({ body }: Call) => (Number(body.seq) || 0) + 0.5
+  /** Returns a fractional `Seq` that sorts new pages between two existing ones until the lesson is renumbered. */
+  const insertionSeq = ({ body }: PagesCall) => number(body.seq) + 0.5
 
   /**
-   * The lesson that new pages are for: they go behind those that have the `seq` of the request or a smaller one. It is asked
-   * for again once the files are ready: it may be gone by then.
+   * Returns the ID of the request's lesson, or refuses. Handlers call it before the slow work and again after it, because
+   * the lesson may have been deleted in between.
    */
-  function lessonOf({ user, body }: Call) {
-    const lesson = tables.lessons.get(Number(body.lid)) ?? refuse('课程不存在！')
+  function editableLesson({ user, body }: PagesCall) {
+    const lesson = tables.lessons.get(number(body.lid)) ?? refuse('课程不存在！')
     return mayChange(context, user, [lesson.ID]) ? lesson.ID : refuse('没有权限修改该课程！')
   }
 
-  function fromPictures(call: Call) {
-    lessonOf(call)
+  function importPictures(call: PagesCall) {
+    editableLesson(call)
     return storeFiles(context, uploadedPaths(call), [mediaKinds.picture, mediaKinds.video], (stored) => {
-      const Lid = lessonOf(call)
+      const Lid = editableLesson(call)
       for (const [index, file] of stored.entries())
-        addPage(call, { Lid, Title: titleOfUpload(call.files[index]!), Seq: behind(call) }, file, large)
+        addPage(call, { Lid, Title: titleOfUpload(call.files[index]!), Seq: insertionSeq(call) }, file, defaultNumbering)
       renumberLesson(context, Lid)
       return done()
     })
   }
 
-  /** Draws ranges of a document's pages and takes the pictures in; `use` makes something of them. */
-  function draw({ files, body }: Call, isPdf: boolean, ranges: readonly Range[], use: (sheets: Sheet[]) => void) {
+  /** Renders page ranges of the uploaded document, stores the pictures, and passes them to `save` in one transaction. */
+  function renderDocument(
+    { files, body }: Call<Keys<'dpi'>>,
+    format: Format,
+    ranges: readonly PageRange[],
+    save: (images: PageImage[]) => void,
+  ) {
     const [file = refuse('未获取到文件！')] = files
     if (!ranges.every(({ Pagefrom, Pageto }) => Pagefrom >= 1 && Pageto >= Pagefrom)) refuse('页码错误！')
     if (ranges.reduce((sum, { Pagefrom, Pageto }) => sum + Pageto - Pagefrom + 1, 0) > maxPages)
       refuse(`一次最多导入${maxPages}页！`)
-    const dpi = Math.min(300, Math.max(100, Number(body.dpi) || 200))
-    return inWorkFolder(context.folder, async (work) => {
-      const pdf = isPdf ? file.path : await presentationToPdf(file.path, work)
-      const drawn: { range: Range; page: number; picture: string }[] = []
+    const dpi = Math.min(resolution.max, Math.max(resolution.min, Number(body.dpi) || resolution.default))
+    return inWorkFolder(context.folder, async (workFolder) => {
+      const pdf = format === 'pdf' ? file.path : await presentationToPdf(file.path, workFolder)
+      const rendered: { range: PageRange; page: number; picture: string }[] = []
       for (const range of ranges) {
-        const pictures = await drawPages(pdf, work, range.Pagefrom, range.Pageto, dpi)
-        drawn.push(...pictures.map((picture, index) => ({ range, page: range.Pagefrom + index, picture })))
+        const pictures = await drawPages(pdf, workFolder, range.Pagefrom, range.Pageto, dpi)
+        rendered.push(...pictures.map((picture, index) => ({ range, page: range.Pagefrom + index, picture })))
       }
-      if (!drawn.length) refuse('文件中没有这些页！')
-      const pictures = drawn.map(({ picture }) => picture)
+      if (!rendered.length) refuse('文件中没有这些页！')
+      const pictures = rendered.map(({ picture }) => picture)
       await storeFiles(context, pictures, [mediaKinds.picture], (stored) =>
-        use(stored.map((file, index) => ({ ...drawn[index]!, file }))),
+        save(stored.map((file, index) => ({ ...rendered[index]!, file }))),
       )
-      return done(`共${drawn.length}页。`)
+      return done(`共${rendered.length}页。`)
     })
   }
 
-  const toPages = (isPdf: boolean) => (numbering: Numbering) => (call: Call) => {
+  /** Adds one range of a document to a lesson as pages. */
+  function importPages(call: PagesCall, format: Format, numbering: Numbering) {
     const { pagefrom, pageto } = call.body
-    lessonOf(call)
-    return draw(call, isPdf, [{ Pagefrom: Number(pagefrom), Pageto: Number(pageto) }], (sheets) => {
-      const Lid = lessonOf(call)
-      for (const { page, file } of sheets)
-        addPage(call, { Lid, Title: `${titleOfUpload(call.files[0]!)}_${page}`, Seq: behind(call) }, file, numbering)
+    editableLesson(call)
+    return renderDocument(call, format, [{ Pagefrom: Number(pagefrom), Pageto: Number(pageto) }], (images) => {
+      const Lid = editableLesson(call)
+      for (const { page, file } of images)
+        addPage(call, { Lid, Title: `${titleOfUpload(call.files[0]!)}_${page}`, Seq: insertionSeq(call) }, file, numbering)
       renumberLesson(context, Lid)
     })
   }
 
-  /** One lesson for every titled range. */
-  const toLessons = (isPdf: boolean) => (numbering: Numbering) => (call: Call) => {
+  /** Creates one lesson for every titled range of a document. */
+  function importLessons(call: LessonsCall, format: Format, numbering: Numbering) {
     const { user, body } = call
-    const Classify = Number(body.classify)
-    // Lessons are not numbered anew: there is room behind the one that these follow.
+    const Classify = number(body.classify)
+    // Lessons are not renumbered, so the new ones go halfway into the gap of 10 after the lesson that they follow.
     const Seq = Number(body.seq) ? Number(body.seq) + 5 : 0
     checkFolder(context, user, Classify)
-    return draw(call, isPdf, rangesOf(body.lessons), (sheets) => {
-      const lessons = new Map<Range, number>()
-      for (const { range, page, file } of sheets) {
+    return renderDocument(call, format, parseRanges(body.lessons), (images) => {
+      const lessons = new Map<PageRange, number>()
+      for (const { range, page, file } of images) {
         const fields = { Title: range.Title, Classify, Seq, Type: lessonTypes.combined }
         const Lid = lessons.get(range) ?? newLesson(context, user, { ...fields, ID: numbering.lesson() })
         lessons.set(range, Lid)
@@ -130,30 +149,38 @@ export function importEndpoints(context: ServerContext): Endpoints {
     })
   }
 
-  /** Under a name that ends in 1, the new records get small IDs. */
-  const both = (name: string, handler: (numbering: Numbering) => Endpoint['handler']): Endpoints => ({
-    [name]: { roles: authors, handler: handler(large) },
-    [`${name}1`]: { roles: authors, handler: handler(small) },
-  })
+  const endpoint = <C extends Call>(
+    run: (call: C, format: Format, numbering: Numbering) => unknown,
+    format: Format,
+    numbering: Numbering,
+  ): Endpoint => ({ roles: authors, handler: (call: C) => run(call, format, numbering) })
 
   return {
-    'item/uploadpictures': { roles: authors, handler: fromPictures },
-    ...both('item/uploadpdf', toPages(true)),
-    ...both('item/uploadppt', toPages(false)),
-    ...both('lesson/uploadpdf', toLessons(true)),
-    ...both('lesson/uploadppt', toLessons(false)),
+    'item/uploadpictures': { roles: authors, handler: importPictures },
+    'item/uploadpdf': endpoint(importPages, 'pdf', defaultNumbering),
+    'item/uploadpdf1': endpoint(importPages, 'pdf', smallNumbering),
+    'item/uploadppt': endpoint(importPages, 'presentation', defaultNumbering),
+    'item/uploadppt1': endpoint(importPages, 'presentation', smallNumbering),
+    'lesson/uploadpdf': endpoint(importLessons, 'pdf', defaultNumbering),
+    'lesson/uploadpdf1': endpoint(importLessons, 'pdf', smallNumbering),
+    'lesson/uploadppt': endpoint(importLessons, 'presentation', defaultNumbering),
+    'lesson/uploadppt1': endpoint(importLessons, 'presentation', smallNumbering),
   }
 }
 
-/** The titled ranges that a form brings as JSON. */
-function rangesOf(text: unknown): Range[] {
+/** Parses the titled page ranges that a form sends as JSON. */
+function parseRanges(json: unknown): PageRange[] {
   let rows: unknown
   try {
-    rows = JSON.parse(String(text))
+    rows = JSON.parse(String(json))
   } catch {
     return refuse('请求格式错误！')
   }
   return Array.isArray(rows) && rows.length
-    ? rows.map((row) => ({ Title: String(row?.Title ?? ''), Pagefrom: Number(row?.Pagefrom), Pageto: Number(row?.Pageto) }))
+    ? rows.map((row: Keys<keyof PageRange> | null) => ({
+        Title: text(row?.Title),
+        Pagefrom: Number(row?.Pagefrom),
+        Pageto: Number(row?.Pageto),
+      }))
     : refuse('请输入课程名称及页码！')
 }

@@ -1,8 +1,8 @@
 import type { ServerContext } from '../db/context'
 import type { Endpoints } from '../http/endpoint'
 import { batchEndpoints } from './batch'
-import { importEndpoints } from './documentImport'
-import { fileEndpoints } from './lessonFile'
+import { documentImportEndpoints } from './documentImport'
+import { lessonFileEndpoints } from './lessonFile'
 import { itemEndpoints } from './items'
 import { catalogueEndpoints } from './lessons'
 import { resultEndpoints } from './results'
@@ -11,13 +11,13 @@ import { templateEndpoints } from './templates'
 import { titleEndpoints } from './titles'
 import { voiceEndpoints } from './voices'
 
-/** Everything about lessons, their pages and questions, and what belongs to them. */
+/** Returns all endpoints for lessons, their items, voice versions, templates and results. */
 export const lessonEndpoints = (context: ServerContext): Endpoints => ({
   ...catalogueEndpoints(context),
   ...itemEndpoints(context),
   ...batchEndpoints(context),
-  ...fileEndpoints(context),
-  ...importEndpoints(context),
+  ...lessonFileEndpoints(context),
+  ...documentImportEndpoints(context),
   ...titleEndpoints(context),
   ...voiceEndpoints(context),
   ...templateEndpoints(context),

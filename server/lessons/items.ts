@@ -1,6 +1,9 @@
+import type { Item } from '../../records/item'
+import type { Item0 } from '../../records/item0'
+import type { Body } from '../../records/record'
 import type { ServerContext } from '../db/context'
 import { authors, type Call, done, type Endpoints, everyone, refuse } from '../http/endpoint'
-import { idsOf } from '../http/values'
+import { idsOf, type Keys, number } from '../http/values'
 import { copyItems, inLesson, onPage, type DestinationReader } from './copies'
 import { replaceIDInLists } from './order'
 import { childrenOf, newBackground, newItem, relink, removeItems } from './itemTree'
@@ -18,14 +21,17 @@ import {
   mayPlay,
 } from '../access/lessons'
 import { itemsForReply } from './replies'
-import { takeMedia } from './reuseMedia'
+import { type ReuseKey, reuseMedia } from './reuseMedia'
 
-/** Pages and questions, and the elements and answers that belong to them: to the store they are one kind of record. */
+/** The form of a page, question, element or answer. */
+export type ItemBody = Body<Item & Item0>
+
+/** Endpoints for items: pages and questions, and their elements and answers. All four are rows of one table. */
 export function itemEndpoints(context: ServerContext): Endpoints {
   const { store, tables } = context
   const { items, audios, lessons } = tables
 
-  function getItems({ user, body, query }: Call) {
+  function getItems({ user, body, query }: Call<ItemBody & Keys<'adate'>, 'seq'>) {
     const { id, title, content, correct, lid, pid, adate } = body
     if (!id && !lid && !pid) return []
     const filter = { id, title, content, correct, lid, pid, adate }
@@ -34,30 +40,30 @@ export function itemEndpoints(context: ServerContext): Endpoints {
     return itemsForReply(context, visibleToStudent(context, user, rows))
   }
 
-  function insertItem({ user, body, query }: Call) {
+  function insertItem({ user, body, query }: Call<ItemBody, 'pointspeed' | 'createitem0' | ReuseKey>) {
     const form = writableFields(user, items, body)
-    const [Lid, Pid] = [Number(body.lid), Number(body.pid) || 0]
+    const [Lid, Pid] = [number(body.lid), number(body.pid)]
     if (!lessons.get(Lid) || (Pid && items.get(Pid)?.Lid !== Lid)) refuse('课程或页面不存在！')
     if (form.ID && items.get(form.ID)) refuse('ID已存在！')
-    const id = newItem(context, user, { Pointspeed: query.pointspeed, ...form, Lid, Pid })
+    const id = newItem(context, user, { ...items.fields({ Pointspeed: query.pointspeed }), ...form, Lid, Pid })
     if (query.createitem0 === 'true' && !Pid) newBackground(context, user, items.get(id)!)
-    takeMedia(context, id, query)
+    reuseMedia(context, id, query)
     return done('', { id })
   }
 
-  function updateItem({ user, body, query }: Call) {
-    const item = items.get(Number(query.id0)) ?? refuse('记录不存在！')
+  function updateItem({ user, body, query }: Call<ItemBody, 'id0' | ReuseKey>) {
+    const item = items.get(number(query.id0)) ?? refuse('记录不存在！')
     const form = writableFields(user, items, body)
     items.update(item.ID, form)
-    if (body.autxt !== undefined) audios.update(item.Auid, { Txt: body.autxt })
-    if (body.autxt0 !== undefined) audios.update(item.Auid0, { Txt: body.autxt0 })
-    takeMedia(context, item.ID, query)
-    if (form.ID) renumber(item.ID, form.ID)
+    if (body.autxt !== undefined) audios.update(item.Auid, audios.fields({ Txt: body.autxt }))
+    if (body.autxt0 !== undefined) audios.update(item.Auid0, audios.fields({ Txt: body.autxt0 }))
+    reuseMedia(context, item.ID, query)
+    if (form.ID) changeID(item.ID, form.ID)
     return done()
   }
 
-  /** Gives an item another ID. Its elements follow, and so do those of its page that name it. */
-  function renumber(from: number, to: number) {
+  /** Changes an item's ID and updates the references to it: in its children, its siblings and students' assignments. */
+  function changeID(from: number, to: number) {
     if (!items.renumber(from, to, ['item.Pid'])) refuse('ID已存在！')
     replaceIDInLists(context, 'selectlesson', 'Itemids', from, to)
     const { Pid } = items.get(to)!
@@ -69,17 +75,17 @@ export function itemEndpoints(context: ServerContext): Endpoints {
     return done('删除成功！')
   }
 
-  function emptyItems({ body }: Call) {
+  function deleteChildren({ body }: Call) {
     removeItems(context, childrenOf(context, idsOf(body)))
     return done('删除成功！')
   }
 
-  /** Copies pages into a lesson, or elements onto a page. The client looks for the first copy's ID in `msg`. */
-  function copy(call: Call, target: DestinationReader) {
-    const [ids, place] = [idsOf(call.body), target(context, call)]
-    if (!mayChange(context, call.user, [place.Lid]) || !mayCopy(context, call.user, lessonsOf(context, ids)))
+  /** Copies pages into a lesson, or elements onto a page. The client reads the first copy's ID from `msg`. */
+  function copy(call: Call, destinationOf: DestinationReader) {
+    const [ids, destination] = [idsOf(call.body), destinationOf(context, call)]
+    if (!mayChange(context, call.user, [destination.Lid]) || !mayCopy(context, call.user, lessonsOf(context, ids)))
       refuse('没有权限复制！')
-    const id = copyItems(context, call.user, ids, place).get(ids[0]!)
+    const id = copyItems(context, call.user, ids, destination).get(ids[0]!)
     if (!id) refuse('没有可以复制的项目！')
     return done(String(id), { id })
   }
@@ -89,7 +95,7 @@ export function itemEndpoints(context: ServerContext): Endpoints {
     'lesson/insertitem': editsLesson(context, inBody('lid'), insertItem),
     'lesson/updateitem': editsLesson(context, lessonsBy(context, inQuery('id0')), updateItem),
     'lesson/deleteitems': editsLesson(context, lessonsBy(context, listed), deleteItems),
-    'lesson/deleteitem0s': editsLesson(context, lessonsBy(context, listed), emptyItems),
+    'lesson/deleteitem0s': editsLesson(context, lessonsBy(context, listed), deleteChildren),
     'lesson/copyitem': { roles: authors, handler: (call) => store.transaction(() => copy(call, inLesson)) },
     'lesson/copyitem0': { roles: authors, handler: (call) => store.transaction(() => copy(call, onPage)) },
   }

@@ -1,7 +1,9 @@
+import { lessonTypes } from '../../records/lesson'
+import { templateKinds } from '../../records/template'
 import type { Rights, Fixture } from '../testing/rights'
 import { newItem, newLesson } from './itemTree'
 
-/** A lesson of the owner's with a voice, a page and an element on it. */
+/** Creates a lesson of the owner's with a voice version, a page and an element on it. */
 function own({ context, owner }: Fixture) {
   const author = { ...owner, device: 0 }
   const lesson = newLesson(context, author, { Title: '春', Voiceids: '7' })
@@ -13,69 +15,69 @@ const result = ({ context, owner }: Fixture) =>
   context.tables.results.insert({ Userid: owner.ID, Lessonid: newLesson(context, { ...owner, device: 0 }, {}), Result: '[]' })
 
 const file = (records: object[]) => new Blob([JSON.stringify(records)])
-const page = file([{ ID: 5, Title: '二', itemvs: [] }])
+const pageFile = file([{ ID: 5, Title: '二', itemvs: [] }])
 
 export default {
   //                                     guest student   author    administrator
-  'lesson/getlessons':                  ['no', 'own',    'own',    'all', (scene) => ({ body: { id: own(scene).lesson } })],
-  'lesson/getlesson':                   ['no', 'own',    'own',    'all', (scene) => ({ body: { id: own(scene).lesson } })],
-  'lesson/getcomponents':               ['no', 'no',     'own',    'own', (scene) => (own(scene), {})],
+  'lesson/getlessons':                  ['no', 'own',    'own',    'all', (fixture) => ({ body: { id: own(fixture).lesson } })],
+  'lesson/getlesson':                   ['no', 'own',    'own',    'all', (fixture) => ({ body: { id: own(fixture).lesson } })],
+  'lesson/getcomponents':               ['no', 'no',     'own',    'own', (fixture) => (own(fixture), {})],
   'lesson/insertlesson':                ['no', 'no',     'all',    'all', () => ({ body: { title: '秋' } })],
-  'lesson/updatelesson':                ['no', 'no',     'own',    'all', (scene) => ({ body: { title: '秋' }, query: { id0: own(scene).lesson } })],
-  'lesson/movelesson':                  ['no', 'no',     'own',    'all', (scene) => ({ body: [own(scene).lesson], query: { tid: 0 } })],
-  'lesson/copylesson':                  ['no', 'no',     'own',    'all', (scene) => ({ body: [own(scene).lesson], query: { tid: 0 } })],
-  'lesson/deletelessons':               ['no', 'no',     'own',    'all', (scene) => ({ body: [own(scene).lesson] })],
-  'lesson/downloadlesson':              ['no', 'no',     'own',    'all', (scene) => ({ body: [own(scene).lesson] })],
-  'lesson/uploadlesson':                ['no', 'no',     'all',    'all', () => ({ form: { tid: 0, file: file([{ Title: '秋', Type: 2 }]) } })],
+  'lesson/updatelesson':                ['no', 'no',     'own',    'all', (fixture) => ({ body: { title: '秋' }, query: { id0: own(fixture).lesson } })],
+  'lesson/movelesson':                  ['no', 'no',     'own',    'all', (fixture) => ({ body: [own(fixture).lesson], query: { tid: 0 } })],
+  'lesson/copylesson':                  ['no', 'no',     'own',    'all', (fixture) => ({ body: [own(fixture).lesson], query: { tid: 0 } })],
+  'lesson/deletelessons':               ['no', 'no',     'own',    'all', (fixture) => ({ body: [own(fixture).lesson] })],
+  'lesson/downloadlesson':              ['no', 'no',     'own',    'all', (fixture) => ({ body: [own(fixture).lesson] })],
+  'lesson/uploadlesson':                ['no', 'no',     'all',    'all', () => ({ form: { tid: 0, file: file([{ Title: '秋', Type: lessonTypes.combined }]) } })],
 
-  'lesson/getitems':                    ['no', 'own',    'own',    'all', (scene) => ({ body: { id: own(scene).element } })],
-  'lesson/insertitem':                  ['no', 'no',     'own',    'all', (scene) => ({ body: { lid: own(scene).lesson, title: '二' } })],
-  'lesson/updateitem':                  ['no', 'no',     'own',    'all', (scene) => ({ body: { title: '二' }, query: { id0: own(scene).element } })],
-  'lesson/deleteitems':                 ['no', 'no',     'own',    'all', (scene) => ({ body: [own(scene).page] })],
-  'lesson/deleteitem0s':                ['no', 'no',     'own',    'all', (scene) => ({ body: [own(scene).page] })],
-  'lesson/copyitem':                    ['no', 'no',     'own',    'all', (scene) => {
-    const { lesson, page } = own(scene)
+  'lesson/getitems':                    ['no', 'own',    'own',    'all', (fixture) => ({ body: { id: own(fixture).element } })],
+  'lesson/insertitem':                  ['no', 'no',     'own',    'all', (fixture) => ({ body: { lid: own(fixture).lesson, title: '二' } })],
+  'lesson/updateitem':                  ['no', 'no',     'own',    'all', (fixture) => ({ body: { title: '二' }, query: { id0: own(fixture).element } })],
+  'lesson/deleteitems':                 ['no', 'no',     'own',    'all', (fixture) => ({ body: [own(fixture).page] })],
+  'lesson/deleteitem0s':                ['no', 'no',     'own',    'all', (fixture) => ({ body: [own(fixture).page] })],
+  'lesson/copyitem':                    ['no', 'no',     'own',    'all', (fixture) => {
+    const { lesson, page } = own(fixture)
     return { body: [page], query: { lessonid: lesson, seq: 0 } }
   }],
-  'lesson/copyitem0':                   ['no', 'no',     'own',    'all', (scene) => {
-    const { page, element } = own(scene)
+  'lesson/copyitem0':                   ['no', 'no',     'own',    'all', (fixture) => {
+    const { page, element } = own(fixture)
     return { body: [element], query: { itemid: page, seq: 0 } }
   }],
-  'lesson/downloaditem':                ['no', 'no',     'own',    'all', (scene) => ({ body: [own(scene).page] })],
-  'lesson/downloaditem0':               ['no', 'no',     'own',    'all', (scene) => ({ body: [own(scene).element] })],
-  'lesson/uploaditem':                  ['no', 'no',     'own',    'all', (scene) => ({ query: { lessonid: own(scene).lesson, seq: 0 }, form: { file: page } })],
-  'lesson/uploaditem0':                 ['no', 'no',     'own',    'all', (scene) => ({ query: { itemid: own(scene).page, seq: 0 }, form: { file: page } })],
+  'lesson/downloaditem':                ['no', 'no',     'own',    'all', (fixture) => ({ body: [own(fixture).page] })],
+  'lesson/downloaditem0':               ['no', 'no',     'own',    'all', (fixture) => ({ body: [own(fixture).element] })],
+  'lesson/uploaditem':                  ['no', 'no',     'own',    'all', (fixture) => ({ query: { lessonid: own(fixture).lesson, seq: 0 }, form: { file: pageFile } })],
+  'lesson/uploaditem0':                 ['no', 'no',     'own',    'all', (fixture) => ({ query: { itemid: own(fixture).page, seq: 0 }, form: { file: pageFile } })],
 
-  'lesson/updateitemall':               ['no', 'no',     'own',    'all', (scene) => ({ body: { pid: 0, bgheight: 100 }, query: { ids: own(scene).page } })],
-  'lesson/updateitemseq':               ['no', 'no',     'own',    'all', (scene) => ({ query: { itemid: own(scene).page, seqfrom: 0, seqto: 10, seq1: 0, seq2: 0 } })],
-  'lesson/updateitemdid':               ['no', 'no',     'own',    'all', (scene) => ({ body: { id: 1, pid: own(scene).page, did: '' } })],
-  'lesson/createitem0':                 ['no', 'no',     'own',    'all', (scene) => ({ body: [own(scene).page], query: { fromwhat: 'item' } })],
-  'item/additems':                      ['no', 'no',     'own',    'all', (scene) => {
-    const { lesson, page } = own(scene)
+  'lesson/updateitemall':               ['no', 'no',     'own',    'all', (fixture) => ({ body: { pid: 0, bgheight: 100 }, query: { ids: own(fixture).page } })],
+  'lesson/updateitemseq':               ['no', 'no',     'own',    'all', (fixture) => ({ query: { itemid: own(fixture).page, seqfrom: 0, seqto: 10, seq1: 0, seq2: 0 } })],
+  'lesson/updateitemdid':               ['no', 'no',     'own',    'all', (fixture) => ({ body: { id: 1, pid: own(fixture).page, did: '' } })],
+  'lesson/createitem0':                 ['no', 'no',     'own',    'all', (fixture) => ({ body: [own(fixture).page], query: { fromwhat: 'item' } })],
+  'item/additems':                      ['no', 'no',     'own',    'all', (fixture) => {
+    const { lesson, page } = own(fixture)
     return { body: { title: ['二'] }, query: { lid: lesson, pid: page } }
   }],
-  'item/updateitem0positions':          ['no', 'no',     'own',    'all', (scene) => ({ body: [{ id: own(scene).element, left0: 5 }] })],
-  'item/updatestaytimes':               ['no', 'no',     'no',     'all', (scene) => ({ body: [own(scene).page], query: { staytime: 5, what: 'item' } })],
+  'item/updateitem0positions':          ['no', 'no',     'own',    'all', (fixture) => ({ body: [{ id: own(fixture).element, left0: 5 }] })],
+  'item/updatestaytimes':               ['no', 'no',     'no',     'all', (fixture) => ({ body: [own(fixture).page], query: { staytime: 5, what: 'item' } })],
 
-  'lesson/getlessonitemtitles':         ['no', 'own',    'own',    'all', (scene) => ({ body: { lid: own(scene).lesson } })],
-  'lesson/getlessonitem0titles':        ['no', 'own',    'own',    'all', (scene) => ({ body: { lid: own(scene).lesson } })],
-  'lesson/getlessonitems':              ['no', 'own',    'own',    'all', (scene) => ({ query: { lid: own(scene).lesson } })],
-  'lesson/getlessonvoiceids':           ['no', 'own',    'own',    'all', (scene) => ({ query: { lid: own(scene).lesson } })],
-  'lesson/deletelessonvoiceid':         ['no', 'no',     'own',    'all', (scene) => ({ query: { lid: own(scene).lesson, voiceid: 7 } })],
+  'lesson/getlessonitemtitles':         ['no', 'own',    'own',    'all', (fixture) => ({ body: { lid: own(fixture).lesson } })],
+  'lesson/getlessonitem0titles':        ['no', 'own',    'own',    'all', (fixture) => ({ body: { lid: own(fixture).lesson } })],
+  'lesson/getlessonitems':              ['no', 'own',    'own',    'all', (fixture) => ({ query: { lid: own(fixture).lesson } })],
+  'lesson/getlessonvoiceids':           ['no', 'own',    'own',    'all', (fixture) => ({ query: { lid: own(fixture).lesson } })],
+  'lesson/deletelessonvoiceid':         ['no', 'no',     'own',    'all', (fixture) => ({ query: { lid: own(fixture).lesson, voiceid: 7 } })],
 
-  'lessonaudio/getlessonaudios':        ['no', 'own',    'own',    'all', (scene) => ({ body: { lessonid: own(scene).lesson } })],
-  'lessonaudio/insertlessonaudio':      ['no', 'no',     'own',    'all', (scene) => ({ body: { lessonid: own(scene).lesson, title: '爸爸' } })],
-  'lessonaudio/updatelessonaudio':      ['no', 'no',     'own',    'all', (scene) => ({ body: { id: own(scene).voice, title: '爸爸' } })],
-  'lessonaudio/deletelessonaudio':      ['no', 'no',     'own',    'all', (scene) => ({ body: { id: own(scene).voice } })],
-  'lessonaudio/setdefaultlessonaudio':  ['no', 'no',     'own',    'all', (scene) => ({ body: { id: own(scene).voice } })],
+  'lessonaudio/getlessonaudios':        ['no', 'own',    'own',    'all', (fixture) => ({ body: { lessonid: own(fixture).lesson } })],
+  'lessonaudio/insertlessonaudio':      ['no', 'no',     'own',    'all', (fixture) => ({ body: { lessonid: own(fixture).lesson, title: '爸爸' } })],
+  'lessonaudio/updatelessonaudio':      ['no', 'no',     'own',    'all', (fixture) => ({ body: { id: own(fixture).voice, title: '爸爸' } })],
+  'lessonaudio/deletelessonaudio':      ['no', 'no',     'own',    'all', (fixture) => ({ body: { id: own(fixture).voice } })],
+  'lessonaudio/setdefaultlessonaudio':  ['no', 'no',     'own',    'all', (fixture) => ({ body: { id: own(fixture).voice } })],
 
-  'template/gettemplates':              ['no', 'own',    'own',    'own', ({ context, owner }) => (context.tables.templates.insert({ Cid: owner.ID, Type: 1 }), { body: { type: 1 } })],
-  'template/updatetemplate':            ['no', 'all',    'all',    'all', () => ({ body: { type: 1, title: '红' } })],
+  'template/gettemplates':              ['no', 'own',    'own',    'own', ({ context, owner }) => (context.tables.templates.insert({ Cid: owner.ID, Type: templateKinds.lesson }), { body: { type: templateKinds.lesson } })],
+  'template/updatetemplate':            ['no', 'all',    'all',    'all', () => ({ body: { type: templateKinds.lesson, title: '红' } })],
 
-  'lesson/getresults':                  ['no', 'own',    'family', 'all', (scene) => (result(scene), { body: { userid: scene.owner.ID } })],
-  'lesson/insertresult':                ['no', 'own',    'own',    'all', (scene) => ({ body: { lessonid: own(scene).lesson, result: '[]' } })],
-  'lesson/deleteresult':                ['no', 'own',    'family', 'all', (scene) => ({ body: { id: result(scene) } })],
-  'lesson/deleteresults':               ['no', 'own',    'family', 'all', (scene) => ({ body: [result(scene)] })],
+  'lesson/getresults':                  ['no', 'own',    'family', 'all', (fixture) => (result(fixture), { body: { userid: fixture.owner.ID } })],
+  'lesson/insertresult':                ['no', 'own',    'own',    'all', (fixture) => ({ body: { lessonid: own(fixture).lesson, result: '[]' } })],
+  'lesson/deleteresult':                ['no', 'own',    'family', 'all', (fixture) => ({ body: { id: result(fixture) } })],
+  'lesson/deleteresults':               ['no', 'own',    'family', 'all', (fixture) => ({ body: [result(fixture)] })],
   'lessonstep/getrunlessonstep':        ['all', 'all',   'all',    'all'],
   'selectcartoon/getrunselectcartoons': ['no', 'no',     'no',     'no'],
 } satisfies Rights

@@ -5,7 +5,9 @@ import { gzipSync } from 'node:zlib'
 import sharp from 'sharp'
 import { afterAll, beforeEach, expect, test } from 'vitest'
 import { lessonRoot } from '../../records/folders'
-import type { Lesson } from '../../records/lesson'
+import { pageTypes } from '../../records/item'
+import { answerKinds, uses } from '../../records/item0'
+import { feeKinds, type Lesson, lessonTypes } from '../../records/lesson'
 import { type StoredFile, storeFile } from '../media/files'
 import { setAudioFile, setPictureFile } from '../media/records'
 import { startTestServer } from '../testing/testServer'
@@ -19,24 +21,38 @@ const paint = (background: string) =>
   sharp({ create: { width: 8, height: 4, channels: 3, background } })
     .png()
     .toBuffer()
-/** A recording of one sample. */
+/** Returns a WAV file of one sample. */
 const tone = (sample: string) => Buffer.from(`UklGRiYAAABXQVZFZm10IBAAAAABAAEAQB8AAIA+AAACABAAZGF0YQIAAAA${sample}AA==`, 'base64')
-/** Media of the library, which keeps them whatever becomes of the lessons. */
+/** These files are in the library, so they survive when a lesson is deleted. */
 const [red, blue, low, middle, high] = (await Promise.all(
   [await paint('red'), await paint('blue'), tone('A'), tone('B'), tone('C')].map((content) => storeFile(context, content)),
 )) as [StoredFile, StoredFile, StoredFile, StoredFile, StoredFile]
 for (const file of [red, blue, low, middle, high]) context.tables.pictures.insert(file)
 
-/** IDs of a page lesson: a video with a sound to it, which appears with a word, and its voice version. */
+/** The IDs of a lesson with one page, a word, a video that appears with the word and has a sound, and a voice version. */
 let made: { lesson: number; page: number; word: number; video: number; voice: number }
 
 const make = async (endpoint: string, body: object) => (await call(author, endpoint, { body })).id as number
 
 beforeEach(async () => {
-  const lesson = await make('lesson/insertlesson', { title: '春', type: 2, defaudio: '爸爸' })
-  const page = await make('lesson/insertitem', { lid: lesson, pid: 0, title: '一', type: 2, seq: 10 })
-  const word = await make('lesson/insertitem', { lid: lesson, pid: page, title: '花', static: 0, correct: 1, seq: 10 })
-  const video = await make('lesson/insertitem', { lid: lesson, pid: page, title: '开花', static: 1, mid: String(word), seq: 10 })
+  const lesson = await make('lesson/insertlesson', { title: '春', type: lessonTypes.combined, defaudio: '爸爸' })
+  const page = await make('lesson/insertitem', { lid: lesson, pid: 0, title: '一', type: pageTypes.reading, seq: 10 })
+  const word = await make('lesson/insertitem', {
+    lid: lesson,
+    pid: page,
+    title: '花',
+    static: uses.dynamic,
+    correct: answerKinds.right,
+    seq: 10,
+  })
+  const video = await make('lesson/insertitem', {
+    lid: lesson,
+    pid: page,
+    title: '开花',
+    static: uses.static,
+    mid: String(word),
+    seq: 10,
+  })
   const voice = await make('lessonaudio/insertlessonaudio', { lessonid: lesson, title: '妈妈', seq: 10 })
   const cues = JSON.stringify([{ ID: word, Title: '花', T1: 1, T2: 2 }])
   await call(author, 'lesson/updateitem', { query: { id0: video }, body: { audioids: cues, autxt: '开花了' } })
@@ -50,8 +66,8 @@ beforeEach(async () => {
 const read = (who: typeof author, id: number, lessonaudioid = 0): Promise<Lesson> =>
   call(who, 'lesson/getlesson', { body: { id }, query: { lessonaudioid } })
 
-/** What a lesson plays in its default voice and in its other one: without IDs, and with the files themselves for their names. */
-async function played(who: typeof author, id: number) {
+/** Returns a lesson in both of its voices in a comparable form: without IDs, and with content hashes in destination of file names. */
+async function snapshot(who: typeof author, id: number) {
   const [voice] = lessonaudios.where({ Lessonid: id })
   const found = [await read(who, id), await read(who, id, voice!.ID)]
   const titles = new Map(items.where({ Lid: id }).map((item) => [item.ID, item.Title]))
@@ -69,25 +85,25 @@ async function played(who: typeof author, id: number) {
 }
 
 test('a copy plays like its source and shares nothing with it', async () => {
-  const before = await played(author, made.lesson)
-  const shown = { Title: '开花', Mid: '花', Autxt: '开花了', Audioids: [['花', 1]] }
-  for (const spoken of before[1]) expect(spoken.itemvs[0].itemvstatics[0]).toMatchObject(shown)
+  const before = await snapshot(author, made.lesson)
+  const expected = { Title: '开花', Mid: '花', Autxt: '开花了', Audioids: [['花', 1]] }
+  for (const spoken of before[1]) expect(spoken.itemvs[0].itemvstatics[0]).toMatchObject(expected)
   // Named twice, it is copied once.
   await call(author, 'lesson/copylesson', { body: [made.lesson, made.lesson], query: { tid: 0 } })
   const [copy, ...others] = lessons.where({ Cid: author.ID }).flatMap(({ ID }) => (ID > made.lesson ? ID : []))
   expect(others).toEqual([])
-  expect(await played(author, copy!)).toEqual(before)
+  expect(await snapshot(author, copy!)).toEqual(before)
 
   const video = (await read(author, copy!)).itemvs![0]!.itemvstatics![0]!
   setPictureFile(context, [video.Picid], blue)
   setAudioFile(context, [video.Auid], middle.Filename)
   await call(author, 'lesson/updateitem', { query: { id0: video.ID }, body: { title: '谢了' } })
-  expect(await played(author, made.lesson)).toEqual(before)
+  expect(await snapshot(author, made.lesson)).toEqual(before)
 
-  const changed = await played(author, copy!)
+  const changed = await snapshot(author, copy!)
   await call(author, 'lesson/deletelessons', { body: [made.lesson] })
   await new Promise(setImmediate)
-  expect(await played(author, copy!)).toEqual(changed)
+  expect(await snapshot(author, copy!)).toEqual(changed)
   expect(items.where({ Lid: made.lesson })).toEqual([])
 })
 
@@ -96,7 +112,7 @@ test('a lesson file brings the same lesson back under new IDs, with its media', 
   const upload = (content: BlobPart) => call(stranger, 'lesson/uploadlesson', { form: { tid: 0, file: new Blob([content]) } })
   expect(await upload(gzipSync(file))).toMatchObject({ code: 0 })
   const [lesson] = lessons.where({ Cid: stranger.ID })
-  expect(await played(stranger, lesson!.ID)).toEqual(await played(author, made.lesson))
+  expect(await snapshot(stranger, lesson!.ID)).toEqual(await snapshot(author, made.lesson))
   expect(items.where({ ID: [made.page, made.word, made.video], Lid: made.lesson })).toHaveLength(3)
 
   const count = () => [lessons, items, audios].map((table) => table.where({}).length)
@@ -113,16 +129,16 @@ test('a lesson file brings the same lesson back under new IDs, with its media', 
 })
 
 test('pages and elements go into other lessons, by the store or by a file', async () => {
-  const { id: lesson } = await call(author, 'lesson/insertlesson', { body: { title: '夏', type: 2 } })
+  const { id: lesson } = await call(author, 'lesson/insertlesson', { body: { title: '夏', type: lessonTypes.combined } })
   const copy = await call(author, 'lesson/copyitem', { body: [made.page], query: { lessonid: lesson, seq: 0 } })
   const voices = await call(author, 'lessonaudio/getlessonaudios', { body: { lessonid: lesson } })
   expect(voices.map(({ Title }: Lesson) => Title)).toEqual(['默认声音', '妈妈'])
-  const [before, after] = [await played(author, made.lesson), await played(author, lesson)]
+  const [before, after] = [await snapshot(author, made.lesson), await snapshot(author, lesson)]
   expect(after[1][1].itemvs).toEqual(before[1][1].itemvs)
 
   const text = await call(author, 'lesson/downloaditem0', { body: [made.video] })
-  const place = { itemid: copy.id, seq: 15 }
-  const { id } = await call(author, 'lesson/uploaditem0', { query: place, form: { file: new Blob([text]) } })
+  const destination = { itemid: copy.id, seq: 15 }
+  const { id } = await call(author, 'lesson/uploaditem0', { query: destination, form: { file: new Blob([text]) } })
   // The word that it appears with stayed behind.
   expect(items.get(id)).toMatchObject({ Lid: lesson, Pid: copy.id, Seq: 15, Title: '开花', Mid: '', Audioids: '[]' })
 })
@@ -139,15 +155,15 @@ test('links follow an element that gets another ID, and end with it', async () =
   expect(items.get(made.video)).toMatchObject({ Mid: '', Audioids: '[]' })
 })
 
-test('a form changes what it names, and what its sender decides', async () => {
+test('a form changes only the fields that it sends and that its sender may write', async () => {
   const [lesson, video] = [lessons.get(made.lesson), items.get(made.video)]
-  const hidden = { id: 901, feeid: 1, price: 9, ownerid: 1, seq: -1, cid: stranger.ID, picid0: 1, classify: '' }
+  const hidden = { id: 901, feeid: feeKinds.public, price: 9, ownerid: 1, seq: -1, cid: stranger.ID, picid0: 1, classify: '' }
   await call(author, 'lesson/updatelesson', { query: { id0: made.lesson }, body: { ...hidden, title: '春天' } })
   expect(lessons.get(made.lesson)).toEqual({ ...lesson, Title: '春天' })
   await call(author, 'lesson/updateitem', { query: { id0: made.video }, body: { title: '开', picid: 1, pid: 0, lid: 1 } })
   expect(items.get(made.video)).toEqual({ ...video, Title: '开' })
   await call(administrator, 'lesson/updatelesson', { query: { id0: made.lesson }, body: hidden })
-  expect(lessons.get(901)).toMatchObject({ Title: '春天', Feeid: 1, Price: 9, Seq: -1, Cid: author.ID })
+  expect(lessons.get(901)).toMatchObject({ Title: '春天', Feeid: feeKinds.public, Price: 9, Seq: -1, Cid: author.ID })
   expect((await read(guest, 901)).itemvs).toHaveLength(1)
 })
 
@@ -156,15 +172,15 @@ test('who may play a lesson', async () => {
   const folder = syss.insert({ Pid: lessonRoot, Dir: 1, Title: '拼音' })
   const { lesson } = made
   const players = async (fields: object) => {
-    lessons.update(lesson, { Feeid: 3, Classify: 0, ...fields })
+    lessons.update(lesson, { Feeid: feeKinds.premium, Classify: 0, ...fields })
     const all = Object.entries({ guest, stranger, student })
     const replies = await Promise.all(all.map(([, who]) => read(who, lesson)))
     return all.filter((_, i) => replies[i]!.Title).map(([name]) => name)
   }
   expect(await players({})).toEqual([])
-  expect(await players({ Feeid: 1 })).toEqual(['guest', 'stranger', 'student'])
-  expect(await players({ Feeid: 0 })).toEqual([])
-  expect(await players({ Feeid: 0, Classify: folder })).toEqual(['stranger', 'student'])
+  expect(await players({ Feeid: feeKinds.public })).toEqual(['guest', 'stranger', 'student'])
+  expect(await players({ Feeid: feeKinds.free })).toEqual([])
+  expect(await players({ Feeid: feeKinds.free, Classify: folder })).toEqual(['stranger', 'student'])
   pays.insert({ Userid: stranger.ID, Lessonid: lesson, Tdate: '2020-01-01T00:00:00.000Z' })
   expect(await players({})).toEqual([])
   pays.insert({ Userid: stranger.ID, Lessonid: lesson, Tdate: '2999-01-01T00:00:00.000Z' })
@@ -185,11 +201,11 @@ test('who may play a lesson', async () => {
   expect(await call(stranger, 'lesson/getlessons', { body: { usertree: lessonRoot, id: lesson } })).toEqual([])
 })
 
-test('elements are numbered by kind, or by where they stand', async () => {
+test('elements are numbered by kind, or by position', async () => {
   const seqs = () => items.where({ Pid: made.page }, 'ID').map(({ Seq }) => Seq)
   await call(author, 'item/additems', {
     query: { lid: made.lesson, pid: made.page },
-    body: { static: 0, seq: 5, title: ['一,二', '三'] },
+    body: { static: uses.dynamic, seq: 5, title: ['一,二', '三'] },
   })
   expect(items.where({ Pid: made.page }, 'ID').map(({ Title }) => Title)).toEqual(['花', '开花', '一,二', '三'])
   await call(author, 'lesson/getlesson', { body: { id: made.lesson }, query: { setseq: 1 } })
@@ -200,15 +216,18 @@ test('elements are numbered by kind, or by where they stand', async () => {
   expect(seqs()).toEqual([30, 10, 20, 10])
 })
 
-test('a style reaches the elements that are as right or wrong as its own', async () => {
+test('a style is applied to the elements of the same answer kind', async () => {
   const sizes = () => items.where({ Pid: made.page }, 'ID').map(({ Fsize0, Correct }) => [Fsize0, Correct])
-  const style = { pid: made.page, lid: made.lesson, correct: 1, fsize0: 7 }
+  const style = { pid: made.page, lid: made.lesson, correct: answerKinds.right, fsize0: 7 }
   await call(author, 'lesson/updateitemall', { query: { ids: String(made.page) }, body: style })
   expect(sizes()).toEqual([
-    [7, 1],
-    [5, 2],
+    [7, answerKinds.right],
+    [5, answerKinds.readAloud],
   ])
-  const none = await call(author, 'lesson/updateitemall', { query: { ids: String(made.page) }, body: { ...style, correct: 4 } })
+  const none = await call(author, 'lesson/updateitemall', {
+    query: { ids: String(made.page) },
+    body: { ...style, correct: answerKinds.pauseOn },
+  })
   expect(none).toEqual({ code: 1, msg: '没有可以更新的数据！' })
 })
 
@@ -222,13 +241,13 @@ test('answers are made from questions, and wrong ones from the answers of others
     .where({ Pid: questions[1] })
     .map(({ Title, Content, Correct, Static }) => [Title, Content, Correct, Static])
   expect(answers).toEqual([
-    ['狗', '', 1, 0],
-    ['鱼', '', 0, 0],
-    ['猫', '', 0, 0],
+    ['狗', '', answerKinds.right, uses.dynamic],
+    ['鱼', '', answerKinds.wrong, uses.dynamic],
+    ['猫', '', answerKinds.wrong, uses.dynamic],
   ])
 })
 
-test('a voice version trades sounds with the default voice', async () => {
+test('a voice version swaps sounds with the default voice', async () => {
   const heard = async (voice: number) => (await read(author, made.lesson, voice)).itemvs![0]!.itemvstatics![0]!.Aufilename
   const [own, other] = [await heard(0), await heard(made.voice)]
   expect(own).not.toBe(other)
@@ -239,7 +258,7 @@ test('a voice version trades sounds with the default voice', async () => {
 })
 
 test('a learning record replaces the one of the same title', async () => {
-  lessons.update(made.lesson, { Feeid: 1 })
+  lessons.update(made.lesson, { Feeid: feeKinds.public })
   const save = (title: string | undefined, result: string) =>
     call(student, 'lesson/insertresult', { body: { userid: stranger.ID, lessonid: made.lesson, title, result } })
   await save('一', '{"scale":1}')

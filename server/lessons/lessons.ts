@@ -1,8 +1,10 @@
 import { lessonRoot } from '../../records/folders'
 import type { Lesson } from '../../records/lesson'
+import type { Body } from '../../records/record'
+import { roles } from '../../records/user'
 import type { ServerContext } from '../db/context'
 import { authors, type Call, done, type Endpoints, everyone, refuse } from '../http/endpoint'
-import { idsOf } from '../http/values'
+import { idsOf, type Keys, number } from '../http/values'
 import { foldersUnder } from '../access/folders'
 import { insertLessonTree, readLessonTree } from './copies'
 import { replaceIDInLists, renumberLesson } from './order'
@@ -21,43 +23,46 @@ import {
 } from '../access/lessons'
 import { lessonsForReply, addItemTitles, itemTreeForReply } from './replies'
 
+/** Endpoints that list, load, create, change, move, copy and delete whole lessons. */
 export function catalogueEndpoints(context: ServerContext): Endpoints {
   const { lessons } = context.tables
 
-  /** An administrator sees all lessons, everybody else his own or the platform's. */
-  function getLessons({ user, body, query }: Call) {
+  /** Searches lessons. An administrator sees all of them; other users see their own, or with `usertree` the platform's. */
+  function getLessons({ user, body, query }: Call<Body<Lesson> & Keys<'usertree' | 'adate'>, 'seq' | 'item'>) {
     const { usertree, id, cid, title, classify, feeid, content, type, adate } = body
-    const ofPlatform = user.Role !== 1 && Number(usertree) === lessonRoot
-    const author = user.Role === 1 || ofPlatform ? cid : user.ID
-    const filter = { id, cid: author, title, feeid, content, type, classify: classify < 0 ? '' : classify, adate }
+    const isAdministrator = user.Role === roles.administrator
+    const ofPlatform = !isAdministrator && Number(usertree) === lessonRoot
+    const author = isAdministrator || ofPlatform ? cid : user.ID
+    const filter = { id, cid: author, title, feeid, content, type, classify: Number(classify) < 0 ? '' : classify, adate }
     let rows = lessons.search(filter, query.seq === '1' ? 'Seq DESC, ID DESC' : undefined)
     if (ofPlatform) {
       const folders = new Set(foldersUnder(context, lessonRoot))
       rows = rows.filter((lesson) => folders.has(lesson.Classify))
     }
-    const shown = lessonsForReply(context, rows)
-    const own = shown.filter(({ Cid }) => user.Role === 1 || Cid === user.ID)
-    if (query.item === '1') addItemTitles(context, own, false)
-    if (shown[0]) shown[0].treeidbak = classify
-    return shown
+    const reply = lessonsForReply(context, rows)
+    const editable = reply.filter(({ Cid }) => isAdministrator || Cid === user.ID)
+    if (query.item === '1') addItemTitles(context, editable, false)
+    // The folder is echoed as it was sent, so that the client can tell which request a reply belongs to.
+    if (reply[0]) Object.assign(reply[0], { treeidbak: classify })
+    return reply
   }
 
-  function getLesson({ user, body, query }: Call) {
-    const row = lessons.get(Number(body.id)) ?? refuse('课程不存在！')
+  function getLesson({ user, body, query }: Call<Keys<'id'>, 'setseq' | 'lessonaudioid'>) {
+    const row = lessons.get(number(body.id)) ?? refuse('课程不存在！')
     if (query.setseq === '1' && mayChange(context, user, [row.ID])) renumberLesson(context, row.ID)
     const items = itemTreeForReply(context, row.ID, Number(query.lessonaudioid))
     return { ...(lessonsForReply(context, [row])[0] as Lesson), itemvs: visibleToStudent(context, user, items) }
   }
 
-  function insertLesson({ user, body }: Call) {
+  function insertLesson({ user, body }: Call<Body<Lesson>>) {
     const form = writableFields(user, lessons, body)
     checkFolder(context, user, form.Classify ?? 0)
     if (form.ID && lessons.get(form.ID)) refuse('ID已存在！')
     return done('', { id: newLesson(context, user, form) })
   }
 
-  function updateLesson({ user, body, query }: Call) {
-    const lesson = lessons.get(Number(query.id0)) ?? refuse('课程不存在！')
+  function updateLesson({ user, body, query }: Call<Body<Lesson>, 'id0'>) {
+    const lesson = lessons.get(number(query.id0)) ?? refuse('课程不存在！')
     const form = { ...lesson, ...writableFields(user, lessons, body) }
     if (form.Classify !== lesson.Classify) checkFolder(context, user, form.Classify)
     lessons.update(lesson.ID, form)
@@ -66,13 +71,13 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
     return done()
   }
 
-  function moveLessons({ user, body, query }: Call) {
+  function moveLessons({ user, body, query }: Call<unknown, 'tid'>) {
     checkFolder(context, user, Number(query.tid))
-    for (const id of idsOf(body)) lessons.update(id, { Classify: query.tid })
+    for (const id of idsOf(body)) lessons.update(id, lessons.fields({ Classify: query.tid }))
     return done()
   }
 
-  function copyLessons({ user, body, query }: Call) {
+  function copyLessons({ user, body, query }: Call<unknown, 'tid'>) {
     const [ids, folder] = [idsOf(body), Number(query.tid)]
     checkFolder(context, user, folder)
     if (!mayCopy(context, user, ids)) refuse('所选课程不允许复制！')
@@ -84,7 +89,7 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
     return done(`删除了${removeLessons(context, idsOf(body))}门课程！`)
   }
 
-  /** The caller's lessons as a tree of titles, down to the elements. */
+  /** Returns the caller's lessons as a tree of titles, down to the elements. */
   const getComponents = ({ user }: Call) => {
     const own = lessons.where({ Cid: user.ID }).map(({ ID, Title, Seq }) => ({ ID, Title, Seq }))
     return addItemTitles(context, own, true)
@@ -94,7 +99,10 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
     'lesson/getlessons': { roles: everyone, handler: getLessons },
     'lesson/getlesson': readsLesson(context, inBody('id'), getLesson),
     'lesson/getcomponents': { roles: authors, handler: getComponents },
-    'lesson/insertlesson': { roles: authors, handler: (call) => context.store.transaction(() => insertLesson(call)) },
+    'lesson/insertlesson': {
+      roles: authors,
+      handler: (call: Call<Body<Lesson>>) => context.store.transaction(() => insertLesson(call)),
+    },
     'lesson/updatelesson': editsLesson(context, inQuery('id0'), updateLesson),
     'lesson/movelesson': editsLesson(context, listed, moveLessons),
     'lesson/copylesson': { roles: authors, handler: (call) => context.store.transaction(() => copyLessons(call)) },

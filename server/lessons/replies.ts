@@ -6,44 +6,54 @@ import { mediaUrl, addAudioSlots, addPictureSlots } from '../media/slots'
 
 type Row = Record<string, unknown>
 
-/** Adds to every row a text of the record that one of its fields names, if that is one of `those`. */
-function join(
-  { store }: ServerContext,
-  rows: object[],
-  from: string,
-  record: string,
-  to: string,
-  as = (text: string) => text,
-  those = 'true',
-) {
-  const [table, column] = record.split('.')
-  const ids = [...new Set((rows as Row[]).map((row) => row[from]))]
-  const sql = `SELECT ID, "${column}" FROM "${table}" WHERE ID IN (SELECT value FROM json_each(?)) AND ${those}`
-  const texts = new Map(store.db.prepare(sql).raw().all(JSON.stringify(ids)) as [unknown, string][])
-  for (const row of rows as Row[]) row[to] = as(texts.get(row[from]) ?? '')
+/** A text column of another table that replies include. */
+interface Lookup {
+  /** the row's field that holds the other record's ID */
+  foreignKey: string
+  /** the column to read, as `table.column` */
+  source: string
+  /** the row's field that receives the text */
+  as: string
+  format?: (text: string) => string
+  /** an SQL condition that the other record must meet */
+  where?: string
 }
 
-/** Lessons as replies carry them. */
+/** Adds a looked-up text to every row, with one query for all rows. A missing record gives an empty text. */
+function addLookup(
+  { store }: ServerContext,
+  rows: object[],
+  { foreignKey, source, as, format = String, where = 'true' }: Lookup,
+) {
+  const [table, column] = source.split('.')
+  const ids = [...new Set((rows as Row[]).map((row) => row[foreignKey]))]
+  const sql = `SELECT ID, "${column}" FROM "${table}" WHERE ID IN (SELECT value FROM json_each(?)) AND ${where}`
+  const texts = new Map(store.db.prepare(sql).raw().all(JSON.stringify(ids)) as [unknown, string][])
+  for (const row of rows as Row[]) row[as] = format(texts.get(row[foreignKey]) ?? '')
+}
+
+/** Adds to lesson rows what replies include: pictures, user names, the folder's title and sound effects. */
 export function lessonsForReply(context: ServerContext, rows: object[]): Lesson[] {
   addPictureSlots(context, rows, ['0', '1'])
-  join(context, rows, 'Cid', 'user.Realname', 'Realname')
-  join(context, rows, 'Ownerid', 'user.Realname', 'Ownername')
-  join(context, rows, 'Classify', 'sys.Title', 'Classifytitle')
-  // Lessons choose their sound effects from the system's. Any other medium may be somebody's own.
-  for (const sound of ['c', 'f', 'p'])
-    join(context, rows, `Auid${sound}`, 'picture.Filename', `Aufilename${sound}`, mediaUrl, 'Sysid <> 0')
+  addLookup(context, rows, { foreignKey: 'Cid', source: 'user.Realname', as: 'Realname' })
+  addLookup(context, rows, { foreignKey: 'Ownerid', source: 'user.Realname', as: 'Ownername' })
+  addLookup(context, rows, { foreignKey: 'Classify', source: 'sys.Title', as: 'Classifytitle' })
+  // Only system media count as sound effects. Any other ID could reveal another user's private file.
+  const systemFile = { source: 'picture.Filename', format: mediaUrl, where: 'Sysid <> 0' }
+  for (const effect of ['c', 'f', 'p'])
+    addLookup(context, rows, { ...systemFile, foreignKey: `Auid${effect}`, as: `Aufilename${effect}` })
   return rows as Lesson[]
 }
 
-/** Pages, questions, elements or answers as replies carry them, speaking in the voice version asked for. */
+/** Adds to item rows what replies include: pictures, subtitles, and the sounds of the given voice version. */
 export function itemsForReply(context: ServerContext, rows: object[], lessonaudioid = 0): (Item & Item0)[] {
   addPictureSlots(context, rows, ['', '1'])
   addAudioSlots(context, rows, ['', '0'], lessonaudioid)
-  join(context, rows, 'Vtid', 'picture.Filename', 'Vtfilename', mediaUrl)
+  addLookup(context, rows, { foreignKey: 'Vtid', source: 'picture.Filename', as: 'Vtfilename', format: mediaUrl })
   return rows as (Item & Item0)[]
 }
 
-/** The pages or questions of a lesson, each with its elements or answers by what they are for. */
+/** Returns the pages or questions of a lesson, each with its children sorted into `elementLists` by their use. */
 export function itemTreeForReply(context: ServerContext, lesson: number, lessonaudioid: number): Item[] {
   const rows = itemsForReply(context, context.tables.items.where({ Lid: lesson }), lessonaudioid)
   const items = new Map<number, Item>()
@@ -56,20 +66,20 @@ export function itemTreeForReply(context: ServerContext, lesson: number, lessona
   return [...items.values()]
 }
 
-interface Titled {
+interface TitleNode {
   ID: number
   itemvs?: object[]
 }
 
-/** Adds to lessons the titles of their pages, and where asked for those of the pages' elements, to choose from. */
-export function addItemTitles<L extends Titled>({ store }: ServerContext, lessons: L[], elements: boolean): L[] {
+/** Adds to each lesson the titles of its pages, and optionally those of the pages' elements. */
+export function addItemTitles<L extends TitleNode>({ store }: ServerContext, lessons: L[], withElements: boolean): L[] {
   const sql = `SELECT ID, Lid, Pid, Title, Seq FROM item WHERE Lid IN (SELECT value FROM json_each(?))
-    ${elements ? '' : 'AND Pid = 0'} ORDER BY Pid, Seq, ID`
+    ${withElements ? '' : 'AND Pid = 0'} ORDER BY Pid, Seq, ID`
   const byID = new Map(lessons.map((lesson) => [lesson.ID, Object.assign(lesson, { itemvs: [] as object[] })]))
   const pages = new Map<number, object[]>()
-  const rows = store.db.prepare(sql).all(JSON.stringify([...byID.keys()])) as (Titled & { Lid: number; Pid: number })[]
+  const rows = store.db.prepare(sql).all(JSON.stringify([...byID.keys()])) as (TitleNode & { Lid: number; Pid: number })[]
   for (const { Lid, Pid, ...row } of rows) {
-    if (elements && !Pid) pages.set(row.ID, (row.itemvs = []))
+    if (withElements && !Pid) pages.set(row.ID, (row.itemvs = []))
     ;(Pid ? pages.get(Pid) : byID.get(Lid)?.itemvs)?.push(row)
   }
   return lessons

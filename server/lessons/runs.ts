@@ -1,16 +1,20 @@
 import { lessonstep } from '../../records/lessonstep'
 import type { ServerContext } from '../db/context'
 import { type Call, type Endpoints, everyone } from '../http/endpoint'
+import { type Keys, number } from '../http/values'
 import { actsFor } from '../access/users'
 
-/** What players ask for before a lesson runs. */
+/** Endpoints for the settings that a player loads before it runs a lesson. */
 export function runEndpoints(context: ServerContext): Endpoints {
   const { lessonsteps } = context.tables
 
-  /** The student's steps for the lesson, else his for every lesson, else the lesson's own, else all steps. */
-  function getSteps({ user, body }: Call) {
-    const [Lessonid, claimed] = [Number(body.lessonid) || 0, Number(body.userid)]
-    const Userid = actsFor(context, user, claimed) ? claimed : user.ID
+  /**
+   * Returns the first learning steps that exist: the student's for this lesson, the student's for all lessons, the lesson's
+   * own, or the default of all steps.
+   */
+  function getSteps({ user, body }: Call<Keys<'lessonid' | 'userid'>>) {
+    const [Lessonid, requestedUser] = [number(body.lessonid), Number(body.userid)]
+    const Userid = actsFor(context, user, requestedUser) ? requestedUser : user.ID
     const [steps] = [
       ...(Userid ? [...lessonsteps.where({ Userid, Lessonid }), ...lessonsteps.where({ Userid, Lessonid: 0 })] : []),
       ...lessonsteps.where({ Userid: 0, Lessonid }),

@@ -1,5 +1,7 @@
 import { afterAll, beforeEach, expect, test } from 'vitest'
 import { pictureFolders } from '../../records/folders'
+import { lessonTypes } from '../../records/lesson'
+import { templateKinds } from '../../records/template'
 import { startTestServer } from '../testing/testServer'
 import { newItem, newLesson } from './itemTree'
 
@@ -8,16 +10,18 @@ afterAll(close)
 const { author, stranger, guest } = people
 const { lessons, pictures, lessonsteps, templates } = context.tables
 
-/** The author's, and nobody else's. */
+/** The ID of a lesson that only its author may read. */
 let secret: number
-const newSecret = (ID = 0) => newLesson(context, { ...author, device: 0 }, { ID, Title: '秘密', Type: 7 })
+const newSecret = (ID = 0) => newLesson(context, { ...author, device: 0 }, { ID, Title: '秘密', Type: lessonTypes.pages })
 beforeEach(() => (secret = newSecret()))
 
 const titleFor = async (who: typeof stranger, id: unknown) => (await call(who, 'lesson/getlesson', { body: { id } })).Title
 const upload = (lesson: object) =>
-  call(stranger, 'lesson/uploadlesson', { form: { tid: 0, file: new Blob([JSON.stringify([{ Type: 7, ...lesson }])]) } })
+  call(stranger, 'lesson/uploadlesson', {
+    form: { tid: 0, file: new Blob([JSON.stringify([{ Type: lessonTypes.pages, ...lesson }])]) },
+  })
 
-test('an ID counts as the same number for the rights and for the answer', async () => {
+test('an ID counts as the same number for the permission check and for the handler', async () => {
   newSecret(1)
   expect(await titleFor(guest, true)).toBeUndefined()
   expect(await titleFor(author, [1])).toBe('秘密')
@@ -32,7 +36,7 @@ test('nobody gets a lesson before it is written, nor its title from a record of 
   expect(await call(stranger, 'lesson/insertresult', { body: { lessonid: secret, result: '[]' } })).toMatchObject({ code: 1 })
 })
 
-test("a lesson shows no medium of others: neither as a sound effect, nor by a file's reference, nor as subtitles", async () => {
+test("a lesson shows no media of other users: neither as a sound effect, nor by a file's reference, nor as subtitles", async () => {
   const photo = pictures.insert({ Tid: pictureFolders.perpictreeID, Userid: author.ID, Filename: 'photo.png' })
   const { id } = await call(stranger, 'lesson/insertlesson', { body: { title: '偷', auidc: photo } })
   expect(await call(stranger, 'lesson/getlesson', { body: { id } })).toMatchObject({ Title: '偷', Aufilenamec: '' })
@@ -51,7 +55,7 @@ test("a lesson shows no medium of others: neither as a sound effect, nor by a fi
 })
 
 test('a field named twice, in different letters, makes no record for others', async () => {
-  await call(stranger, 'template/updatetemplate', { body: { type: 1, title: '红', cid: 1, CID: author.ID } })
+  await call(stranger, 'template/updatetemplate', { body: { type: templateKinds.lesson, title: '红', cid: 1, CID: author.ID } })
   expect(templates.where({}).map(({ Cid }) => Cid)).toEqual([stranger.ID])
   await call(stranger, 'au/updateaudioset', { body: { userid: 1, USERID: author.ID, txt: '你好' } })
   expect(await call(author, 'au/getaudioset')).toMatchObject({ Userid: author.ID, Txt: '' })

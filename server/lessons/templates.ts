@@ -1,20 +1,26 @@
+import type { Body } from '../../records/record'
+import type { Template } from '../../records/template'
 import type { ServerContext } from '../db/context'
 import { type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
+import type { Keys } from '../http/values'
 
-/** Everybody's own styles. One saved under a title that he used before replaces what it names. */
+/** Endpoints for a user's own style templates. Saving under an existing title overwrites the fields that the request sends. */
 export function templateEndpoints({ store, tables: { templates } }: ServerContext): Endpoints {
-  const getTemplates = ({ user, body }: Call) => templates.where({ Cid: user.ID, Type: Number(body.type) })
+  const getTemplates = ({ user, body }: Call<Keys<'type'>>) => templates.where({ Cid: user.ID, Type: Number(body.type) })
 
-  function updateTemplate({ user, body }: Call) {
+  function updateTemplate({ user, body }: Call<Body<Template>>) {
     const form = { ...templates.fields(body), ID: 0, Cid: user.ID }
     if (!form.Title) refuse('请输入模板标题！')
-    const [same] = templates.where({ Cid: user.ID, Type: form.Type, Title: form.Title })
-    if (same) templates.update(same.ID, form)
+    const [existing] = templates.where({ Cid: user.ID, Type: form.Type, Title: form.Title })
+    if (existing) templates.update(existing.ID, form)
     else templates.insert(form)
     return done()
   }
   return {
     'template/gettemplates': { roles: members, handler: getTemplates },
-    'template/updatetemplate': { roles: members, handler: (call) => store.transaction(() => updateTemplate(call)) },
+    'template/updatetemplate': {
+      roles: members,
+      handler: (call: Call<Body<Template>>) => store.transaction(() => updateTemplate(call)),
+    },
   }
 }

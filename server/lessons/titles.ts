@@ -1,32 +1,31 @@
 import type { Item0 } from '../../records/item0'
 import type { ServerContext } from '../db/context'
 import { type Caller, type Call, done, type Endpoints, refuse } from '../http/endpoint'
-import { idsOf } from '../http/values'
+import { idsOf, type Keys, number } from '../http/values'
 import { editsLesson, visibleToStudent, inBody, inQuery, readsLesson } from '../access/lessons'
 import { itemsForReply } from './replies'
 
-/** What dialogs offer to choose from a lesson: its titles with their media, its sounds, its voices. */
+/** SQL conditions for the levels of a lesson's items. */
+const levels = { pages: 'Pid = 0', elements: 'Pid <> 0', all: 'true' }
+
+/** Endpoints for the choices that dialogs offer from a lesson: its titles with their media, its sounds and its synthetic voices. */
 export function titleEndpoints(context: ServerContext): Endpoints {
   const { store, tables } = context
   const { lessons } = tables
 
-  /** Only what the dialogs show: lessons have thousands of elements. */
-  const titlesOf = (user: Caller, lesson: unknown, which: string, lessonaudioid?: unknown) =>
-    itemsForReply(
-      context,
-      visibleToStudent(
-        context,
-        user,
-        store.db
-          .prepare(`SELECT ID, Pid, Title, Static, Auid, Auid0, Picid FROM item WHERE Lid = ? AND ${which} ORDER BY Seq, ID`)
-          .all(Number(lesson)) as Item0[],
-      ),
-      Number(lessonaudioid),
-    )
+  /** Returns items with only the columns that the dialogs show, because a lesson may have thousands of elements. */
+  function titlesOf(user: Caller, lessonID: number, level: keyof typeof levels, lessonaudioid = 0) {
+    const sql = `SELECT ID, Pid, Title, Static, Auid, Auid0, Picid FROM item WHERE Lid = ? AND ${levels[level]} ORDER BY Seq, ID`
+    const rows = store.db.prepare(sql).all(lessonID) as Item0[]
+    return itemsForReply(context, visibleToStudent(context, user, rows), lessonaudioid)
+  }
 
-  /** Every page or question with its elements or answers, itself the first of them: it speaks too. */
-  function getSounds({ user, query }: Call) {
-    const rows = titlesOf(user, query.lid, '1', query.lessonaudioid)
+  const getPageTitles = ({ user, body }: Call<Keys<'lid'>>) => titlesOf(user, number(body.lid), 'pages')
+  const getElementTitles = ({ user, body }: Call<Keys<'lid'>>) => titlesOf(user, number(body.lid), 'elements')
+
+  /** Returns every page or question with its children. Each is also its own first child, because it has sounds too. */
+  function getSounds({ user, query }: Call<unknown, 'lid' | 'lessonaudioid'>) {
+    const rows = titlesOf(user, number(query.lid), 'all', number(query.lessonaudioid))
     const items = new Map(
       rows.filter(({ Pid }) => !Pid).map((item) => [item.ID, { ID: item.ID, Title: item.Title, itemvs: [item] }]),
     )
@@ -34,20 +33,20 @@ export function titleEndpoints(context: ServerContext): Endpoints {
     return [...items.values()]
   }
 
-  const getVoices = ({ query }: Call) => lessons.get(Number(query.lid))?.Voiceids ?? ''
+  const getVoiceIDs = ({ query }: Call<unknown, 'lid'>) => lessons.get(number(query.lid))?.Voiceids ?? ''
 
-  function forgetVoice({ query }: Call) {
-    const { ID, Voiceids } = lessons.get(Number(query.lid)) ?? refuse('课程不存在！')
-    const others = idsOf(Voiceids).filter((voice) => voice !== Number(query.voiceid))
+  function deleteVoiceID({ query }: Call<unknown, 'lid' | 'voiceid'>) {
+    const { ID, Voiceids } = lessons.get(number(query.lid)) ?? refuse('课程不存在！')
+    const others = idsOf(Voiceids).filter((voice) => voice !== number(query.voiceid))
     lessons.update(ID, { Voiceids: others.join() })
     return done()
   }
 
   return {
-    'lesson/getlessonitemtitles': readsLesson(context, inBody('lid'), ({ user, body }) => titlesOf(user, body.lid, 'Pid = 0')),
-    'lesson/getlessonitem0titles': readsLesson(context, inBody('lid'), ({ user, body }) => titlesOf(user, body.lid, 'Pid <> 0')),
+    'lesson/getlessonitemtitles': readsLesson(context, inBody('lid'), getPageTitles),
+    'lesson/getlessonitem0titles': readsLesson(context, inBody('lid'), getElementTitles),
     'lesson/getlessonitems': readsLesson(context, inQuery('lid'), getSounds),
-    'lesson/getlessonvoiceids': readsLesson(context, inQuery('lid'), getVoices),
-    'lesson/deletelessonvoiceid': editsLesson(context, inQuery('lid'), forgetVoice),
+    'lesson/getlessonvoiceids': readsLesson(context, inQuery('lid'), getVoiceIDs),
+    'lesson/deletelessonvoiceid': editsLesson(context, inQuery('lid'), deleteVoiceID),
   }
 }

@@ -1,66 +1,67 @@
 import { lessonRoot } from '../../../records/folders'
+import { roles } from '../../../records/user'
 import type { ServerContext } from '../../db/context'
 import { authors, type Call, done, type Endpoints, refuse } from '../../http/endpoint'
-import { idsOf } from '../../http/values'
+import { idsOf, type Keys, number } from '../../http/values'
 import { rootOf } from '../../access/folders'
 import { insertLessonTree, insertItemTrees, inLesson, onPage, type DestinationReader } from '../copies'
-import { lessonFrom, partFrom, readFile } from './read'
-import { lessonsFile, partsFile } from './write'
+import { lessonFromFile, itemTreeFromFile, readLessonFile } from './read'
+import { streamLessons, streamItems } from './write'
 import { checkFolder, lessonsOf, mayChange, mayCopy } from '../../access/lessons'
 
-const uploaded = ({ files }: Call) => files[0]?.path ?? refuse('未获取到文件！')
+const uploadedPath = ({ files }: Call) => files[0]?.path ?? refuse('未获取到文件！')
 
-/** Lessons, pages and elements as files: taken along, and brought back. */
-export function fileEndpoints(context: ServerContext): Endpoints {
+/** Endpoints that download lessons, pages and elements as files, and upload such files again. */
+export function lessonFileEndpoints(context: ServerContext): Endpoints {
   const { lessons, items, lessonaudios } = context.tables
 
-  function downloadLessons({ user, body, query }: Call) {
+  function downloadLessons({ user, body, query }: Call<unknown, 'link' | 'rst'>) {
     const ids = idsOf(body).filter((id) => lessons.get(id))
     if (!mayCopy(context, user, ids)) refuse('所选课程不允许下载！')
-    return lessonsFile(context, user, ids, query.link === '1', query.rst === '1')
+    return streamLessons(context, user, ids, { embedLinked: query.link === '1', withResults: query.rst === '1' })
   }
 
-  function downloadParts({ user, body }: Call) {
+  function downloadItems({ user, body }: Call) {
     const ids = idsOf(body).filter((id) => items.get(id))
     if (!mayCopy(context, user, lessonsOf(context, ids))) refuse('该课程不允许下载！')
-    return partsFile(context, ids)
+    return streamItems(context, ids)
   }
 
-  async function uploadLessons(call: Call) {
+  async function uploadLessons(call: Call<Keys<'tid'>>) {
     const { user, body } = call
-    const folder = Number(body.tid) || (user.Role === 1 ? lessonRoot : rootOf(context, user.ID, 'Usertree'))
+    const folder = number(body.tid) || (user.Role === roles.administrator ? lessonRoot : rootOf(context, user.ID, 'Usertree'))
     checkFolder(context, user, folder)
-    await readFile(context, uploaded(call), (records, stored) => {
-      for (const record of records) insertLessonTree(context, user, lessonFrom(context, record, stored), folder)
+    await readLessonFile(context, uploadedPath(call), (records, stored) => {
+      for (const record of records) insertLessonTree(context, user, lessonFromFile(context, record, stored), folder)
     })
     return done()
   }
 
   /**
-   * Adds pages to a lesson, or elements to a page. The client looks for the first one's ID in `msg`. The place is asked for
-   * again once the file is read: it may be gone by then.
+   * Adds pages to a lesson, or elements to a page. The client reads the first one's ID from `msg`. The destination is checked
+   * before the file is read and again after it, because it may have been deleted in between.
    */
-  async function uploadParts(call: Call, target: DestinationReader) {
-    const checked = () => {
-      const place = target(context, call)
-      return mayChange(context, call.user, [place.Lid]) ? place : refuse('没有权限修改该课程！')
+  async function uploadItems(call: Call, destinationOf: DestinationReader) {
+    const checkDestination = () => {
+      const destination = destinationOf(context, call)
+      return mayChange(context, call.user, [destination.Lid]) ? destination : refuse('没有权限修改该课程！')
     }
-    checked()
-    const id = await readFile(context, uploaded(call), (records, stored) => {
-      const place = checked()
-      const parts = records.map((record) => partFrom(context, record, stored))
-      const voices = new Map(lessonaudios.ids({ Lessonid: place.Lid }).map((id) => [id, id]))
-      return insertItemTrees(context, call.user, parts, place, voices).get(parts[0]!.ID)
+    checkDestination()
+    const id = await readLessonFile(context, uploadedPath(call), (records, stored) => {
+      const destination = checkDestination()
+      const trees = records.map((record) => itemTreeFromFile(context, record, stored))
+      const voices = new Map(lessonaudios.ids({ Lessonid: destination.Lid }).map((id) => [id, id]))
+      return insertItemTrees(context, call.user, trees, destination, voices).get(trees[0]!.ID)
     })
     return done(String(id), { id })
   }
 
   return {
     'lesson/downloadlesson': { roles: authors, handler: downloadLessons },
-    'lesson/downloaditem': { roles: authors, handler: downloadParts },
-    'lesson/downloaditem0': { roles: authors, handler: downloadParts },
+    'lesson/downloaditem': { roles: authors, handler: downloadItems },
+    'lesson/downloaditem0': { roles: authors, handler: downloadItems },
     'lesson/uploadlesson': { roles: authors, handler: uploadLessons },
-    'lesson/uploaditem': { roles: authors, handler: (call) => uploadParts(call, inLesson) },
-    'lesson/uploaditem0': { roles: authors, handler: (call) => uploadParts(call, onPage) },
+    'lesson/uploaditem': { roles: authors, handler: (call) => uploadItems(call, inLesson) },
+    'lesson/uploaditem0': { roles: authors, handler: (call) => uploadItems(call, onPage) },
   }
 }

@@ -11,31 +11,31 @@ import type { ItemTree, LessonTree } from '../copies'
 import { type Fields, listOf } from '../itemTree'
 import { unpack } from './unpack'
 
-/** The media of a file once they are stored, by the texts that stand for them in its records. */
-type Stored = ReadonlyMap<unknown, Partial<StoredFile>>
+/** The stored media of a lesson file, by the placeholders that `unpack` left in its records. */
+type StoredMedia = ReadonlyMap<unknown, Partial<StoredFile>>
 
 /**
- * Reads a file of lessons, or of pages or elements, and has records made of what it holds: all of them or none. Nothing
- * in a file is trusted: its media are what their content says and get new names, and its IDs only tell its records apart.
+ * Reads a file of lessons or items, stores its media, and passes its records to `save` in one transaction. Nothing in the
+ * file is trusted: media are checked by content and get new names, and its IDs serve only to tell its records apart.
  */
-export async function readFile<T>(
+export async function readLessonFile<T>(
   context: ServerContext,
   path: string,
-  use: (records: Fields[], stored: Stored) => T,
+  save: (records: Fields[], stored: StoredMedia) => T,
 ): Promise<T> {
   const stored = new Map<unknown, Partial<StoredFile>>()
   try {
-    const { records, media } = await unpack(path)
-    const found = listOf(records)
-    if (!found.length || found.some((record) => typeof record.Title !== 'string')) refuse('这不是课件文件！')
-    for (const { name, field, path } of media)
-      if (field === 'Vtfilecontent') stored.set(name, { Filename: await storeSubtitles(context, path) })
-    // Small forms are made anew, and sound effects belong to the system.
+    const { json, media } = await unpack(path)
+    const records = listOf(json)
+    if (!records.length || records.some((record) => typeof record.Title !== 'string')) refuse('这不是课件文件！')
+    for (const { placeholder, field, path } of media)
+      if (field === 'Vtfilecontent') stored.set(placeholder, { Filename: await storeSubtitles(context, path) })
+    // Thumbnails are skipped because they are generated again, sound effects because they belong to the system.
     const files = media.filter(({ field }) => /^(Pic|Au)filecontent[01]?$/.test(field))
     const paths = files.map((file) => file.path)
-    return await storeFiles(context, paths, [mediaKinds.picture, mediaKinds.video, mediaKinds.sound], (taken) => {
-      for (const [i, { name }] of files.entries()) stored.set(name, taken[i]!)
-      return use(found, stored)
+    return await storeFiles(context, paths, [mediaKinds.picture, mediaKinds.video, mediaKinds.sound], (storedFiles) => {
+      for (const [i, { placeholder }] of files.entries()) stored.set(placeholder, storedFiles[i]!)
+      return save(records, stored)
     })
   } catch (error) {
     const { name, code } = error as { name: string; code?: string }
@@ -48,54 +48,60 @@ export async function readFile<T>(
 }
 
 /**
- * What a picture slot shows: the file that came for it, or the picture that it refers to, if the file knows its name. An
- * empty one has none: it may get its picture later, and from somebody else.
+ * Returns the fields of a picture slot: its embedded file, or else its link. A link is accepted only if the record also has
+ * the linked picture's file name. An empty name doesn't count, because another user may fill that slot later.
  */
-function pictureFrom({ tables }: ServerContext, record: Fields, slot: string, stored: Stored): Fields {
+function pictureFromFile({ tables }: ServerContext, record: Fields, slot: string, stored: StoredMedia): Fields {
   const file = stored.get(record[`Picfilecontent${slot}`])
   const link = file ? 0 : Number(record[`Piclinkid${slot}`])
   const name = record[`Picfilename${slot}`]
-  const known = link && name && tables.pictures.get(link)?.Filename === name
+  const isValidLink = link && name && tables.pictures.get(link)?.Filename === name
   return {
-    [`Piclinkid${slot}`]: known ? link : 0,
+    [`Piclinkid${slot}`]: isValidLink ? link : 0,
     ...Object.fromEntries(
-      Object.entries(pictureFields(slot)).map(([field, shown]) => [shown, file?.[field as keyof StoredFile]]),
+      Object.entries(pictureFields(slot)).map(([field, slotField]) => [slotField, file?.[field as keyof StoredFile]]),
     ),
   }
 }
 
-/** A page, question, element or answer. Only the first two have parts of their own. */
-export const partFrom = (context: ServerContext, part: Fields, stored: Stored, children = listOf(part.itemvs)): ItemTree =>
-  Object.assign(part, pictureFrom(context, part, '', stored), pictureFrom(context, part, '1', stored), {
-    ID: Number(part.ID),
-    Aufilename: stored.get(part.Aufilecontent)?.Filename,
-    Aufilename0: stored.get(part.Aufilecontent0)?.Filename,
-    Vtfilename: stored.get(part.Vtfilecontent)?.Filename,
-    audios: listOf<Audio & Fields>(part.audios).map((variant) => ({
+/** Turns an item of a file into an item tree. Only pages and questions have children; deeper levels are dropped. */
+export const itemTreeFromFile = (
+  context: ServerContext,
+  item: Fields,
+  stored: StoredMedia,
+  children = listOf(item.itemvs),
+): ItemTree =>
+  Object.assign(item, pictureFromFile(context, item, '', stored), pictureFromFile(context, item, '1', stored), {
+    ID: Number(item.ID),
+    Aufilename: stored.get(item.Aufilecontent)?.Filename,
+    Aufilename0: stored.get(item.Aufilecontent0)?.Filename,
+    Vtfilename: stored.get(item.Vtfilecontent)?.Filename,
+    audios: listOf<Audio & Fields>(item.audios).map((variant) => ({
       ...variant,
       Filename: stored.get(variant.Aufilecontent)?.Filename ?? '',
     })),
-    itemvs: children.map((child) => partFrom(context, child, stored, [])),
+    itemvs: children.map((child) => itemTreeFromFile(context, child, stored, [])),
   })
 
-/** One after the other, as they are made: a lesson has thousands. */
-function* partsFrom(context: ServerContext, parts: unknown, stored: Stored) {
-  for (const part of listOf(parts)) yield partFrom(context, part, stored)
+/** Converts the items one at a time as they are inserted, because a lesson may have thousands. */
+function* itemTreesFromFile(context: ServerContext, items: unknown, stored: StoredMedia) {
+  for (const item of listOf(items)) yield itemTreeFromFile(context, item, stored)
 }
 
-export function lessonFrom(context: ServerContext, lesson: Fields, stored: Stored): LessonTree {
+/** Turns a lesson of a file into what `insertLessonTree` inserts. */
+export function lessonFromFile(context: ServerContext, lesson: Fields, stored: StoredMedia): LessonTree {
   const { pictures, cartoons } = context.tables
   if (!Object.values(lessonTypes).includes(lesson.Type as number)) refuse('这不是课件文件！')
-  // Sound effects are the system's: a lesson only says which.
-  const effect = (id: unknown) => (pictures.get(Number(id))?.Sysid ? id : 0)
+  // A lesson may only name system media as its sound effects.
+  const systemSound = (id: unknown) => (pictures.get(Number(id))?.Sysid ? id : 0)
   return {
     ...lesson,
-    ...pictureFrom(context, lesson, '0', stored),
-    ...pictureFrom(context, lesson, '1', stored),
-    Auidc: effect(lesson.Auidc),
-    Auidf: effect(lesson.Auidf),
-    Auidp: effect(lesson.Auidp),
-    itemvs: partsFrom(context, lesson.itemvs, stored),
+    ...pictureFromFile(context, lesson, '0', stored),
+    ...pictureFromFile(context, lesson, '1', stored),
+    Auidc: systemSound(lesson.Auidc),
+    Auidf: systemSound(lesson.Auidf),
+    Auidp: systemSound(lesson.Auidp),
+    itemvs: itemTreesFromFile(context, lesson.itemvs, stored),
     lessonaudios: listOf(lesson.lessonaudios),
     lessonsteps: listOf(lesson.lessonsteps),
     selectcartoons: listOf<{ Cartoonid: number }>(lesson.selectcartoons).filter(({ Cartoonid }) =>

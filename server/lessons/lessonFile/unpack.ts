@@ -7,88 +7,93 @@ import { refuse } from '../../http/endpoint'
 import { newName } from '../../media/files'
 import { maxJsonNodes, countJsonNodes } from '../../http/limits'
 
-/** Bytes: a file unpacked, and its records without their media. */
-const limits = { unpacked: 2 ** 30, records: 64 * 2 ** 20, media: 20_000 }
+/** Limits on a file: its size after decompression, the size of its JSON without the media, and the number of media. */
+const limits = { unpackedBytes: 2 ** 30, jsonBytes: 64 * 2 ** 20, mediaFiles: 20_000 }
 
-/** How the content of a file begins. Quotes inside of texts are escaped, so that no text can pass for it. */
-const beginning = /"(\w{1,9}filecontent\w{0,9})":\s*"data:[\w/+.;=-]*;base64,/
-/** Characters: the longest such beginning. */
-const longest = 300
+/** Matches a content field up to its base64 data. Quotes inside texts are escaped, so no text can be mistaken for one. */
+const contentStart = /"(\w{1,9}filecontent\w{0,9})":\s*"data:[\w/+.;=-]*;base64,/
+/** This many characters at the end of a chunk are held back, because a match of `contentStart` may begin in them. */
+const maxContentStartLength = 300
 
-/** A file that came with the records: what stands for it there, in which field, and where it waits. */
-export interface Medium {
-  name: string
+/** A media file that was embedded in a lesson file. */
+export interface EmbeddedFile {
+  /** the text that replaces its data URL in the JSON */
+  placeholder: string
+  /** the content field that held it */
   field: string
+  /** the temporary file that it was written to */
   path: string
 }
 
-/** Reads a lesson file, packed or not. Its media go into files beside it while it streams by, so its size does not matter. */
-export async function unpack(path: string): Promise<{ records: unknown; media: Medium[] }> {
-  const media: Medium[] = []
-  const texts: Buffer[] = []
-  const size = { unpacked: 0, records: 0, parts: 0 }
-  let medium: FileHandle | undefined
-  /** why reading ended early: the streams themselves only tell that it did */
-  let reason: unknown
+/** Parses a lesson file, gzipped or not. Its media are streamed into temporary files beside it, so they never fill the memory. */
+export async function unpack(path: string): Promise<{ json: unknown; media: EmbeddedFile[] }> {
+  const media: EmbeddedFile[] = []
+  const jsonChunks: Buffer[] = []
+  const totals = { unpackedBytes: 0, jsonBytes: 0, jsonNodes: 0 }
+  let openFile: FileHandle | undefined
+  /** The error that stopped reading. The pipeline itself reports only that it was aborted. */
+  let cause: unknown
 
-  function keep(text: string) {
-    size.records += text.length
-    size.parts += countJsonNodes(text)
-    if (size.records > limits.records || size.parts >= maxJsonNodes) refuse('课件文件太大！')
-    texts.push(Buffer.from(text, 'latin1'))
+  function appendJson(text: string) {
+    totals.jsonBytes += text.length
+    totals.jsonNodes += countJsonNodes(text)
+    if (totals.jsonBytes > limits.jsonBytes || totals.jsonNodes >= maxJsonNodes) refuse('课件文件太大！')
+    jsonChunks.push(Buffer.from(text, 'latin1'))
   }
 
-  /** Puts what was read where it belongs, and answers the rest that has to wait for more. */
-  async function sort(read: string): Promise<string> {
-    if (medium) {
-      const end = read.indexOf('"')
-      const length = end < 0 ? read.length - (read.length % 4) : end
-      await medium.appendFile(Buffer.from(read.slice(0, length), 'base64'))
-      if (end < 0) return read.slice(length)
-      await medium.close()
-      medium = undefined
-      return sort(read.slice(end))
+  /** Appends input to the open media file or to the JSON. Returns the remainder that can't be handled until more arrives. */
+  async function consume(input: string): Promise<string> {
+    if (openFile) {
+      const end = input.indexOf('"')
+      // Base64 decodes in groups of four characters.
+      const length = end < 0 ? input.length - (input.length % 4) : end
+      await openFile.appendFile(Buffer.from(input.slice(0, length), 'base64'))
+      if (end < 0) return input.slice(length)
+      await openFile.close()
+      openFile = undefined
+      return consume(input.slice(end))
     }
-    const found = beginning.exec(read)
-    if (!found) {
-      const length = Math.max(0, read.length - longest)
-      keep(read.slice(0, length))
-      return read.slice(length)
+    const match = contentStart.exec(input)
+    if (!match) {
+      const length = Math.max(0, input.length - maxContentStartLength)
+      appendJson(input.slice(0, length))
+      return input.slice(length)
     }
-    const [name, field] = [newName(), found[1]!]
-    keep(`${read.slice(0, found.index)}"${field}":"${name}`)
-    if (media.push({ name, field, path: `${path}.${name}` }) > limits.media) refuse('课件文件太大！')
-    medium = await open(`${path}.${name}`, 'w')
-    return sort(read.slice(found.index + found[0].length))
+    const [name, field] = [newName(), match[1]!]
+    appendJson(`${input.slice(0, match.index)}"${field}":"${name}`)
+    if (media.push({ placeholder: name, field, path: `${path}.${name}` }) > limits.mediaFiles) refuse('课件文件太大！')
+    openFile = await open(`${path}.${name}`, 'w')
+    return consume(input.slice(match.index + match[0].length))
   }
 
   try {
     await pipeline(
       createReadStream(path),
-      (await isPacked(path)) ? createGunzip({ chunkSize: 2 ** 18 }) : new PassThrough(),
+      (await isGzipped(path)) ? createGunzip({ chunkSize: 2 ** 18 }) : new PassThrough(),
       async (file) => {
-        let waiting = ''
+        let remainder = ''
         try {
           for await (const chunk of file as AsyncIterable<Buffer>) {
-            size.unpacked += chunk.length
-            if (size.unpacked > limits.unpacked) refuse('课件文件太大！')
-            waiting = await sort(waiting + chunk.toString('latin1'))
+            totals.unpackedBytes += chunk.length
+            if (totals.unpackedBytes > limits.unpackedBytes) refuse('课件文件太大！')
+            remainder = await consume(remainder + chunk.toString('latin1'))
           }
-          keep(waiting)
+          appendJson(remainder)
         } catch (error) {
-          throw (reason = error)
+          throw (cause = error)
         }
       },
     )
-    return { records: JSON.parse(Buffer.concat(texts).toString()), media }
+    return { json: JSON.parse(Buffer.concat(jsonChunks).toString()), media }
   } catch (error) {
-    throw reason ?? error
+    throw cause ?? error
   } finally {
-    await medium?.close()
+    await openFile?.close()
   }
 }
 
-async function isPacked(path: string) {
+/** Checks for the two magic bytes that begin a gzip file. */
+async function isGzipped(path: string) {
   const file = await open(path)
   try {
     const { buffer } = await file.read(Buffer.alloc(2), 0, 2, 0)

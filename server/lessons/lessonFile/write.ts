@@ -9,7 +9,7 @@ import { mediaPath } from '../../media/files'
 import { readLessonTree, type ItemTree, readItemTrees } from '../copies'
 import type { Fields } from '../itemTree'
 
-const types: Record<string, string> = {
+const mimeTypes: Record<string, string> = {
   '.jpg': 'image/jpeg',
   '.svg': 'image/svg+xml',
   '.mp4': 'video/mp4',
@@ -21,74 +21,82 @@ const types: Record<string, string> = {
   '.ogg': 'audio/ogg',
   '.vtt': 'text/vtt',
 }
-const typeOf = (name: string) => types[extname(name)] ?? `image/${extname(name).slice(1)}`
+const mimeTypeOf = (name: string) => mimeTypes[extname(name)] ?? `image/${extname(name).slice(1)}`
+
+interface DownloadOptions {
+  /** whether pictures that link to another record are embedded too */
+  embedLinked: boolean
+  /** whether the caller's results in the lessons are included */
+  withResults: boolean
+}
 
 /**
- * Gives every file of a record a content field. It holds the file's name until the record is written, when the file
- * streams into its place. Pictures of other records stay references unless `links` are asked for.
+ * Adds a content field for every file of a record. The field holds the file's name until `recordJson` streams the file in
+ * its place. Linked pictures get an empty field unless `embedLinked` is set.
  */
-function withContents(record: Fields, files: Record<string, string>, links: boolean) {
+function withContents(record: Fields, files: Record<string, string>, embedLinked: boolean) {
   for (const [name, content] of Object.entries(files)) {
     const slot = /^Picfilename(\d?)/.exec(name)?.[1]
-    record[content] = slot === undefined || links || !record[`Piclinkid${slot}`] ? record[name] : ''
+    record[content] = slot === undefined || embedLinked || !record[`Piclinkid${slot}`] ? record[name] : ''
   }
   return record
 }
 
-/** A page or element ready to be written. */
-function ready(part: ItemTree, links: boolean): Fields {
+/** Adds the content fields to an item, its voice variants and its children. */
+function itemWithContents(tree: ItemTree, embedLinked: boolean): Fields {
   return {
-    ...withContents(part, itemFiles, links),
-    audios: part.audios!.map((variant) => ({ ...variant, Aufilecontent: variant.Filename })),
-    ...(part.itemvs && { itemvs: part.itemvs.map((child) => ready(child, links)) }),
+    ...withContents(tree, itemFiles, embedLinked),
+    audios: tree.audios!.map((variant) => ({ ...variant, Aufilecontent: variant.Filename })),
+    ...(tree.itemvs && { itemvs: tree.itemvs.map((child) => itemWithContents(child, embedLinked)) }),
   }
 }
 
-// Quotes inside of texts are escaped, so no text of a lesson can pass for a content field.
+// Quotes inside of texts are escaped, so no text of a lesson can be mistaken for a content field.
 const contentField = /("\w{1,9}filecontent\w{0,9}":")([^"]+)/
 
-/** Writes a record, from its second character on where other fields went ahead. Its media stream in as data URLs. */
-async function* recordText({ folder }: ServerContext, record: Fields, from = 0): AsyncGenerator<string> {
-  const pieces = JSON.stringify(record).slice(from).split(contentField)
+/** Yields a record's JSON with its media as data URLs. An `offset` of 1 skips the brace, to continue an object already begun. */
+async function* recordJson({ folder }: ServerContext, record: Fields, offset = 0): AsyncGenerator<string> {
+  const pieces = JSON.stringify(record).slice(offset).split(contentField)
   for (const [i, piece] of pieces.entries()) {
+    // Splitting gives triples: other JSON, a content field's key, and the file name that is its value.
     if (i % 3 !== 2) yield piece
     else if (existsSync(mediaPath(folder, piece))) {
-      yield `data:${typeOf(piece)};base64,`
-      // Pieces of whole groups of three bytes, which base64 does not pad.
+      yield `data:${mimeTypeOf(piece)};base64,`
+      // The chunk size is a multiple of three bytes, so that base64 adds no padding between chunks.
       const file: AsyncIterable<Buffer> = createReadStream(mediaPath(folder, piece), { highWaterMark: 3 * 2 ** 16 })
       for await (const bytes of file) yield bytes.toString('base64')
     }
   }
 }
 
-async function* listText<T>(items: Iterable<T>, text: (item: T) => AsyncIterable<string>): AsyncGenerator<string> {
-  let before = '['
+async function* listJson<T>(items: Iterable<T>, toJson: (item: T) => AsyncIterable<string>): AsyncGenerator<string> {
+  let separator = '['
   for (const item of items) {
-    yield before
-    yield* text(item)
-    before = ','
+    yield separator
+    yield* toJson(item)
+    separator = ','
   }
-  yield before === '[' ? '[]' : ']'
+  yield separator === '[' ? '[]' : ']'
 }
 
-async function* lessonText(context: ServerContext, user: Caller, id: number, links: boolean, records: boolean) {
+async function* lessonJson(context: ServerContext, user: Caller, id: number, { embedLinked, withResults }: DownloadOptions) {
   const { itemvs, results: _, ...lesson } = readLessonTree(context, id)
-  const recorded = records && lesson.Type === lessonTypes.combined
-  const results = recorded ? context.tables.results.where({ Lessonid: id, Userid: user.ID }) : []
+  const includeResults = withResults && lesson.Type === lessonTypes.combined
+  const results = includeResults ? context.tables.results.where({ Lessonid: id, Userid: user.ID }) : []
   yield '{"itemvs":'
-  yield* listText(itemvs, (page) => recordText(context, ready(page, links)))
+  yield* listJson(itemvs, (page) => recordJson(context, itemWithContents(page, embedLinked)))
   yield ',"results":'
-  yield* listText(results, (result) => recordText(context, result))
+  yield* listJson(results, (result) => recordJson(context, result))
   yield ','
-  yield* recordText(context, withContents(lesson, lessonFiles, links), 1)
+  yield* recordJson(context, withContents(lesson, lessonFiles, embedLinked), 1)
 }
 
-const streamed = (text: AsyncIterable<string>) => Readable.from(text, { objectMode: false })
+const toStream = (json: AsyncIterable<string>) => Readable.from(json, { objectMode: false })
 
-/** Pages with their elements, or elements, as lesson files carry them. */
-export const partsFile = (context: ServerContext, ids: readonly number[]) =>
-  streamed(listText(readItemTrees(context, ids), (part) => recordText(context, ready(part, true))))
+/** Streams the JSON of an item file: pages with their elements, or elements alone. */
+export const streamItems = (context: ServerContext, ids: readonly number[]) =>
+  toStream(listJson(readItemTrees(context, ids), (tree) => recordJson(context, itemWithContents(tree, true))))
 
-/** The content of a lesson file: `links` embeds pictures of other records too, `records` adds what `user` did in the lessons. */
-export const lessonsFile = (context: ServerContext, user: Caller, ids: readonly number[], links: boolean, records: boolean) =>
-  streamed(listText(ids, (id) => lessonText(context, user, id, links, records)))
+/** Streams the JSON of a lesson file. */
+export const streamLessons = (context: ServerContext, user: Caller, ids: readonly number[], options: DownloadOptions) =>
+  toStream(listJson(ids, (id) => lessonJson(context, user, id, options)))
