@@ -1,7 +1,7 @@
 import { mediaKinds } from '../../records/media'
 import type { Body } from '../../records/record'
 import type { Result } from '../../records/result'
-import { askKinds } from '../../records/share'
+import { shareKinds } from '../../records/share'
 import type { ServerContext } from '../db/context'
 import { type Caller, type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
 import { idsOf, type Keys, number } from '../http/values'
@@ -20,7 +20,7 @@ export function resultEndpoints(context: ServerContext): Endpoints {
   /** A user may see results if he may act for their owner, or manages a department that the owner or his parent has joined. */
   function maySeeResults(user: Caller, owner: number) {
     const sql = `SELECT 1 FROM deptmaster m JOIN share s ON s.Deptid = m.Deptid
-        AND s.Askwhat = ${askKinds.join} AND s.Status = ${accepted}
+        AND s.Askwhat = ${shareKinds.join} AND s.Status = ${accepted}
       JOIN user u ON s.Userid IN (u.ID, u.Pid) WHERE m.Userid = ? AND u.ID = ?`
     return actsFor(context, user, owner) || !!store.db.prepare(sql).get(user.ID, owner)
   }

@@ -1,6 +1,5 @@
-import { mediaKinds } from '../../records/media'
 import { lessonTypes } from '../../../records/lesson'
-import type { Audio } from '../../../records/media'
+import { type Audio, mediaKinds } from '../../../records/media'
 import type { ServerContext } from '../../db/context'
 import { refuse } from '../../http/endpoint'
 import type { StoredFile } from '../../media/files'
