@@ -6,14 +6,15 @@ import { mediaKinds } from '../../records/media'
 import type { ServerContext } from '../db/context'
 import { Refusal, refuse } from '../http/endpoint'
 import { inWorkFolder } from '../services/workFolder'
-import { examine, makeThumbnail } from './kinds'
+import { inspectFile } from './inspect'
+import { makeThumbnail } from './thumbnail'
 
-/** What a picture record keeps of its file. */
+/** The fields of a picture record that describe its file. */
 export interface StoredFile {
-  /** 1 picture, 2 video, 3 sound, 4 package */
+  /** see `mediaKinds` */
   Type: number
   Filename: string
-  /** small form: 0 none, 1 picture, 2 video */
+  /** the thumbnail, if there is one */
   Type_0: number
   Filename_0: string
   /** pixels */
@@ -21,50 +22,57 @@ export interface StoredFile {
   Height: number
 }
 
-/** A file of the data folder, which moves away, or a file's content. */
-export type Source = string | Uint8Array
+/** The content of a file, or the path of one in the data folder, which is moved when it is stored. */
+export type FileSource = string | Uint8Array
 
 export const anyMediaKind = [mediaKinds.picture, mediaKinds.video, mediaKinds.sound, mediaKinds.package]
 
 export const mediaFolder = (folder: string) => join(folder, 'Pictures')
-/** A name that a record keeps never leads out of the folder. */
+/** Returns the path of a stored file. No filename can lead out of the media folder. */
 export const mediaPath = (folder: string, filename: string) => join(mediaFolder(folder), basename(filename))
 
-/** Media are read without credentials, so their names can't be guessed. */
+/** Media files are served without credentials, so their names must be impossible to guess. */
 export const newName = () => randomBytes(12).toString('hex')
 
 /**
- * Takes a file into the media folder. Its content decides what it is, and what isn't a medium of an accepted kind is
- * refused. It gets a small form and a name of the server's making, without extension: `nameOf` is asked at the last moment,
- * since others may have come to share the file that it replaces.
+ * Stores a file and its thumbnail in the media folder, and refuses one whose content is not of an accepted kind.
+ * `chooseName` returns the name without extension. It is called at the last moment, because other records may meanwhile
+ * have come to share the file that is being replaced.
  */
 export const storeFile = (
   { folder }: ServerContext,
-  source: Source,
-  accepted: readonly number[] = anyMediaKind,
-  nameOf = newName,
+  source: FileSource,
+  acceptedKinds: readonly number[] = anyMediaKind,
+  chooseName = newName,
 ): Promise<StoredFile> =>
-  inWorkFolder(folder, async (work) => {
-    const file = join(work, 'file')
+  inWorkFolder(folder, async (workFolder) => {
+    const file = join(workFolder, 'file')
     await (typeof source === 'string' ? rename(source, file) : writeFile(file, source))
-    const found = await examine(file)
-    if (!found || !accepted.includes(found.Type)) refuse('上传文件格式错误！')
-    const small = await makeThumbnail(file, found, work).catch((error: unknown) => {
+    const info = await inspectFile(file)
+    if (!info || !acceptedKinds.includes(info.Type)) refuse('上传文件格式错误！')
+    const thumbnail = await makeThumbnail(file, info, workFolder).catch((error: unknown) => {
       if (error instanceof Refusal) throw error
       refuse('文件已损坏，无法读取！')
     })
     await mkdir(mediaFolder(folder), { recursive: true })
-    for (const path of small ? [file, small.path] : [file]) await settle(path)
-    const name = nameOf()
-    const Filename = `${name}.${found.extension}`
-    const Filename_0 = small ? `${name}_0${extname(small.path)}` : ''
-    if (small) renameSync(small.path, mediaPath(folder, Filename_0))
+    for (const path of thumbnail ? [file, thumbnail.path] : [file]) await flushToDisk(path)
+    const name = chooseName()
+    const Filename = `${name}.${info.extension}`
+    const Filename_0 = thumbnail ? `${name}_0${extname(thumbnail.path)}` : ''
+    if (thumbnail) renameSync(thumbnail.path, mediaPath(folder, Filename_0))
     renameSync(file, mediaPath(folder, Filename))
-    return { Type: found.Type, Filename, Type_0: small?.Type ?? 0, Filename_0, Width: found.Width, Height: found.Height }
+    return {
+      Type: info.Type,
+      Filename,
+      Type_0: thumbnail?.Type ?? mediaKinds.none,
+      Filename_0,
+      Width: info.Width,
+      Height: info.Height,
+    }
   })
 
-/** Written to the disk before it is moved: after a crash one whole file is there, the old one or the new one. */
-async function settle(file: string) {
+/** A file is flushed before it is moved, so that a crash leaves one whole file, the old one or the new one. */
+async function flushToDisk(file: string) {
   const handle = await open(file, 'r+')
   await handle.sync()
   await handle.close()

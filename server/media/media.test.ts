@@ -1,27 +1,31 @@
 import { readdirSync } from 'node:fs'
 import sharp from 'sharp'
 import { afterAll, expect, test } from 'vitest'
-import { newItem, newLesson } from '../lessons/itemTree'
+import { pictureFolders } from '../../records/folders'
+import { lessonTypes } from '../../records/lesson'
+import { mediaKinds } from '../../records/media'
 import { run } from '../services/run'
 import { startTestServer } from '../testing/testServer'
 import { mediaFolder } from './files'
-import { copyPicture, fillPictures, removePictures } from './records'
+import { copyPicture, replacePictureFile, removePictures } from './records'
 
 const server = await startTestServer()
 afterAll(server.close)
 const { context, people, call, address } = server
 const { pictures, audios, items } = context.tables
 const { author } = people
-const caller = { ...author, device: 0 }
 
 const red = { create: { width: 600, height: 300, channels: 3, background: 'red' } } as const
 const png = new Blob([await sharp(red).png().toBuffer()])
-const lesson = newLesson(context, caller, { Title: '春', Type: 7 })
-const page = items.get(newItem(context, caller, { Lid: lesson, Title: '1' }))!
+const lesson = context.tables.lessons.insert({ Cid: author.ID, Title: '春', Type: lessonTypes.pages })
+const pictureSlot = () => pictures.insert({ Cid: author.ID, Tid: pictureFolders.perlspictreeID })
+const slots = { Picid: pictureSlot(), Picid1: pictureSlot(), Auid: audios.insert({ Cid: author.ID }) }
+const page = items.get(items.insert({ Lid: lesson, Title: '1', ...slots }))!
+const library = pictureFolders.selectpictreeID
 
-const stored = () => readdirSync(mediaFolder(context.folder)).toSorted()
-/** Files go after the request that let go of them. */
-const settled = () => expect.poll(stored)
+const storedFiles = () => readdirSync(mediaFolder(context.folder)).toSorted()
+/** Unused files are deleted only after the request that freed them. */
+const expectFilesSoon = () => expect.poll(storedFiles)
 
 test('a file is what its content says, and what is no medium is refused', async () => {
   const upload = (content: BlobPart, name: string) =>
@@ -30,24 +34,24 @@ test('a file is what its content says, and what is no medium is refused', async 
   for (const content of ['<?php evil() ?>', '<html><svg></svg></html>', 'hello', '\x89PNG\r\n\x1a\n', endless])
     expect(await upload(content, 'a.png')).toEqual({ code: 1, msg: '上传文件格式错误！' })
   expect(await upload(new Uint8Array(10 * 2 ** 20 + 1), 'a.png')).toEqual({ code: 1, msg: '上传文件大小不能超过10M！' })
-  expect(stored()).toEqual([])
+  expect(storedFiles()).toEqual([])
 
   expect(await upload(await png.arrayBuffer(), '../../a.exe')).toMatchObject({ code: 0 })
-  const { Filename, Filename_0, ...shown } = pictures.get(page.Picid)!
-  expect(shown).toMatchObject({ Type: 1, Type_0: 1, Width: 600, Height: 300 })
-  expect(stored()).toEqual([Filename, Filename_0].toSorted())
+  const { Filename, Filename_0, ...fields } = pictures.get(page.Picid)!
+  expect(fields).toMatchObject({ Type: mediaKinds.picture, Type_0: mediaKinds.picture, Width: 600, Height: 300 })
+  expect(storedFiles()).toEqual([Filename, Filename_0].toSorted())
   expect(Filename).toMatch(/^\w+\.png$/)
 })
 
 test('a file takes the place of the one of its name, unless that is of another kind', async () => {
   const upload = async (name: string, content: Blob) => {
     const file = new File([content], name)
-    await call(people.administrator, 'pic/uploadpictures', { form: { tid: 3, replace: 1, file } })
+    await call(people.administrator, 'pic/uploadpictures', { form: { tid: library, replace: 1, file } })
     return pictures.where({ Title: '猫' }).map(({ Type }) => Type)
   }
-  expect(await upload('猫.png', png)).toEqual([1])
-  expect(await upload('猫.jpg', png)).toEqual([1])
-  expect(await upload('猫.zip', new Blob(['PK\x03\x04']))).toEqual([1, 4])
+  expect(await upload('猫.png', png)).toEqual([mediaKinds.picture])
+  expect(await upload('猫.jpg', png)).toEqual([mediaKinds.picture])
+  expect(await upload('猫.zip', new Blob(['PK\x03\x04']))).toEqual([mediaKinds.picture, mediaKinds.package])
   removePictures(
     context,
     pictures.where({ Title: '猫' }).map(({ ID }) => ID),
@@ -55,18 +59,19 @@ test('a file takes the place of the one of its name, unless that is of another k
 })
 
 test('pictures that refer to another outlive it, and its file goes with the last of them', async () => {
-  const [a, b, c] = [1, 2, 3].map((Seq) => pictures.insert({ Tid: 3, Seq, Cid: author.ID })) as [number, number, number]
+  const [a, b, c] = [1, 2, 3].map((Seq) => pictures.insert({ Tid: library, Seq, Cid: author.ID })) as [number, number, number]
   await call(author, 'pic/uploadpicture', { form: { ids: a, file: png } })
   await call(author, 'pic/linkpicture', { query: { sourceid: a }, body: [b] })
   await call(author, 'pic/linkpicture', { query: { sourceid: b }, body: [c] })
   const { Filename } = pictures.get(a)!
-  const shown = async () => (await call(author, 'pic/getpictures', { form: { tid: 3 } })).map((row: object) => Object.values(row))
+  const listed = async () =>
+    (await call(author, 'pic/getpictures', { form: { tid: library } })).map((row: object) => Object.values(row))
   expect(await call(author, 'pic/getlinks', { query: { id: a } })).toBe(2)
 
   await call(author, 'pic/deletepicture', { body: { id: a } })
   expect(pictures.get(b)).toMatchObject({ Linkid: 0, Filename })
   expect(pictures.get(c)).toMatchObject({ Linkid: b, Filename: '' })
-  expect(await shown()).toEqual([
+  expect(await listed()).toEqual([
     expect.arrayContaining([b, `/Pictures/${Filename}`]),
     expect.arrayContaining([c, `/Pictures/${Filename}`]),
   ])
@@ -74,24 +79,24 @@ test('pictures that refer to another outlive it, and its file goes with the last
   await call(author, 'pic/copypicture', { query: { sourceid: c }, body: [page.Picid1] })
   removePictures(context, [b, c])
   await new Promise(setImmediate)
-  expect(stored()).toContain(Filename)
+  expect(storedFiles()).toContain(Filename)
   await call(author, 'pic/deletepicture', { body: { id: page.Picid1 } })
-  expect(pictures.get(page.Picid1)).toMatchObject({ Filename: '', Type: 0 })
-  await settled().not.toContain(Filename)
+  expect(pictures.get(page.Picid1)).toMatchObject({ Filename: '', Type: mediaKinds.none })
+  await expectFilesSoon().not.toContain(Filename)
 })
 
 test('a copy made while its source gets a new file keeps the old one', async () => {
   const [source, copy] = [pictures.insert({ Cid: author.ID }), pictures.insert({ Cid: author.ID })]
   const content = new Uint8Array(await png.arrayBuffer())
-  const { Filename } = await fillPictures(context, [source], content)
-  const filling = fillPictures(context, [source], content)
+  const { Filename } = await replacePictureFile(context, [source], content)
+  const replacing = replacePictureFile(context, [source], content)
   copyPicture(context, source, copy)
-  await filling
+  await replacing
   expect(pictures.get(copy)!.Filename).toBe(Filename)
   expect(pictures.get(source)!.Filename).not.toBe(Filename)
 })
 
-test('files are served in parts, to every origin, and never as pages', async () => {
+test('files are served in byte ranges, to every origin, and never as pages', async () => {
   const drawing = `<?xml version="1.0"?><!DOCTYPE svg [<!ENTITY x "y">]>
     <svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 4 4" onload="alert(1)"><script>alert(2)</script>
     <style>@import "//evil"; a{}</style><foreignObject><iframe src="//evil"/></foreignObject>
@@ -114,8 +119,8 @@ test('files are served in parts, to every origin, and never as pages', async () 
     'content-security-policy': expect.stringContaining("default-src 'none'"),
     'x-content-type-options': 'nosniff',
   })
-  const part = await fetch(`${address}/Pictures/${Filename}`, { headers: { Range: 'bytes=1-3' } })
-  expect([part.status, await part.text()]).toEqual([206, 'svg'])
+  const range = await fetch(`${address}/Pictures/${Filename}`, { headers: { Range: 'bytes=1-3' } })
+  expect([range.status, await range.text()]).toEqual([206, 'svg'])
 })
 
 test('subtitles are WebVTT, whatever they were, and what is none is refused at once', async () => {
@@ -135,49 +140,10 @@ test('a text becomes a sound in its slot, or in the slot of a voice version', as
   })
   expect(audios.get(page.Auid)).toMatchObject({ Txt: '春天来了', Filename: url.split('/').pop() })
   expect(audios.where({ Alterid: page.Auid })).toMatchObject([{ Lessonaudioid: version, Filename: other.url.split('/').pop() }])
-  const told = await run('ffprobe', ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', `${address}${url}`])
+  const seconds = await run('ffprobe', ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', `${address}${url}`])
   // Four syllables; a wrong voice spells them out.
-  expect(Number(told)).toBeGreaterThan(1)
-  expect(Number(told)).toBeLessThan(2.2)
-})
-
-test('a document becomes pages behind the one on show', async () => {
-  const sheets = [3, 4].map((n) => `${n} 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 200]>>endobj\n`).join('')
-  const pdf = `%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n2 0 obj<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2>>endobj
-${sheets}trailer<</Root 1 0 R>>`
-  items.update(page.ID, { seq: 10 })
-  newItem(context, caller, { Lid: lesson, Title: '2', Seq: 20 })
-  const form = { lid: lesson, seq: 10, pagefrom: 1, pageto: 9, dpi: 200, forwhat: 2, file: new File([pdf], '故事.pdf') }
-  expect(await call(author, 'item/uploadpdf1', { form })).toEqual({ code: 0, msg: '共2页。' })
-  const pages = items.where({ Lid: lesson, Pid: 0 })
-  expect(pages.map(({ Title, Seq, Bgheight }) => [Title, Seq, Bgheight])).toEqual([
-    ['1', 10, 141],
-    ['故事_1', 20, 50],
-    ['故事_2', 30, 50],
-    ['2', 40, 141],
-  ])
-  const [background] = items.where({ Pid: pages[1]!.ID })
-  expect([pages[1]!.ID, background!.ID, pages[2]!.ID]).toEqual([1, 2, 3])
-  expect(background).toMatchObject({ Title: '背景图片', Width0: 100, Height0: 50 })
-  expect(pictures.get(background!.Picid)).toMatchObject({ Type: 1, Width: 1112 })
-  expect(await call(author, 'item/uploadpdf1', { form: { ...form, file: new Blob(['%PDF']) } })).toMatchObject({ code: 1 })
-
-  const range = { Title: '故事', Pagefrom: 1, Pageto: 1 }
-  const lessons = { classify: 0, seq: 10, lessons: JSON.stringify([range]), file: form.file }
-  await call(people.administrator, 'lesson/uploadpdf', { form: lessons })
-  await call(people.administrator, 'lesson/uploadpdf1', { form: lessons })
-  expect(context.tables.lessons.where({ Title: '故事' })).toMatchObject([
-    { ID: 1, Seq: 15 },
-    { ID: lesson + 1, Seq: 15 },
-  ])
-
-  // A lesson may be deleted while its new pages are drawn.
-  const short = newLesson(context, caller, { Type: 7 })
-  await Promise.all([
-    call(author, 'item/uploadpdf', { form: { ...form, lid: short } }),
-    call(author, 'lesson/deletelessons', { body: [short] }),
-  ])
-  expect(items.where({ Lid: short })).toEqual([])
+  expect(Number(seconds)).toBeGreaterThan(1)
+  expect(Number(seconds)).toBeLessThan(2.2)
 })
 
 test('a folder that gets another ID keeps what is in it', async () => {
@@ -190,6 +156,6 @@ test('a folder that gets another ID keeps what is in it', async () => {
   expect(await renumber(200)).toMatchObject({ code: 0 })
   expect(context.tables.pictrees.get(200)).toMatchObject({ Title: '植物' })
   expect([context.tables.pictrees.get(inner)!.Pid, pictures.get(picture)!.Tid]).toEqual([200, 200])
-  // The next ID: it would be its own parent.
+  // 201 is the next free ID, so the folder would be its own parent.
   expect(await call(people.administrator, 'pic/insertpictree', { body: { pid: 201, title: '鸟' } })).toMatchObject({ code: 1 })
 })

@@ -1,21 +1,22 @@
 import { cartoonSlots } from '../../records/cartoon'
-import type { ServerContext } from '../db/context'
 import type { Media } from '../access/media'
+import type { ServerContext } from '../db/context'
 
-/** Slots own the record they name, from their birth to their end. */
-const slots = { picture: ['Picid', 'Aipicid', ...cartoonSlots.map((slot) => `Picid${slot}`)], audio: ['Auid', 'Auid0'] }
-/** These only refer to one: references, subtitles and sound effects; variants and samples. */
-const mentions = { picture: ['Linkid', 'Vtid', 'Auidc', 'Auidf', 'Auidp'], audio: ['Alterid', 'Audioid'] }
+/** Slots own their media record: it is created and deleted with the record that has the slot. */
+const slotFields = { picture: ['Picid', 'Aipicid', ...cartoonSlots.map((slot) => `Picid${slot}`)], audio: ['Auid', 'Auid0'] }
+/** These fields only refer to a media record: links, subtitles and sound effects; voice variants and samples. */
+const referenceFields = { picture: ['Linkid', 'Vtid', 'Auidc', 'Auidf', 'Auidp'], audio: ['Alterid', 'Audioid'] }
 
-const columns = ({ tables }: ServerContext, names: readonly string[]) =>
+/** Returns the table and field of every column that has one of these names. */
+const columnsNamed = ({ tables }: ServerContext, names: readonly string[]) =>
   Object.values(tables).flatMap(({ name, blank }) =>
     names.filter((field) => field in blank).map((field) => [name, field] as const),
   )
 
-/** Which of these records belong to slots. They are emptied where others are deleted, so that something else can be put in. */
-export function inSlots(context: ServerContext, media: Media, ids: readonly number[]): Set<number> {
+/** Returns those of the IDs that belong to slots. Such records are emptied, not deleted, so that the slot stays usable. */
+export function idsInSlots(context: ServerContext, media: Media, ids: readonly number[]): Set<number> {
   const list = JSON.stringify(ids)
-  const found = columns(context, slots[media]).flatMap(([table, field]) =>
+  const found = columnsNamed(context, slotFields[media]).flatMap(([table, field]) =>
     context.store.db
       .prepare(`SELECT "${field}" FROM "${table}" WHERE "${field}" IN (SELECT value FROM json_each(?))`)
       .pluck()
@@ -24,12 +25,12 @@ export function inSlots(context: ServerContext, media: Media, ids: readonly numb
   return new Set(found as number[])
 }
 
-/** Gives a record another ID, everywhere. Answers false where it is taken. */
+/** Changes the ID of a media record and every reference to it. Returns false if the new ID is taken. */
 export const renumber = ({ tables }: ServerContext, media: Media, from: number, to: number) =>
-  (media === 'picture' ? tables.pictures : tables.audios).renumber(from, to, [...slots[media], ...mentions[media]])
+  (media === 'picture' ? tables.pictures : tables.audios).renumber(from, to, [...slotFields[media], ...referenceFields[media]])
 
-/** Takes a deleted record out of what refers to it. */
-export function forget(context: ServerContext, media: Media, id: number) {
-  for (const [table, field] of columns(context, mentions[media]))
+/** Sets the references to a deleted media record to 0. */
+export function clearReferences(context: ServerContext, media: Media, id: number) {
+  for (const [table, field] of columnsNamed(context, referenceFields[media]))
     context.store.db.prepare(`UPDATE "${table}" SET "${field}" = 0 WHERE "${field}" = ?`).run(id)
 }

@@ -12,7 +12,7 @@ export function serveMedia(app: FastifyInstance, folder: string) {
     prefix: '/Pictures/',
     decorateReply: false,
     index: false,
-    // A replaced file keeps its name, so a browser keeps its copy but asks whether there is a newer one.
+    // A replaced file keeps its name, so browsers must revalidate their cached copy.
     cacheControl: false,
     setHeaders(reply, path) {
       reply.header('Cache-Control', 'no-cache')

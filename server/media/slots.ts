@@ -1,20 +1,26 @@
 import type { ServerContext } from '../db/context'
 
-/** Where the browser finds a stored file. */
+/** Returns the URL of a stored file, or an empty text for no file. */
 export const mediaUrl = (filename: string) => (filename ? `/Pictures/${filename}` : '')
 
 type Row = Record<string, unknown>
 
-/** Writes into every row what one of its slots shows. `names` says what replies call each field of the media record. */
-function fill(rows: object[], slot: string, names: Record<string, string>, media: ReadonlyMap<unknown, Row>, none: Row) {
+/** Copies the fields of a slot's media record into every row. `names` maps each field to its name in replies. */
+function addSlotFields(
+  rows: object[],
+  slot: string,
+  names: Record<string, string>,
+  media: ReadonlyMap<unknown, Row>,
+  empty: Row,
+) {
   const fields = Object.entries(names)
   for (const row of rows as Row[]) {
-    const shown = media.get(row[slot]) ?? none
-    for (const [field, name] of fields) row[name] = shown[field]
+    const medium = media.get(row[slot]) ?? empty
+    for (const [field, name] of fields) row[name] = medium[field]
   }
 }
 
-/** What records and replies say of a slot's picture, by the names that the picture's own record uses. */
+/** Maps the file fields of a picture record to their names in a record that has the slot. */
 export const pictureFields = (slot: string) => ({
   Type: `Pictype${slot}`,
   Filename: `Picfilename${slot}`,
@@ -26,32 +32,32 @@ export const pictureFields = (slot: string) => ({
 const noPicture = { ID: 0, Tid: 0, Linkid: 0, Title: '', Type: 0, Filename: '', Type_0: 0, Filename_0: '', Width: 0, Height: 0 }
 
 /**
- * Adds to records what their picture slots show. A slot is named by the suffix of its `Picid`.
- * A picture that refers to another (`Linkid`) shows the other's file.
+ * Adds the fields of their picture slots to records. A slot is named by the suffix of its `Picid`.
+ * A picture that links to another (`Linkid`) gets the other's file.
  */
 export function addPictureSlots<R extends object>({ store }: ServerContext, rows: R[], suffixes: readonly string[]): R[] {
   const ids = rows.flatMap((row) => suffixes.map((suffix) => (row as Row)[`Picid${suffix}`]))
   const sql = `SELECT p.ID, p.Tid, p.Linkid, p.Title, f.Type, f.Filename, f.Type_0, f.Filename_0, f.Width, f.Height
     FROM picture p JOIN picture f ON f.ID = iif(p.Linkid, p.Linkid, p.ID) WHERE p.ID IN (SELECT value FROM json_each(?))`
   const found = store.db.prepare(sql).all(JSON.stringify(ids)) as (typeof noPicture)[]
-  const located = found.map((picture) => ({
+  const withUrls = found.map((picture) => ({
     ...picture,
     Filename: mediaUrl(picture.Filename),
     Filename_0: mediaUrl(picture.Filename_0),
   }))
-  const pictures = new Map(located.map((picture) => [picture.ID, picture]))
+  const pictures = new Map(withUrls.map((picture) => [picture.ID, picture]))
   for (const suffix of suffixes) {
     const names = { Tid: `Pictid${suffix}`, Linkid: `Piclinkid${suffix}`, Title: `Pictitle${suffix}`, ...pictureFields(suffix) }
-    fill(rows, `Picid${suffix}`, names, pictures, noPicture)
+    addSlotFields(rows, `Picid${suffix}`, names, pictures, noPicture)
   }
   return rows
 }
 
-const noSound = { Slot: 0, Tid: 0, Txt: '', Filename: '' }
+const noAudio = { Slot: 0, Tid: 0, Txt: '', Filename: '' }
 
 /**
- * Adds what audio slots play: the slot's variant in the voice version asked for, else its own sound. The text is always the
- * slot's own: whoever saves the record writes it back there.
+ * Adds the fields of their audio slots to records. The file is that of the slot's variant in the given voice version, if it
+ * has one. The text is always the slot's own, because saving the record writes it back there.
  */
 export function addAudioSlots<R extends object>(
   { store }: ServerContext,
@@ -71,15 +77,15 @@ export function addAudioSlots<R extends object>(
         )
         .all(lessonaudioid, ids)
     : []
-  const found = [...own, ...variants] as (typeof noSound)[]
-  const sounds = new Map(found.map((sound) => [sound.Slot, { ...sound, Filename: mediaUrl(sound.Filename) }]))
+  const found = [...own, ...variants] as (typeof noAudio)[]
+  const audios = new Map(found.map((audio) => [audio.Slot, { ...audio, Filename: mediaUrl(audio.Filename) }]))
   for (const suffix of suffixes)
-    fill(
+    addSlotFields(
       rows,
       `Auid${suffix}`,
       { Tid: `Autid${suffix}`, Txt: `Autxt${suffix}`, Filename: `Aufilename${suffix}` },
-      sounds,
-      noSound,
+      audios,
+      noAudio,
     )
   return rows
 }

@@ -1,80 +1,87 @@
 import { audioFolders } from '../../records/folders'
 import { mediaKinds } from '../../records/media'
+import type { Body } from '../../records/record'
 import type { Audioset } from '../../records/speech'
+import { mayChange } from '../access/lessons'
+import { editsMedium } from '../access/media'
 import type { ServerContext } from '../db/context'
 import { type Caller, authors, type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
-import { idsOf } from '../http/values'
-import { mayChange } from '../access/lessons'
+import { idsOf, type Keys, number, text } from '../http/values'
 import { speak } from '../services/speech'
+import { ensureVoiceVariant } from './audios'
+import { replaceAudioFile, storeFiles } from './records'
 import { mediaUrl } from './slots'
-import { fillAudio, storeFiles } from './records'
-import { soundOf } from './sounds'
-import { editsMedium } from '../access/media'
 
-/** Characters spoken at a time; the dialogs send up to 200, titles of elements may be longer. */
-const longest = 2000
+/** The dialogs send up to 200 characters, but titles of elements may be longer. */
+const maxSpeechCharacters = 2000
 
-/** Spoken texts, and how a user wants them spoken. */
+/** The endpoints for speech synthesis and for a user's speech settings. */
 export function speechEndpoints(context: ServerContext): Endpoints {
   const { store, tables } = context
 
   const settingsOf = ({ ID: Userid }: Caller): Audioset =>
     tables.audiosets.where({ Userid })[0] ?? tables.audiosets.get(tables.audiosets.insert({ Userid }))!
 
-  /** Saves them, and notes in the lesson which voice it is spoken with. */
-  function update({ user, body }: Call) {
+  /** Saves the settings, and adds the voice to the list of those that the lesson uses. */
+  function updateSettings({ user, body }: Call<Body<Audioset> & Keys<'lid' | 'voiceid'>>) {
     const { lid, voiceid } = body
     return store.transaction(() => {
       tables.audiosets.update(settingsOf(user).ID, { ...tables.audiosets.fields(body), Userid: user.ID })
       const lesson = tables.lessons.get(Number(lid))
       if (lesson && Number(voiceid) && mayChange(context, user, [lesson.ID]))
-        tables.lessons.update(lesson.ID, { voiceids: [...new Set([...idsOf(lesson.Voiceids), Number(voiceid)])].join() })
+        tables.lessons.update(lesson.ID, { Voiceids: [...new Set([...idsOf(lesson.Voiceids), Number(voiceid)])].join() })
       return done()
     })
   }
 
-  /** The settings were saved just before: they say how to speak, whatever the request repeats of them. */
-  function spoken({ user, body }: Call) {
-    const text = String(body.txt ?? '').trim()
-    if (!text) refuse('请填写内容！')
-    if (text.length > longest) refuse(`一次最多合成${longest}个字！`)
-    return speak(context.folder, text, settingsOf(user))
+  /** Returns the request's text as a sound. The client saves the settings first, so any that the request repeats are ignored. */
+  function synthesize({ user, body }: Call<Keys<'txt'>>) {
+    const script = text(body.txt).trim()
+    if (!script) refuse('请填写内容！')
+    if (script.length > maxSpeechCharacters) refuse(`一次最多合成${maxSpeechCharacters}个字！`)
+    return speak(context.folder, script, settingsOf(user))
   }
 
-  async function makeAudio(slot: number, call: Call) {
-    const sound = await spoken(call)
-    const target = soundOf(context, slot, call.query.lessonaudioid)
-    const Filename = await fillAudio(context, target, sound)
-    tables.audios.update(target, { txt: call.body.txt })
+  async function makeAudio(slot: number, call: Call<Keys<'id' | 'txt'>, 'lessonaudioid'>) {
+    const sound = await synthesize(call)
+    const target = ensureVoiceVariant(context, slot, call.query.lessonaudioid)
+    const Filename = await replaceAudioFile(context, target, sound)
+    tables.audios.update(target, tables.audios.fields({ txt: call.body.txt }))
     return done('', { url: mediaUrl(Filename) })
   }
 
-  /** Trials, and speech for lessons that are kept in files. */
-  async function testAudio(call: Call) {
+  /** Synthesizes a sound that belongs to no slot: to try a voice, or for a lesson file. */
+  async function testAudio(call: Call<Keys<'tid' | 'title' | 'txt'>>) {
     const { tid, title, txt } = call.body
     const { testautreeID, offlineautreeID } = audioFolders
     const Tid = Number(tid) === offlineautreeID ? offlineautreeID : testautreeID
-    return storeFiles(context, [await spoken(call)], [mediaKinds.sound], ([sound]) => {
-      tables.audios.insert({ Tid, title, txt, Filename: sound!.Filename, Cid: call.user.ID, Cdate: new Date().toISOString() })
+    return storeFiles(context, [await synthesize(call)], [mediaKinds.sound], ([sound]) => {
+      tables.audios.insert({
+        ...tables.audios.fields({ title, txt }),
+        Tid,
+        Filename: sound!.Filename,
+        Cid: call.user.ID,
+        Cdate: new Date().toISOString(),
+      })
       return done('', { url: mediaUrl(sound!.Filename) })
     })
   }
 
-  /** The lead of the reading progress, for a whole lesson or for one page with its elements. */
-  function updateSpeeds({ user, query }: Call) {
+  /** Sets how far the reading highlight runs ahead of the sound, for a whole lesson or for one page and its elements. */
+  function updatePointSpeeds({ user, query }: Call<unknown, 'lessonid' | 'forwhat' | 'pointspeed' | 'itemid'>) {
     const lesson = Number(query.lessonid)
     if (!mayChange(context, user, [lesson])) refuse('没有权限修改该课程！')
     const sql = `UPDATE item SET Pointspeed = @speed WHERE Lid = @lesson AND (@all OR @item IN (ID, Pid))`
     const all = Number(query.forwhat === 'lesson')
-    store.db.prepare(sql).run({ speed: Number(query.pointspeed) || 0, lesson, all, item: Number(query.itemid) || -1 })
+    store.db.prepare(sql).run({ speed: number(query.pointspeed), lesson, all, item: Number(query.itemid) || -1 })
     return done()
   }
 
   return {
     'au/getaudioset': { roles: members, handler: ({ user }) => settingsOf(user) },
-    'au/updateaudioset': { roles: members, handler: update },
+    'au/updateaudioset': { roles: members, handler: updateSettings },
     'au/makeaudio': editsMedium(context, 'audio', ({ body }) => body.id, makeAudio, authors),
     'au/testaudio': { roles: authors, handler: testAudio },
-    'au/updatepspeedm': { roles: authors, handler: updateSpeeds },
+    'au/updatepspeedm': { roles: authors, handler: updatePointSpeeds },
   }
 }

@@ -1,9 +1,9 @@
 /*
- * An SVG from outside is read token by token and written anew from what is known to be harmless, so no reader can
- * understand the result differently. Scripts, event handlers, links, foreign content and outside references are gone.
+ * An uploaded SVG is read token by token and rewritten from an allowlist, so that no parser can understand the result
+ * differently. Scripts, event handlers, links, foreign content and external references are dropped.
  */
 
-const elements = new Set(
+const allowedElements = new Set(
   `svg g defs symbol use switch title desc metadata style path rect circle ellipse line polyline polygon text tspan textPath image
   marker mask pattern clipPath linearGradient radialGradient stop view filter animate animateMotion animateTransform mpath
   feBlend feColorMatrix feComponentTransfer feComposite feConvolveMatrix feDiffuseLighting feDisplacementMap feDistantLight
@@ -16,20 +16,21 @@ const token =
   /<!--[^]*?-->|<\?[^]*?\?>|<!DOCTYPE(?:[^[>]|\[[^]*?\]\s*(?=>))*>|<!\[CDATA\[([^]*?)\]\]>|<\/([\w:.-]+)\s*>|<([\w:.-]+)((?:\s+[\w:.-]+\s*=\s*(?:"[^"<]*"|'[^'<]*'))*)\s*(\/?)>|([^<]+)/y
 const attribute = /([\w:.-]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g
 
-const named: Record<string, string> = { lt: '<', gt: '>', amp: '&', quot: '"', apos: "'" }
-/** Entities that the file defines itself stand for nothing. */
-const decode = (text: string) =>
+const namedEntities: Record<string, string> = { lt: '<', gt: '>', amp: '&', quot: '"', apos: "'" }
+/** Decodes XML entities. Those that the file defines itself are dropped. */
+const decodeEntities = (text: string) =>
   text.replace(/&(?:#x([\da-f]{1,6})|#(\d{1,7})|(\w+));/gi, (_, hex?: string, digits?: string, name?: string) =>
-    name ? (named[name] ?? '') : character(hex ? parseInt(hex, 16) : Number(digits)),
+    name ? (namedEntities[name] ?? '') : character(hex ? parseInt(hex, 16) : Number(digits)),
   )
 const character = (code: number) => (code > 31 && code <= 0x10ffff ? String.fromCodePoint(code) : ' ')
-const encode = (text: string) => text.replace(/[<>&"]/g, (sign) => `&${{ '<': 'lt', '>': 'gt', '&': 'amp', '"': 'quot' }[sign]};`)
+const escapeXml = (text: string) =>
+  text.replace(/[<>&"]/g, (sign) => `&${{ '<': 'lt', '>': 'gt', '&': 'amp', '"': 'quot' }[sign]};`)
 
-/** Styles may refer to parts of the same drawing only. */
+/** Styles may refer only to elements of the same SVG. */
 const isHarmlessStyle = (css: string) => !/\\|@import|image-set/i.test(css) && !/url\((?!\s*["']?#)/i.test(css)
 const isInnerReference = (address: string) => /^(#|data:image\/(png|jpe?g|gif|webp);base64,)/i.test(address)
 
-function keeps(name: string, value: string) {
+function isAllowedAttribute(name: string, value: string) {
   if (name === 'href' || name === 'xlink:href') return isInnerReference(value)
   if (name === 'xml:space') return true
   if (name.includes(':') || name === 'xmlns' || /^on/i.test(name)) return false
@@ -38,53 +39,54 @@ function keeps(name: string, value: string) {
   return isHarmlessStyle(value)
 }
 
-function attributesOf(text: string) {
-  const kept: string[] = []
+function sanitizeAttributes(text: string) {
+  const allowed: string[] = []
   for (const [, name, quoted, single] of text.matchAll(attribute)) {
-    const value = decode(quoted ?? single ?? '')
-    if (keeps(name!, value)) kept.push(` ${name}="${encode(value)}"`)
+    const value = decodeEntities(quoted ?? single ?? '')
+    if (isAllowedAttribute(name!, value)) allowed.push(` ${name}="${escapeXml(value)}"`)
   }
-  return kept.join('')
+  return allowed.join('')
 }
 
-/** Tags and texts of one drawing, or entities: reading more would keep others waiting for longer than a fifth of a second. */
-const mostTokens = 100_000
+/** The limit for tags and texts, and for entities. Parsing more would block other requests for over a fifth of a second. */
+const maxTokens = 100_000
 
-/** Answers the harmless rest of a drawing, or undefined where it isn't one whole SVG. */
-export function cleanSvg(source: string): string | undefined {
-  if (source.split('&', mostTokens).length === mostTokens) return undefined
+/** Returns the SVG without anything harmful, or undefined if the source is not one well-formed SVG. */
+export function sanitizeSvg(source: string): string | undefined {
+  if (source.split('&', maxTokens).length === maxTokens) return undefined
   const text = source.replace(/^\uFEFF/, '')
-  const open: string[] = []
-  let written = ''
-  /** how deep we are in something that is left out */
-  let skipped = 0
+  const openTags: string[] = []
+  let output = ''
+  /** the nesting depth inside an element that is dropped */
+  let skipDepth = 0
   let style = ''
-  let read = 0
+  let tokenCount = 0
   token.lastIndex = 0
   while (token.lastIndex < text.length) {
-    const found = token.exec(text)
-    if (!found || ++read > mostTokens) return undefined
-    const [, cdata, closing, opening, attributes = '', alone, plain] = found
+    const match = token.exec(text)
+    if (!match || ++tokenCount > maxTokens) return undefined
+    const [, cdata, closing, opening, attributes = '', selfClosing, plain] = match
     if (opening) {
-      if (!open.length && (written || opening !== 'svg')) return undefined
-      const leftOut = skipped > 0 || !elements.has(opening)
-      if (!leftOut) written += `<${opening}${open.length ? '' : ` ${namespaces}`}${attributesOf(attributes)}${alone ? '/>' : '>'}`
-      if (alone) continue
-      open.push(opening)
-      if (leftOut) skipped++
+      if (!openTags.length && (output || opening !== 'svg')) return undefined
+      const isSkipped = skipDepth > 0 || !allowedElements.has(opening)
+      if (!isSkipped)
+        output += `<${opening}${openTags.length ? '' : ` ${namespaces}`}${sanitizeAttributes(attributes)}${selfClosing ? '/>' : '>'}`
+      if (selfClosing) continue
+      openTags.push(opening)
+      if (isSkipped) skipDepth++
     } else if (closing) {
-      if (open.pop() !== closing) return undefined
-      if (skipped) skipped--
+      if (openTags.pop() !== closing) return undefined
+      if (skipDepth) skipDepth--
       else {
-        if (closing === 'style' && isHarmlessStyle(style)) written += encode(style)
+        if (closing === 'style' && isHarmlessStyle(style)) output += escapeXml(style)
         if (closing === 'style') style = ''
-        written += `</${closing}>`
+        output += `</${closing}>`
       }
-    } else if ((cdata ?? plain) && !skipped && open.length) {
-      const content = cdata ?? decode(plain!)
-      if (open.at(-1) === 'style') style += content
-      else written += encode(content)
+    } else if ((cdata ?? plain) && !skipDepth && openTags.length) {
+      const content = cdata ?? decodeEntities(plain!)
+      if (openTags.at(-1) === 'style') style += content
+      else output += escapeXml(content)
     }
   }
-  return written && !open.length ? written : undefined
+  return output && !openTags.length ? output : undefined
 }

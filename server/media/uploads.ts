@@ -1,70 +1,78 @@
 import { pictureFolders } from '../../records/folders'
 import { isPageLesson } from '../../records/lesson'
 import { mediaKinds, type Picture } from '../../records/media'
+import { roles } from '../../records/user'
+import { checkOwn } from '../access/media'
 import { mayChangePost } from '../access/posts'
 import type { ServerContext } from '../db/context'
 import { type Caller, type Call, done, type Endpoints, members, refuse, type Upload } from '../http/endpoint'
-import { idsOf } from '../http/values'
+import { idsOf, type Keys, number } from '../http/values'
 import { anyMediaKind } from './files'
-import { fillPictures, setPictureFile, storeFiles } from './records'
-import { checkOwn } from '../access/media'
+import { replacePictureFile, setPictureFile, storeFiles } from './records'
 
-/** Megabytes that everybody but administrators may upload in one file. */
-const largest = 10
+/** The limit for one file. Administrators are exempt. */
+const maxUploadMegabytes = 10
 
-/** The files that somebody sent, where he may send them. */
+/** Returns the paths of the uploaded files. Refuses a request that has none, or one that is too large. */
 export function uploadedPaths({ user, files }: Call): string[] {
   if (!files.length) refuse('未获取到文件！')
-  if (user.Role !== 1 && files.some((file) => file.size > largest * 2 ** 20)) refuse(`上传文件大小不能超过${largest}M！`)
+  if (user.Role !== roles.administrator && files.some((file) => file.size > maxUploadMegabytes * 2 ** 20))
+    refuse(`上传文件大小不能超过${maxUploadMegabytes}M！`)
   return files.map(({ path }) => path)
 }
 
-/** The name that a file came with, without its extension: the title of what is made of it. */
+/** Returns an upload's original name without its extension, as the title for its record. */
 export const titleOfUpload = ({ name }: Upload) => name.replace(/^.*[\\/]/, '').replace(/\.[^.]*$/, '')
 
-/** Where somebody may put new pictures: administrators anywhere, others among their own and into their posts. */
-export function placeOf(context: ServerContext, user: Caller, wanted: Record<string, unknown>): Partial<Picture> {
-  const [Tid, Sysid, Bbsid] = [wanted.tid, wanted.sysid, wanted.bbsid].map((id) => Number(id) || 0)
-  const Userid = Number(wanted.userid) ? user.ID : 0
-  if (user.Role === 1) return { Tid, Sysid, Bbsid, Userid }
+/** The keys with which a request says where new pictures go. */
+export type DestinationKey = 'tid' | 'sysid' | 'bbsid' | 'userid'
+
+/**
+ * Returns the fields that say where a new picture goes. Administrators choose freely; others may upload only to their own
+ * pictures and to their posts.
+ */
+export function destinationOf(context: ServerContext, user: Caller, requested: Keys<DestinationKey>): Partial<Picture> {
+  const [Tid, Sysid, Bbsid] = [requested.tid, requested.sysid, requested.bbsid].map(number)
+  const Userid = Number(requested.userid) ? user.ID : 0
+  if (user.Role === roles.administrator) return { Tid, Sysid, Bbsid, Userid }
   if (Bbsid && mayChangePost(context, user, Bbsid)) return { Tid: pictureFolders.bbspictreeID, Bbsid }
   return !Bbsid && Userid ? { Tid: pictureFolders.perpictreeID, Userid } : refuse('没有权限上传到这个目录！')
 }
 
-export const newPicture = ({ tables }: ServerContext, user: Caller, fields: Partial<Picture>) =>
+export const insertPicture = ({ tables }: ServerContext, user: Caller, fields: Partial<Picture>) =>
   tables.pictures.insert({ ...fields, Cid: user.ID, Cdate: new Date().toISOString() })
 
-/** The pictures that a request is meant for. IDs of lessons stand for the backgrounds of their pages. */
-export function targetsOf({ tables }: ServerContext, ids: number[], islesson: unknown): number[] {
+/** Returns the IDs of the pictures that a request targets. With `islesson` it names lessons and means their page backgrounds. */
+export function targetPictures({ tables }: ServerContext, ids: number[], islesson: unknown): number[] {
   if (Number(islesson) !== 1) return ids
   const lessons = tables.lessons.where({ ID: ids }).filter(({ Type }) => isPageLesson(Type))
   return tables.items.where({ Lid: lessons.map(({ ID }) => ID), Pid: 0 }).map(({ Picid }) => Picid)
 }
 
-/** Files for pictures that are there already, and for new ones. */
+/** The endpoints that upload files, into existing picture records or new ones. */
 export function uploadEndpoints(context: ServerContext): Endpoints {
   const { tables } = context
 
-  async function replace(call: Call, ids: readonly number[], accepted?: readonly number[]) {
+  async function replace(call: Call, ids: readonly number[], acceptedKinds?: readonly number[]) {
     const targets = tables.pictures.ids({ ID: ids })
     if (!targets.length) refuse('没有找到图片！')
     checkOwn(context, 'picture', call.user, targets)
-    await fillPictures(context, targets, uploadedPaths(call)[0]!, accepted)
+    await replacePictureFile(context, targets, uploadedPaths(call)[0]!, acceptedKinds)
     return done()
   }
 
-  /** Every file becomes a record; with `replace` it takes the place of the one of the same name and kind. */
-  function uploadAll(call: Call) {
+  /** Creates a record for every file. With `replace`, a record of the same title and kind gets the file instead. */
+  function uploadAll(call: Call<Keys<DestinationKey | 'replace'>>) {
     const { user, body, files } = call
-    placeOf(context, user, body)
+    destinationOf(context, user, body)
     return storeFiles(context, uploadedPaths(call), anyMediaKind, (stored) => {
-      // Asked for again: a post may be gone by the time its files are ready.
-      const place = placeOf(context, user, body)
+      // The permission is checked again, because the post may have been deleted while the files were stored.
+      const destination = destinationOf(context, user, body)
       for (const [index, file] of stored.entries()) {
-        const record = { ...place, Title: titleOfUpload(files[index]!) }
-        const named = Number(body.replace) === 1 ? tables.pictures.where(record) : []
-        const same = named.find(({ Type }) => !Type || Type === file.Type)
-        setPictureFile(context, [same?.ID ?? newPicture(context, user, record)], file)
+        const record = { ...destination, Title: titleOfUpload(files[index]!) }
+        const sameTitle = Number(body.replace) === 1 ? tables.pictures.where(record) : []
+        const existing = sameTitle.find(({ Type }) => !Type || Type === file.Type)
+        setPictureFile(context, [existing?.ID ?? insertPicture(context, user, record)], file)
       }
       return done()
     })
@@ -73,9 +81,13 @@ export function uploadEndpoints(context: ServerContext): Endpoints {
   return {
     'pic/uploadpicture': {
       roles: members,
-      handler: (call) => replace(call, targetsOf(context, idsOf(call.body.ids), call.body.islesson)),
+      handler: (call: Call<Keys<'ids' | 'islesson'>>) =>
+        replace(call, targetPictures(context, idsOf(call.body.ids), call.body.islesson)),
     },
     'pic/uploadpictures': { roles: members, handler: uploadAll },
-    'pic/updatepic': { roles: members, handler: (call) => replace(call, idsOf(call.body.id), [mediaKinds.picture]) },
+    'pic/updatepic': {
+      roles: members,
+      handler: (call: Call<Keys<'id'>>) => replace(call, idsOf(call.body.id), [mediaKinds.picture]),
+    },
   }
 }

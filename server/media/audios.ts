@@ -1,0 +1,162 @@
+import { audioFolders } from '../../records/folders'
+import { mediaKinds, type Audio } from '../../records/media'
+import { roles } from '../../records/user'
+import { editsMedium, checkOwn, checkUsable, closed, recordOf } from '../access/media'
+import type { ServerContext } from '../db/context'
+import { administrators, type Caller, type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
+import { idsOf, type Keys, number, text } from '../http/values'
+import { copyAudio, replaceAudioFile, resolveLink, setAudioFile, removeAudios, storeFiles } from './records'
+import { idsInSlots, renumber } from './references'
+import { mediaUrl } from './slots'
+import { uploadedPaths, titleOfUpload } from './uploads'
+
+/**
+ * Returns the ID of a slot's audio record in a voice version: the slot itself for the default voice (0), otherwise its
+ * variant, which is created if it is missing.
+ */
+export function ensureVoiceVariant({ tables }: ServerContext, slot: number, version: unknown): number {
+  const Lessonaudioid = number(version)
+  if (!Lessonaudioid) return slot
+  const { Tid, Cid, Title } = tables.audios.get(slot)!
+  const variant = tables.audios.where({ Alterid: slot, Lessonaudioid })[0]
+  return variant?.ID ?? tables.audios.insert({ Tid, Cid, Title, Lessonaudioid, Alterid: slot, Cdate: new Date().toISOString() })
+}
+
+/** The keys with which a request says where new audio records go. */
+type DestinationKey = 'tid' | 'userid'
+
+const withUrls = (rows: Audio[]) => rows.map((row) => ({ ...row, Filename: mediaUrl(row.Filename) }))
+
+/** The endpoints for audio records: the library's, a user's own, and those in slots. */
+export function audioEndpoints(context: ServerContext): Endpoints {
+  const { store, tables } = context
+
+  function getAudios({ user, body }: Call<Keys<'tid' | 'title'>>) {
+    const sql = `SELECT * FROM audio WHERE Tid = @tid AND instr(Title, @title)
+      AND (@role = ${roles.administrator} OR Tid NOT IN (${closed('autree')}) OR @me IN (Cid, Userid)) ORDER BY Seq, ID`
+    const values = { tid: number(body.tid), title: text(body.title), role: user.Role, me: user.ID }
+    return withUrls(store.db.prepare(sql).all(values) as Audio[])
+  }
+
+  /** Returns the caller's own music. */
+  const getOwn = ({ user }: Call) => withUrls(tables.audios.where({ Tid: audioFolders.perautreeID, Userid: user.ID }))
+
+  /** Inserts an audio record. Administrators choose its folder; for others it goes among their own. */
+  const insertAudio = (user: Caller, { tid, userid }: Keys<DestinationKey>, fields: Partial<Audio>) =>
+    tables.audios.insert({
+      ...fields,
+      ...(user.Role === roles.administrator
+        ? { Tid: number(tid), Userid: Number(userid) ? user.ID : 0 }
+        : { Tid: audioFolders.perautreeID, Userid: user.ID }),
+      Cid: user.ID,
+      Cdate: new Date().toISOString(),
+    })
+
+  function insert({ user, body }: Call<Keys<DestinationKey | 'id' | 'title' | 'seq'>>) {
+    const ID = number(body.id)
+    if (ID && tables.audios.get(ID)) refuse('这个ID已被使用！')
+    return done('', { id: insertAudio(user, body, { ID, ...tables.audios.fields({ title: body.title, seq: body.seq }) }) })
+  }
+
+  /** Only administrators change the folder or the ID. `pointspeed` is stored in the items that play the sound. */
+  const update = (id0: number, { user, body }: Call<Keys<'title' | 'txt' | 'seq' | 'pointspeed' | 'tid' | 'id'>, 'id0'>) =>
+    store.transaction(() => {
+      const { title, txt, seq, pointspeed, tid, id } = body
+      const isAdministrator = user.Role === roles.administrator
+      tables.audios.update(id0, tables.audios.fields(isAdministrator ? { title, txt, seq, tid } : { title, txt, seq }))
+      if (pointspeed !== undefined)
+        store.db.prepare('UPDATE item SET Pointspeed = ? WHERE ? IN (Auid, Auid0)').run(number(pointspeed), id0)
+      if (isAdministrator && id && !renumber(context, 'audio', id0, Number(id))) refuse('这个ID已被使用！')
+      return done()
+    })
+
+  /** Deletes audio records, but only empties those that belong to slots. */
+  const removeOrEmpty = (ids: readonly number[]) =>
+    store.transaction(() => {
+      const slotIDs = idsInSlots(context, 'audio', ids)
+      setAudioFile(context, [...slotIDs], '')
+      removeAudios(
+        context,
+        ids.filter((id) => !slotIDs.has(id)),
+      )
+      return done()
+    })
+
+  /** With a voice version, only that variant is deleted, and the slot falls back to the default voice. */
+  function remove(id: number, { query }: Call<Keys<'id'>, 'lessonaudioid'>) {
+    const Lessonaudioid = Number(query.lessonaudioid)
+    return removeOrEmpty(Lessonaudioid ? tables.audios.ids({ Alterid: id, Lessonaudioid }) : [id])
+  }
+
+  function removeAll({ user, body }: Call) {
+    const ids = idsOf(body)
+    checkOwn(context, 'audio', user, ids)
+    return removeOrEmpty(ids)
+  }
+
+  /** Copies a system sound into a slot. System sounds are stored as picture records. */
+  function copyClip(slot: number, { user, body, query }: Call<Keys<'auid' | 'picid'>, 'lessonaudioid'>) {
+    const clip = resolveLink(context, Number(body.picid))
+    if (clip?.Type !== mediaKinds.sound) return refuse('没有找到语音！')
+    checkUsable(context, 'picture', user, [clip.ID])
+    setAudioFile(context, [ensureVoiceVariant(context, slot, query.lessonaudioid)], clip.Filename)
+    return done()
+  }
+
+  /** Copies library sounds into a folder, usually the caller's own. */
+  function copyToFolder({ user, body, query }: Call<unknown, DestinationKey>) {
+    const ids = idsOf(body)
+    checkUsable(context, 'audio', user, ids)
+    store.transaction(() => {
+      for (const { ID, Title } of tables.audios.where({ ID: ids })) copyAudio(context, ID, insertAudio(user, query, { Title }))
+    })
+    return done()
+  }
+
+  /** Copies one slot's sound into another slot, within one voice version. */
+  function copyToSlot(target: number, { user, query }: Call<unknown, 'sourceid' | 'targetid' | 'lessonaudioid'>) {
+    const { ID } = recordOf(context, 'audio', query.sourceid)
+    checkUsable(context, 'audio', user, [ID])
+    const Lessonaudioid = Number(query.lessonaudioid)
+    const variant = Lessonaudioid ? tables.audios.where({ Alterid: ID, Lessonaudioid })[0] : undefined
+    store.transaction(() => copyAudio(context, variant?.ID ?? ID, ensureVoiceVariant(context, target, Lessonaudioid)))
+    return done()
+  }
+
+  /** Creates a record for every file. */
+  const uploadAll = (call: Call<Keys<DestinationKey>>) =>
+    storeFiles(context, uploadedPaths(call), [mediaKinds.sound], (stored) => {
+      for (const [index, { Filename }] of stored.entries())
+        insertAudio(call.user, call.body, { Title: titleOfUpload(call.files[index]!), Filename })
+      return done('', { url: mediaUrl(stored[0]!.Filename) })
+    })
+
+  const replace = editsMedium(
+    context,
+    'audio',
+    ({ body }) => body.id,
+    async (id, call: Call<Keys<'id' | 'lessonaudioid'>>) => {
+      const [file] = uploadedPaths(call)
+      return done('', {
+        url: mediaUrl(await replaceAudioFile(context, ensureVoiceVariant(context, id, call.body.lessonaudioid), file!)),
+      })
+    },
+  )
+
+  return {
+    'au/getaudios': { roles: members, handler: getAudios },
+    'pic/getaudios': { roles: members, handler: getOwn },
+    'au/insertaudio': { roles: administrators, handler: insert },
+    'au/updateaudio': editsMedium(context, 'audio', ({ query }) => query.id0, update),
+    'au/deleteaudio': editsMedium(context, 'audio', ({ body }) => body.id, remove),
+    'au/deleteaudios': { roles: members, handler: removeAll },
+    'au/copyaudio': editsMedium(context, 'audio', ({ body }) => body.auid, copyClip),
+    'au/copyaudio0': { roles: members, handler: copyToFolder },
+    'au/copyaudio1': editsMedium(context, 'audio', ({ query }) => query.targetid, copyToSlot),
+    'au/uploadaudio': {
+      roles: members,
+      handler: (call: Call<Keys<DestinationKey | 'id'>>) => (Number(call.body.id) ? replace.handler(call) : uploadAll(call)),
+    },
+    'au/uploadaudios': { roles: members, handler: uploadAll },
+  }
+}

@@ -1,0 +1,127 @@
+import { open, readFile, stat, writeFile } from 'node:fs/promises'
+import sharp from 'sharp'
+import { mediaKinds } from '../../records/media'
+import { refuse } from '../http/endpoint'
+import { Missing } from '../services/run'
+import { ffmpeg, probe } from './ffmpeg'
+import { sanitizeSvg } from './svg'
+
+/** What a file is, judged by its content and never by its name. */
+export interface FileInfo {
+  /** see `mediaKinds` */
+  Type: number
+  extension: string
+  /** pixels, after rotation */
+  Width: number
+  Height: number
+  /** ffmpeg must read a video with this demuxer, so that no file can make it open another one. */
+  demuxer?: string
+}
+
+/** Larger pictures would fill the memory; phones take up to 108 million pixels. */
+export const sharpLimits = { limitInputPixels: 120e6, failOn: 'truncated' } as const
+const pictureExtensions: Record<string, string> = { jpeg: 'jpg', png: 'png', gif: 'gif', webp: 'webp', heif: 'avif' }
+
+/** A file format for video and sound, known by its first bytes. One that holds only sound has no video extension. */
+interface Container {
+  signature: RegExp
+  demuxer: string
+  videoExtension?: string
+  soundExtension: string
+}
+const containers: Container[] = [
+  { signature: /^....ftypqt/s, demuxer: 'mov', videoExtension: 'mov', soundExtension: 'm4a' },
+  {
+    signature: /^....(ftyp(?!avif|avis|heic|mif1)|moov|mdat|wide|free)/s,
+    demuxer: 'mov',
+    videoExtension: 'mp4',
+    soundExtension: 'm4a',
+  },
+  { signature: /^.E\xdf\xa3.{4,60}webm/s, demuxer: 'matroska', videoExtension: 'webm', soundExtension: 'webm' },
+  { signature: /^OggS/, demuxer: 'ogg', videoExtension: 'ogg', soundExtension: 'ogg' },
+  { signature: /^RIFF....WAVE/s, demuxer: 'wav', soundExtension: 'wav' },
+  { signature: /^(ID3|\xff[\xe2-\xe7\xf2-\xf7\xfa-\xff])/, demuxer: 'mp3', soundExtension: 'mp3' },
+]
+const containerOf = (header: string) => containers.find(({ signature }) => signature.test(header))
+
+/**
+ * Returns what a file is, or undefined if it is no media file. It may rewrite the file: an SVG is sanitized, and a BMP
+ * becomes a PNG.
+ */
+export async function inspectFile(file: string): Promise<FileInfo | undefined> {
+  const header = await readHeader(file)
+  if (header.startsWith('PK\x03\x04')) return { Type: mediaKinds.package, extension: 'zip', Width: 0, Height: 0 }
+  if (/^(\xef\xbb\xbf)?\s*</.test(header)) return inspectSvg(file)
+  const container = containerOf(header)
+  if (container) return inspectContainer(file, container)
+  if (!header.startsWith('BM')) return inspectPicture(file)
+  const png = await ffmpeg('-f', 'bmp_pipe', '-i', file, '-f', 'image2pipe', '-c:v', 'png', '-').catch(ignoreUnreadable)
+  if (png) await writeFile(file, png)
+  return png && inspectPicture(file)
+}
+
+/** A file that can't be decoded is simply no media file, but a missing program has to be reported. */
+function ignoreUnreadable(error: unknown): undefined {
+  if (error instanceof Missing) throw error
+}
+
+/** Returns the first bytes of a file, one character for each. */
+async function readHeader(file: string) {
+  const handle = await open(file)
+  try {
+    const { buffer, bytesRead } = await handle.read(Buffer.alloc(512), 0, 512, 0)
+    return buffer.toString('latin1', 0, bytesRead)
+  } finally {
+    await handle.close()
+  }
+}
+
+async function inspectPicture(file: string): Promise<FileInfo | undefined> {
+  const metadata = await sharp(file, sharpLimits).metadata().catch(ignoreUnreadable)
+  const extension = pictureExtensions[metadata?.format ?? '']
+  return metadata && extension
+    ? { Type: mediaKinds.picture, extension, Width: metadata.autoOrient.width, Height: metadata.autoOrient.height }
+    : undefined
+}
+
+/** SVGs and subtitles are read into memory whole, and the limit for uploads doesn't cover those inside lesson files. */
+const maxTextBytes = 10 * 2 ** 20
+
+export async function readTextFile(file: string): Promise<Buffer> {
+  if ((await stat(file)).size > maxTextBytes) refuse('上传文件格式错误！')
+  return readFile(file)
+}
+
+async function inspectSvg(file: string): Promise<FileInfo | undefined> {
+  const svg = sanitizeSvg((await readTextFile(file)).toString())
+  if (!svg) return undefined
+  await writeFile(file, svg)
+  const metadata = await sharp(Buffer.from(svg), sharpLimits).metadata().catch(ignoreUnreadable)
+  return metadata && { Type: mediaKinds.picture, extension: 'svg', Width: metadata.width, Height: metadata.height }
+}
+
+async function inspectContainer(file: string, container: Container): Promise<FileInfo | undefined> {
+  const { demuxer, videoExtension, soundExtension } = container
+  const sound = { Type: mediaKinds.sound, extension: soundExtension, Width: 0, Height: 0 }
+  try {
+    const { hasAudio, Width, Height } = await probe(file, demuxer)
+    if (!Width || !videoExtension) return hasAudio ? sound : undefined
+    return { Type: mediaKinds.video, extension: videoExtension, Width, Height, demuxer }
+  } catch (error) {
+    if (!(error instanceof Missing)) return undefined
+    // Without ffprobe a sound is accepted by its signature; a video is not, because its size is needed.
+    if (videoExtension && soundExtension !== 'ogg') throw error
+    return sound
+  }
+}
+
+/** Returns the size of a stored picture or video, and a video's length and frames. */
+export async function measure(file: string) {
+  const container = containerOf(await readHeader(file))
+  if (container) {
+    const { hasAudio: _, ...measures } = await probe(file, container.demuxer)
+    return measures
+  }
+  const { autoOrient } = await sharp(file, sharpLimits).metadata()
+  return { Width: autoOrient.width, Height: autoOrient.height, Videolength: 0, Framerate: 0, Frames: 0 }
+}

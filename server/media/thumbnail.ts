@@ -1,0 +1,41 @@
+import { join } from 'node:path'
+import sharp from 'sharp'
+import { mediaKinds } from '../../records/media'
+import { limitConcurrency } from '../services/limitConcurrency'
+import { ffmpeg } from './ffmpeg'
+import { type FileInfo, sharpLimits } from './inspect'
+
+/** The longest side of a thumbnail, enough for a tile on a high-density screen. */
+const maxSidePixels = 360
+
+/** sharp runs on the four threads that also read every file. Some must stay free, or all requests wait. */
+const withSharpThread = limitConcurrency(2)
+
+/** Makes the thumbnail that lists show, in the work folder. Sounds and packages have none. */
+export async function makeThumbnail(
+  file: string,
+  info: FileInfo,
+  workFolder: string,
+): Promise<{ Type: number; path: string } | undefined> {
+  if (info.Type === mediaKinds.picture) return { Type: info.Type, path: await shrinkPicture(file, info, workFolder) }
+  if (info.Type === mediaKinds.video) return { Type: info.Type, path: await shrinkVideo(file, info, workFolder) }
+  return undefined
+}
+
+/** Writes a still picture and returns its path. Only an SVG is enlarged. */
+async function shrinkPicture(file: string, { extension }: FileInfo, workFolder: string) {
+  const path = join(workFolder, 'thumbnail.webp')
+  const box = { width: maxSidePixels, height: maxSidePixels, fit: 'inside', withoutEnlargement: extension !== 'svg' } as const
+  const thumbnail = sharp(file, sharpLimits).timeout({ seconds: 30 }).autoOrient().resize(box).webp({ quality: 82 })
+  await withSharpThread(() => thumbnail.toFile(path))
+  return path
+}
+
+/** Writes the first four seconds without sound and returns their path. */
+async function shrinkVideo(file: string, { demuxer }: FileInfo, workFolder: string) {
+  const path = join(workFolder, 'thumbnail.mp4')
+  const scale = `fps=12,scale=${maxSidePixels}:${maxSidePixels}:force_original_aspect_ratio=decrease:force_divisible_by=2`
+  const encoding = ['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '30', '-pix_fmt', 'yuv420p', '-movflags', '+faststart']
+  await ffmpeg('-f', demuxer!, '-i', file, '-t', '4', '-an', '-vf', scale, ...encoding, path)
+  return path
+}
