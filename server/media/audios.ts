@@ -131,17 +131,12 @@ export function audioEndpoints(context: ServerContext): Endpoints {
       return done('', { url: mediaUrl(stored[0]!.Filename) })
     })
 
-  const replace = editsMedium(
-    context,
-    'audio',
-    ({ body }) => body.id,
-    async (id, call: Call<Keys<'id' | 'lessonaudioid'>>) => {
-      const [file] = uploadedPaths(call)
-      return done('', {
-        url: mediaUrl(await replaceAudioFile(context, ensureVoiceVariant(context, id, call.body.lessonaudioid), file!)),
-      })
-    },
-  )
+  async function replaceFile(slot: number, call: Call<Keys<'id' | 'lessonaudioid'>>) {
+    const [file] = uploadedPaths(call)
+    const target = ensureVoiceVariant(context, slot, call.body.lessonaudioid)
+    return done('', { url: mediaUrl(await replaceAudioFile(context, target, file!)) })
+  }
+  const replace = editsMedium(context, 'audio', ({ body }) => body.id, replaceFile)
 
   return {
     'au/getaudios': { roles: members, handler: getAudios },
