@@ -19,15 +19,15 @@ const app = createApp(App).use(router)
 app.config.errorHandler = (error) => isReported(error) || console.error(error)
 addEventListener('unhandledrejection', (event) => isReported(event.reason) && event.preventDefault())
 
-// While characters are being composed, every key is the input method's: Escape drops its proposals, and closes no dialog.
+// During IME composition every key belongs to the input method: Escape dismisses its candidates and must close no dialog.
 addEventListener('keydown', (event) => (event.isComposing || event.keyCode === 229) && event.stopPropagation(), true)
 
-// The code of the screen last asked for can't be fetched: the server is away, which asking it tells, or was renewed since
-// this page came.
-let wanted: RouteLocation
-router.beforeEach((to) => void (wanted = to))
+// A screen's chunk fails to load when the server is unreachable, which `testnet` reports and throws, or when the client was
+// rebuilt since this page loaded, which a reload mends.
+let latestTarget: RouteLocation
+router.beforeEach((to) => void (latestTarget = to))
 router.onError(async (error, to, from) => {
-  if (isReported(error) || to !== wanted || !from.matched.length) return
+  if (isReported(error) || to !== latestTarget || !from.matched.length) return
   await testnet()
   location.hash = to.fullPath
   location.reload()
@@ -35,5 +35,5 @@ router.onError(async (error, to, from) => {
 
 app.mount('#app')
 
-// The face of whatever children read comes after the first screen; a piece of it is fetched when its first character shows.
+// The reading font loads after the first screen. Each subset is fetched when one of its characters is first shown.
 void router.isReady().then(() => import('lxgw-wenkai-screen-web/lxgwwenkaigbscreen/result.min.css'))

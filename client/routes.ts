@@ -1,12 +1,18 @@
 import type { RouteRecordRaw } from 'vue-router'
+import { type RoleKind, roles } from '../records/user'
 import { common } from './core/common'
 
-/** The home of each role, by its number. */
-const homes = ['/home', '/homeadmin', '/homeuser', '/homekid']
+/** The home screen of each role. */
+const homes: Record<RoleKind, string> = {
+  [roles.guest]: '/home',
+  [roles.administrator]: '/homeadmin',
+  [roles.author]: '/homeuser',
+  [roles.student]: '/homekid',
+}
 
 /** Every route, its screen loaded on demand. */
 export const routes: RouteRecordRaw[] = [
-  { path: '/', redirect: () => homes[common.role]! },
+  { path: '/', redirect: () => homes[common.role] },
   { path: '/login', component: () => import('./shell/LoginScreen.vue') },
   { path: '/register', component: () => import('./shell/RegisterScreen.vue') },
   { path: '/account', component: () => import('./shell/AccountScreen.vue') },

@@ -39,7 +39,7 @@ const [built] = await Promise.all([
   run('build', 'vite build --logLevel warn'),
   run('types', 'vue-tsc --noEmit'),
   run('lint', 'oxlint'),
-  run('format', 'prettier --check --log-level warn .'),
+  run('format', 'prettier --check --cache --log-level warn .'),
   run('unit tests', `vitest run --reporter=default --reporter=json --outputFile.json=${unit}`),
 ])
 // Browsers want the machine for themselves, or they miss their moments.

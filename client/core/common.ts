@@ -1,28 +1,30 @@
 import { reactive } from 'vue'
 import { audioFolders, pictureFolders } from '../../records/folders'
+import { orientations } from '../../records/lesson'
+import { playStates } from '../../records/playback'
+import { type RoleKind, roles } from '../../records/user'
 import { persist } from './persist'
 
-/** 0 guest, 1 administrator, 2 author, 3 student */
-export type RoleKind = 0 | 1 | 2 | 3
-/** 1 Android app, 2 Android browser, 3 iOS, 4 Windows, 5 other */
-type ClientKind = 1 | 2 | 3 | 4 | 5
+/** What the client runs on: the values of `common.client`. */
+export const clientKinds = { androidApp: 1, androidBrowser: 2, ios: 3, windows: 4, other: 5 } as const
+type ClientKind = (typeof clientKinds)[keyof typeof clientKinds]
 export type PaneName = 'mainwindow' | 'mainwindow1' | 'mainwindow2'
 
 function clientKind(): ClientKind {
   const agent = navigator.userAgent
-  if (window.AndroidBridge || window.AndroidInterface) return 1
-  if (/Android/i.test(agent)) return 2
-  if (/iPhone|iPad|iPod/i.test(agent)) return 3
-  return /Windows/i.test(agent) || window.saveFileWithDialog ? 4 : 5
+  if (window.AndroidBridge || window.AndroidInterface) return clientKinds.androidApp
+  if (/Android/i.test(agent)) return clientKinds.androidBrowser
+  if (/iPhone|iPad|iPod/i.test(agent)) return clientKinds.ios
+  return /Windows/i.test(agent) || window.saveFileWithDialog ? clientKinds.windows : clientKinds.other
 }
 
-/** Whatever belongs to the signed-in user, as it is for a guest. */
-export const nobody = {
+/** The per-user part of the state, with the values of a guest. */
+export const guestState = {
   /** 0 for a guest */
   userID: 0,
   realName: '',
   token: '',
-  role: 0 as RoleKind,
+  role: roles.guest as RoleKind,
   /** time of the last sign-in */
   Olright: '',
   /** what is left of the user's quotas: pictures drawn, texts written, sound made, speech and text recognised */
@@ -41,7 +43,7 @@ export const nobody = {
   clipboardData: null as object | null,
 }
 
-/** The one shared state. Screens read a value here where they need it; nobody keeps copies. */
+/** The shared state. Screens read a value here where they need it and make no copies. */
 export const common = reactive({
   appTitle: 'Qelvo',
   client: clientKind(),
@@ -49,10 +51,10 @@ export const common = reactive({
   isAPP: import.meta.env.VITE_APP === '1',
   serverPath: '/',
   serverUrl: location.origin,
-  /** makes browsers fetch media anew when it changes */
+  /** cache buster in the URLs of media */
   randstr: String(Date.now()),
 
-  ...nobody,
+  ...guestState,
 
   ...pictureFolders,
   ...audioFolders,
@@ -64,7 +66,7 @@ export const common = reactive({
   audiotypes: '.m4a,.mp3,.wav,.ogg',
   packagetypes: '.zip',
   vttypes: '.vtt,.smi,.ssa,.srt',
-  /** all that the media library takes */
+  /** every extension that the media library accepts */
   get picvideotypes(): string {
     return [this.pictypes, this.videotypes, this.audiotypes, this.packagetypes].join()
   },
@@ -75,7 +77,7 @@ export const common = reactive({
       ' ',
     ),
 
-  // Which screen is on show; kept by the router.
+  // The kind of the current screen; the route guard sets these.
   showLesson: false,
   showItemdesign: false,
   showRecord: false,
@@ -96,10 +98,10 @@ export const common = reactive({
   },
   hiddenToobar: true,
   hiddenNavigation: true,
-  /** 1 landscape, 2 portrait: last chosen in a player, outside one, and the user's preference (0 none) */
-  orient: 1,
-  orient0: 1,
-  orient1: 0,
+  /** see `orientations`: the last one chosen in a player, the last one outside a player, and the user's preference */
+  orient: orientations.landscape,
+  orient0: orientations.landscape,
+  orient1: orientations.any,
   scale: 1,
   /** percent */
   heightscale: 100,
@@ -114,8 +116,8 @@ export const common = reactive({
   ctMarsk: 0,
 
   // Playing.
-  /** 1 stopped, 0 playing on by itself */
-  stay: 1,
+  /** see `playStates` */
+  stay: playStates.paused,
   /** 1: the pen writes on the page, which no longer turns */
   hand: 0,
   /** percent: narration, and the sounds of right, wrong and turning pages */

@@ -1,13 +1,13 @@
 import { getCurrentScope, onScopeDispose } from 'vue'
 
-/** What travels through the application-wide channel, with what each event carries. */
+/** The application-wide events, each with its payload. */
 interface Events {
-  // To the shared audio player; seconds.
+  // Commands to the shared audio player. Times are in seconds.
   'play-audio': void
   'pause-audio': void
   'stop-audio': void
   'seek-audio': number
-  // From it; seconds.
+  // Events from the shared audio player.
   'audio-time-update': number
   'audio-loaded': { duration: number; src: string }
   'audio-play': void
@@ -23,13 +23,13 @@ type Handler = (payload: never) => void
 const handlers: { [E in keyof Events]?: Set<Handler> } = {}
 
 export const EventBus = {
-  /** Listens until the component that asked is gone, or until the function answered here is called. */
+  /** Subscribes until the calling component is unmounted or the returned function is called. */
   on<E extends keyof Events>(event: E, handler: (payload: Events[E]) => void): () => void {
-    const listening = (handlers[event] ??= new Set())
-    // A function of its own for each call, so that ending one subscription never ends another's.
-    const own = (payload: Events[E]) => handler(payload)
-    listening.add(own)
-    const off = () => void listening.delete(own)
+    const subscribers = (handlers[event] ??= new Set())
+    // Each subscription gets its own wrapper, so that ending one never ends another with the same handler.
+    const wrapper = (payload: Events[E]) => handler(payload)
+    subscribers.add(wrapper)
+    const off = () => void subscribers.delete(wrapper)
     if (getCurrentScope()) onScopeDispose(off)
     return off
   },

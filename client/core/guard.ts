@@ -5,11 +5,11 @@ import { haveLessonFiles } from './lessonSource'
 import { rootWindow } from './rootWindow'
 
 /** Screens that guests may see: the public home, every player, the dictionary and two tools that work on local files. */
-const open = /^\/(login|register|home|offlinefile|dict|audiocut|video2gif|showlesson\w*)?\/?$/i
+const publicPaths = /^\/(login|register|home|offlinefile|dict|audiocut|video2gif|showlesson\w*)?\/?$/i
 
-export const isPublic = (path: string) => open.test(path)
+export const isPublic = (path: string) => publicPaths.test(path)
 
-/** Which kind of screen a route shows; the toolbar chooses its buttons by it. */
+/** Returns which kind of screen a route shows; the toolbar chooses its buttons by it. */
 export function screenKind(fullPath: string) {
   const route = fullPath.toLowerCase()
   const dictionary = route.startsWith('/dict')
@@ -27,10 +27,10 @@ export function screenKind(fullPath: string) {
 
 const isOffline = (route: RouteLocation) => route.query.from === 'offlinefile'
 
-/** Sends guests home from screens that are not theirs. Which role may do what is the server's to check. */
+/** Redirects guests from screens that need a sign-in. Permissions by role are checked by the server. */
 export function guard(router: Router) {
   router.beforeEach((to) => {
-    // Lesson files are open until the page is loaded anew.
+    // Open lesson files are held in memory, so a reload loses them.
     if (isOffline(to) && !haveLessonFiles()) return '/offlinefile'
     return isPublic(to.path) || (common.userID && common.token) ? true : '/home'
   })
@@ -39,7 +39,7 @@ export function guard(router: Router) {
     Object.assign(common, screenKind(to.fullPath))
     rootWindow.isOffline = isOffline(to)
   })
-  // A sign-in may end while a screen of its own is on show.
+  // A session may end while a screen that needs it is open.
   watch(
     () => common.userID,
     (id) => {

@@ -3,21 +3,21 @@ import { rootWindow } from './rootWindow'
 import * as serverLessons from './serverLessons'
 
 /**
- * The place where a lesson lives: the server, or a lesson file that is open and answers the same calls from memory.
- * Whoever has written reads the lesson again; no place tells anybody of changes.
+ * Where a lesson is stored: the server, or an open lesson file that serves the same calls from memory. A source announces
+ * no changes, so a caller that has written reloads the lesson.
  */
 export type LessonSource = typeof serverLessons
 
 let lessonFiles: LessonSource | undefined
 
-/** Lesson files, once there is one open. */
+/** Registers the source for lesson files when the first one is opened. */
 export const openLessonFiles = (source: LessonSource) => (lessonFiles = source)
 export const haveLessonFiles = () => lessonFiles !== undefined
 
 const key: InjectionKey<LessonSource> = Symbol('lessons')
 
-/** For dialogs about other lessons than the one on screen, such as the list of lesson files opens. */
+/** Sets the source for dialogs about other lessons than the one on screen, as in the list of lesson files. */
 export const provideLessonSource = (source: LessonSource) => provide(key, source)
 
-/** Where the lesson lives that a screen or dialog works with. */
+/** Returns the source of the lesson that a screen or dialog works with. */
 export const useLessonSource = (): LessonSource => inject(key, (rootWindow.isOffline && lessonFiles) || serverLessons)

@@ -4,18 +4,18 @@ import { type PaneScreen, rootWindow } from './rootWindow'
 
 const key: InjectionKey<PaneName> = Symbol('pane')
 
-/** The window names the pane that it draws around a screen. */
+/** Gives the screen inside a pane the name of that pane. */
 export const providePane = (name: PaneName) => provide(key, name)
 
 /**
- * A screen announces itself to the window and leaves with its component. What changes is given as a getter:
- * `usePane({ myself: 'dict', get pvData() { return pvData.value } })`. Answers the name of its pane.
+ * Registers a screen with the window until it is unmounted, and returns the name of its pane. Values that change are
+ * passed as getters: `usePane({ myself: 'dict', get pvData() { return pvData.value } })`.
  */
 export function usePane(screen: PaneScreen): PaneName {
   const pane = inject(key, 'mainwindow')
   rootWindow.panes[pane] = screen
   onScopeDispose(() => {
-    // The next screen may have announced itself before this one has left.
+    // The next screen may have registered before this one is unmounted.
     if (rootWindow.panes[pane] !== screen) return
     delete rootWindow.panes[pane]
     if (common.activewindow === pane) common.activewindow = 'mainwindow'

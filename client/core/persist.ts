@@ -1,9 +1,6 @@
 import { watch } from 'vue'
 
-/**
- * Fields that outlive the page: each is restored from local storage under its key, and every later change is kept there.
- * An empty value leaves no key behind.
- */
+/** Restores fields from local storage and writes every later change back. An empty value removes its key. */
 export function persist<S extends Record<F, string | number>, F extends keyof S>(state: S, fieldOf: Record<string, F>) {
   for (const [key, field] of Object.entries(fieldOf)) {
     const text = localStorage.getItem(key)

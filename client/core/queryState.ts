@@ -1,8 +1,9 @@
 import { type LocationQueryRaw, onBeforeRouteLeave, useRouter } from 'vue-router'
 
 /**
- * For screens whose place stands in the address: a reload finds it again, and so does the way back from another screen.
- * Their routes say `stateInQuery`. Once a screen is being left its address stays: changing it would call that off.
+ * Returns a function that stores a screen's state in the URL query, so that it survives a reload and going back. The
+ * screen's route sets `stateInQuery`. The function does nothing while the screen is being left, as it would cancel that
+ * navigation.
  */
 export function useQueryState() {
   const router = useRouter()

@@ -1,12 +1,13 @@
 import { type Component, reactive, shallowReactive } from 'vue'
 import type { Cartoon } from '../../records/cartoon'
-import type { Lesson } from '../../records/lesson'
+import { type Lesson, orientations } from '../../records/lesson'
 import type { Lessonstep } from '../../records/lessonstep'
 import type { Picture } from '../../records/media'
+import { playStates } from '../../records/playback'
 import { common, type PaneName } from './common'
 import { EventBus } from './eventBus'
 
-/** What a screen in a pane offers to the window and to dialogs. What it lacks is not asked of it. */
+/** What a screen in a pane offers to the window and to dialogs. The toolbar hides the buttons for members that it lacks. */
 export interface PaneScreen {
   /** its name, such as 'showlessonread' */
   myself: string
@@ -14,14 +15,14 @@ export interface PaneScreen {
   pvData?: Lesson | null
   start?(): void
   stop?(): void
-  /** the way back to where the screen was opened from */
+  /** returns to where the screen was opened from */
   back?(): void
-  /** keeps what was drawn, before another pane becomes the active one */
+  /** saves the handwriting before another pane becomes the active one */
   savehand?(): Promise<void>
   saverecord?(): void
   goResult?(): void
   setLessonStep?(step: number): void
-  /** tools of its own, which the toolbar shows while the screen is on */
+  /** extra toolbar buttons while the screen is active */
   commands?: readonly PaneCommand[]
 }
 
@@ -35,17 +36,17 @@ export interface PaneCommand {
   on?(): boolean
 }
 
-/** The window: its panes, what the screens in them tell it, and which dialogs are open. */
+/** The state of the window: its panes, what their screens report, and how many dialogs are open. */
 export const rootWindow = reactive({
   panes: shallowReactive<Partial<Record<PaneName, PaneScreen>>>({}),
-  /** dialogs of the window itself that are open */
+  /** number of open dialogs */
   openDialogs: 0,
-  /** backgrounds in a random order: `Type` 1 picture, 2 video */
+  /** background pictures and videos in a random order */
   pvBackground: [] as Picture[],
   /** the scenes to choose from for the lesson on screen, and the one that runs */
   pvCartoon: [] as Cartoon[],
   runCartoon: null as Cartoon | null,
-  /** what the user put in the scene's place, null a blank; it shows while `showBG` of `common` is 1 */
+  /** the background that replaces the scene while `common.showBG` is 1; null for a blank one */
   runBackground: null as Picture | null,
   /** type of the lesson, and of the page, on screen */
   Lessontype: 0,
@@ -53,9 +54,9 @@ export const rootWindow = reactive({
   /** the learning steps that the lesson on screen offers */
   Lessonstep: null as Lessonstep | null,
   curStep: 1,
-  /** 1 landscape, 2 portrait: what the pages are laid out for */
-  Orient: 1,
-  /** the lesson on screen lies in a lesson file */
+  /** the orientation that pages are laid out for, see `orientations` */
+  Orient: orientations.landscape,
+  /** the lesson on screen comes from a lesson file */
   isOffline: false,
 })
 
@@ -66,11 +67,11 @@ const visiblePanes = () => Object.values(rootWindow.panes).filter((pane) => pane
 export const haveOpendialog = () => rootWindow.openDialogs > 0
 
 export function stopPanes() {
-  common.stay = 1
+  common.stay = playStates.paused
   for (const pane of visiblePanes()) pane.stop?.()
 }
 
-/** A click on another pane: everything stops, what was drawn in the old one is kept, then the new one is active. */
+/** Activates a pane, after stopping playback in all panes and saving the handwriting of the old one. */
 export async function setActivePane(name: PaneName) {
   if (name === common.activewindow) return
   stopPanes()

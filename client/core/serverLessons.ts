@@ -1,4 +1,4 @@
-// All that editors and players ask of the place where a lesson lives, as the server answers it.
+// The server's implementation of `LessonSource`: every call that editors and players make about a lesson.
 import * as log from './api/log'
 
 export { getLesson, getLessonList, insertLesson, updateLesson } from './api/lesson'

@@ -1,13 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { user } from '../../records/user'
 
-const nobody = { userID: 0, realName: '', token: '', role: 0, Olright: '', aipic: 0, filmlist: '' }
-const common = { ...nobody }
+const guestState = { userID: 0, realName: '', token: '', role: 0, Olright: '', aipic: 0, filmlist: '' }
+const common = { ...guestState }
 const api = { getUserList: vi.fn(), logout: vi.fn(), testtoken: vi.fn() }
-vi.mock('./common', () => ({ common, nobody }))
+vi.mock('./common', () => ({ common, guestState }))
 vi.mock('./api/user', () => api)
 vi.mock('./api/connection', () => api)
-const { loadUser, resume, signIn, signOut } = await import('./session')
+const { loadUser, resumeSession, signIn, signOut } = await import('./session')
 
 const ming = { ...user, ID: 7, Role: 2, Realname: '小明', Aipic: 5, Token: 't7' } as never
 const hong = { ...user, ID: 8, Role: 3, Realname: '小红', Token: 't8' } as never
@@ -21,10 +21,10 @@ test('nothing of the former user stays', async () => {
 
   api.logout.mockRejectedValue(new Error('no network'))
   await signOut()
-  expect(common).toMatchObject(nobody)
+  expect(common).toMatchObject(guestState)
 })
 
-test('an answer about somebody who has left is not taken for the one who came', async () => {
+test('a reply about somebody who has left is not taken for the one who came', async () => {
   api.getUserList.mockImplementation(async () => {
     signIn(hong)
     return [ming]
@@ -35,6 +35,6 @@ test('an answer about somebody who has left is not taken for the one who came', 
 
 test('a sign-in that the server no longer knows ends', async () => {
   api.testtoken.mockResolvedValue(false)
-  await resume()
-  expect(common).toMatchObject(nobody)
+  await resumeSession()
+  expect(common).toMatchObject(guestState)
 })

@@ -1,10 +1,10 @@
 import type { User } from '../../records/user'
 import { testtoken } from './api/connection'
 import { getUserList, logout } from './api/user'
-import { common, nobody } from './common'
+import { common, guestState } from './common'
 
-/** Takes over what an account says about its user. */
-function show(user: User) {
+/** Copies the name and the quotas of an account into the shared state. */
+function applyAccount(user: User) {
   Object.assign(common, {
     realName: user.Realname,
     Olright: user.Olright ?? '',
@@ -16,16 +16,16 @@ function show(user: User) {
   })
 }
 
-/** The answer to a sign-in becomes the signed-in user. Nothing of whoever was signed in before stays. */
+/** Makes the user of a sign-in reply the current one, and clears all state of the previous user. */
 export function signIn(user: User) {
-  Object.assign(common, nobody, { userID: user.ID, role: user.Role, token: user.Token })
-  show(user)
+  Object.assign(common, guestState, { userID: user.ID, role: user.Role, token: user.Token })
+  applyAccount(user)
 }
 
-/** Also where the server can't be told. */
+/** Signs out on this device even if the request to the server fails. */
 export async function signOut() {
   if (common.token) await Promise.allSettled([logout()])
-  Object.assign(common, nobody)
+  Object.assign(common, guestState)
 }
 
 /** Reads the signed-in user's account again: name and what is left of the quotas. */
@@ -33,11 +33,11 @@ export async function loadUser() {
   const id = common.userID
   const [user] = id ? await getUserList({ id }, true, false) : []
   // Somebody else may have signed in meanwhile.
-  if (user && common.userID === id) show(user)
+  if (user && common.userID === id) applyAccount(user)
 }
 
-/** Goes on with the sign-in that the device has kept, if the server still knows it. */
-export async function resume() {
-  if (common.userID && !(await testtoken())) Object.assign(common, nobody)
+/** Resumes the session stored on the device, if the server still accepts its token. */
+export async function resumeSession() {
+  if (common.userID && !(await testtoken())) Object.assign(common, guestState)
   await loadUser()
 }

@@ -1,4 +1,4 @@
-/** The same members in a random order, every order as likely as any other. */
+/** Returns a copy in uniformly random order. */
 export function shuffled<T>(list: readonly T[]): T[] {
   const mixed = [...list]
   for (let last = mixed.length - 1; last > 0; last--) {

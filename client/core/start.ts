@@ -4,7 +4,7 @@ import { getValueSysList } from './api/sys'
 import { loadBackgrounds } from './backgrounds'
 import { common } from './common'
 import { report } from './report'
-import { resume } from './session'
+import { resumeSession } from './session'
 
 /** Accepted extensions, with the node of the system table that lists them. */
 const extensions = { pictypes: 20, videotypes: 21, audiotypes: 22, packagetypes: 23, vttypes: 48 }
@@ -17,23 +17,23 @@ async function loadExtensions() {
   }
 }
 
-async function reached(): Promise<boolean> {
+async function isServerReachable(): Promise<boolean> {
   try {
     if ((await testnet()) !== 'OK') report.error('本软件需要连接互联网，发现网络故障，请排查！')
     return true
   } catch {
-    return false // told by the client that asked
+    return false // The HTTP client has shown the error.
   }
 }
 
 /**
- * Everything the client reads from the server once it runs; what was kept on the device is in `common` already.
- * Answers whether the server can be reached: where it can't, lesson files still open.
+ * Loads what the client needs from the server at start. Returns whether the server is reachable; lesson files open without
+ * it.
  */
 export async function start(): Promise<boolean> {
-  if (!(await reached())) return false
-  // Each tells of its own failure, and neither needs the other.
-  await Promise.allSettled([loadExtensions(), resume()])
+  if (!(await isServerReachable())) return false
+  // Each request reports its own failure, and neither depends on the other.
+  await Promise.allSettled([loadExtensions(), resumeSession()])
   watch(() => common.userID, loadBackgrounds, { immediate: true })
   return true
 }

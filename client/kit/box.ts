@@ -1,4 +1,4 @@
-/** In pixels of the parent; turned about its centre, in degrees. */
+/** A rectangle in pixels of its parent, rotated about its centre by `angle` degrees. */
 export interface Box {
   left: number
   top: number
@@ -7,7 +7,7 @@ export interface Box {
   angle?: number
 }
 
-/** Vertical place (t, m, b), then horizontal (l, m, r). */
+/** The resize handles, named by vertical position (t, m, b), then horizontal (l, m, r). */
 export const sticks = ['tl', 'tm', 'tr', 'mr', 'br', 'bm', 'bl', 'ml'] as const
 export type Stick = (typeof sticks)[number]
 
@@ -16,66 +16,66 @@ export interface Limits {
   snap?: { x: number; y: number }
   /** the parent's size, where the box must stay inside */
   parent?: { width: number; height: number }
-  /** the least width and height that a stick leaves; a box that is smaller already may stay so */
-  least?: number
+  /** the minimum width and height after a resize; a box that is smaller already may stay so */
+  minSize?: number
 }
 
 const clamp = (value: number, min: number, max: number) => Math.max(min, Math.min(value, Math.max(min, max)))
 
-/** How far a place lies from the nearest line of a grid. */
-function offLine(place: number, step: number) {
-  const rest = ((place % step) + step) % step
+/** Returns the signed distance from the nearest grid line. */
+function gridOffset(position: number, step: number) {
+  const rest = ((position % step) + step) % step
   return rest > step / 2 ? rest - step : rest
 }
 
 /** Moves one axis so that the nearer of both edges lands on the grid. */
-function onGrid(start: number, size: number, step: number) {
-  const [first, last] = [offLine(start, step), offLine(start + size, step)]
+function snapToGrid(start: number, size: number, step: number) {
+  const [first, last] = [gridOffset(start, step), gridOffset(start + size, step)]
   return start - (Math.abs(last) < Math.abs(first) ? last : first)
 }
 
 export function moveBox(box: Box, dx: number, dy: number, { snap, parent }: Limits = {}): Box {
   let [left, top] = [box.left + dx, box.top + dy]
-  if (snap) [left, top] = [onGrid(left, box.width, snap.x), onGrid(top, box.height, snap.y)]
+  if (snap) [left, top] = [snapToGrid(left, box.width, snap.x), snapToGrid(top, box.height, snap.y)]
   if (parent) [left, top] = [clamp(left, 0, parent.width - box.width), clamp(top, 0, parent.height - box.height)]
   return { ...box, left, top }
 }
 
-function turned(x: number, y: number, degrees: number): [number, number] {
+function rotate(x: number, y: number, degrees: number): [number, number] {
   const angle = (degrees * Math.PI) / 180
   return [x * Math.cos(angle) - y * Math.sin(angle), x * Math.sin(angle) + y * Math.cos(angle)]
 }
 
 /** One axis of a resize: the dragged edge follows the pointer, the other stays. */
-function stretch(
+function resizeAxis(
   start: number,
   size: number,
   edge: 'first' | 'last' | undefined,
   by: number,
   step = 0,
-  room = Infinity,
-  least = 50,
+  parentSize = Infinity,
+  minSize = 50,
 ) {
   if (!edge) return [start, size] as const
-  const smallest = Math.min(least, size)
-  const place = (edge === 'first' ? start : start + size) + by
-  const aligned = step ? Math.round(place / step) * step : place
-  if (edge === 'last') return [start, clamp(aligned - start, smallest, room - start)] as const
-  const first = clamp(aligned, room === Infinity ? -Infinity : 0, start + size - smallest)
+  const smallest = Math.min(minSize, size)
+  const position = (edge === 'first' ? start : start + size) + by
+  const aligned = step ? Math.round(position / step) * step : position
+  if (edge === 'last') return [start, clamp(aligned - start, smallest, parentSize - start)] as const
+  const first = clamp(aligned, parentSize === Infinity ? -Infinity : 0, start + size - smallest)
   return [first, start + size - first] as const
 }
 
 const edgeOf = (letter: string) => (letter === 't' || letter === 'l' ? 'first' : letter === 'm' ? undefined : 'last')
 
-/** A stick pulls its own edges, also on a turned box: what lies opposite stays where it is on the screen. */
-export function resizeBox(box: Box, stick: Stick, dx: number, dy: number, { snap, parent, least }: Limits = {}): Box {
+/** Moves the edges of the dragged stick. The opposite edges stay fixed on the screen, also on a rotated box. */
+export function resizeBox(box: Box, stick: Stick, dx: number, dy: number, { snap, parent, minSize }: Limits = {}): Box {
   const angle = box.angle ?? 0
-  const [x, y] = turned(dx, dy, -angle)
+  const [x, y] = rotate(dx, dy, -angle)
   const straight = angle ? {} : { snap, parent }
-  const [left, width] = stretch(box.left, box.width, edgeOf(stick[1]!), x, straight.snap?.x, straight.parent?.width, least)
-  const [top, height] = stretch(box.top, box.height, edgeOf(stick[0]!), y, straight.snap?.y, straight.parent?.height, least)
+  const [left, width] = resizeAxis(box.left, box.width, edgeOf(stick[1]!), x, straight.snap?.x, straight.parent?.width, minSize)
+  const [top, height] = resizeAxis(box.top, box.height, edgeOf(stick[0]!), y, straight.snap?.y, straight.parent?.height, minSize)
   // The box turns about its centre, and that has moved along the box's own axes.
-  const [cx, cy] = turned(left + width / 2 - box.left - box.width / 2, top + height / 2 - box.top - box.height / 2, angle)
+  const [cx, cy] = rotate(left + width / 2 - box.left - box.width / 2, top + height / 2 - box.top - box.height / 2, angle)
   return {
     ...box,
     width,
@@ -90,14 +90,14 @@ interface Point {
   y: number
 }
 
-/** The angle after the pointer has gone round the centre; from -180 to 180, to two decimals. */
+/** Returns the angle after the pointer has moved round the centre: from -180 to 180, to two decimals. */
 export function turnBox(angle: number, centre: Point, from: Point, to: Point): number {
   const at = ({ x, y }: Point) => (Math.atan2(y - centre.y, x - centre.x) * 180) / Math.PI
   const full = angle + at(to) - at(from)
   return Math.round((((full % 360) + 540) % 360) * 100 - 18000) / 100
 }
 
-/** Two fingers size a box; its corner stays. */
+/** Scales a box by a pinch, with its upper left corner fixed. */
 export const pinchBox = (box: Box, ratio: number): Box => ({
   ...box,
   width: Math.max(10, box.width * ratio),

@@ -4,7 +4,7 @@ export interface Colour {
   opacity: number
 }
 
-const two = (n: number) => Math.round(n).toString(16).padStart(2, '0')
+const hexByte = (n: number) => Math.round(n).toString(16).padStart(2, '0')
 
 /** Reads "#rgb", "#rrggbb", "#rrggbbaa", "rgb(…)" and "rgba(…)"; anything else is no colour. */
 export function readColour(text: string | null | undefined): Colour | undefined {
@@ -15,10 +15,10 @@ export function readColour(text: string | null | undefined): Colour | undefined 
   }
   const [red, green, blue, alpha = 1] = (/^rgba?\(([^)]+)\)$/.exec(text ?? '')?.[1] ?? '').split(',').map(Number)
   if (blue === undefined) return undefined
-  return { hex: `#${two(red!)}${two(green!)}${two(blue)}`, opacity: Math.round(alpha * 100) }
+  return { hex: `#${hexByte(red!)}${hexByte(green!)}${hexByte(blue)}`, opacity: Math.round(alpha * 100) }
 }
 
-/** Records keep colours as "rgba(r, g, b, a)". */
+/** Returns the colour as records store it: "rgba(r, g, b, a)". */
 export function writeColour({ hex, opacity }: Colour): string {
   const [red, green, blue] = [1, 3, 5].map((at) => Number.parseInt(hex.slice(at, at + 2), 16))
   return `rgba(${red}, ${green}, ${blue}, ${opacity / 100})`

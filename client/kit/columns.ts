@@ -4,7 +4,7 @@ import { sysOptions } from './sysOptions'
 
 /** One column of a table. The list that makes a form's rows can make the columns too. */
 export interface Column<R> extends Pick<Field<R>, 'label' | 'field' | 'as' | 'options' | 'sys' | 'width'> {
-  /** what a cell says, where it is not the value itself */
+  /** the text of a cell, where it is not the value itself */
   text?(row: R): string
 }
 

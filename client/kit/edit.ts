@@ -10,37 +10,37 @@ export interface EditOptions<R extends Row> {
   blank: R
   /** what the form shows, and what is sent */
   fields: readonly Field<R>[]
-  /** what is still missing before the record can be saved */
+  /** validates the form: returns an error message, or nothing if it can be saved */
   missing?(form: R, isNew: boolean): string | false | undefined
   insert(body: Body<R>): Promise<ServerReply>
   update(body: Body<R>, id0: number): Promise<ServerReply>
 }
 
 /**
- * The form of a record and its question. `open(row)` edits a row; `open()` makes a new one, from the values given if any:
- * `open({ Pid: 3 })`. A save that is refused leaves the form as it was typed.
+ * The state of an edit dialog. `open(row)` edits a row; `open()` creates one, with initial values if given: `open({ Pid: 3
+ * })`. A refused save leaves the form as it was typed.
  */
 export function useEdit<R extends Row>({ blank, fields, missing, insert, update }: EditOptions<R>) {
   const question = useQuestion()
   const form = reactive({ ...blank }) as R
   /** the record edited, 0 for a new one; its ID in the form may be changed */
   const ID0 = ref(0)
-  let sent: (keyof R & string)[] = []
+  let sentFields: (keyof R & string)[] = []
 
-  function open(given: Partial<R> = {}) {
-    ID0.value = given.ID ?? 0
+  function open(values: Partial<R> = {}) {
+    ID0.value = values.ID ?? 0
     // Numbers that are still to be typed start empty.
     const typed = fields.filter(({ as }) => as === 'digits').map(({ field }) => [field, ''])
-    Object.assign(form, blank, ID0.value ? {} : Object.fromEntries(typed), given)
+    Object.assign(form, blank, ID0.value ? {} : Object.fromEntries(typed), values)
     const named = fields.map(({ field }) => field)
-    sent = ID0.value ? named : [...new Set([...named, ...(Object.keys(given) as typeof named)])]
+    sentFields = ID0.value ? named : [...new Set([...named, ...(Object.keys(values) as typeof named)])]
     return question.ask()
   }
 
   async function save() {
-    const lacking = missing?.(form, !ID0.value)
-    if (lacking) return notifyError(lacking)
-    const body = toBody(form, sent)
+    const error = missing?.(form, !ID0.value)
+    if (error) return notifyError(error)
+    const body = toBody(form, sentFields)
     const reply = ID0.value ? await update(body, ID0.value) : await insert(body)
     if (notifyResult(reply, ID0.value ? '更新' : '新建')) question.answer('yes')
   }

@@ -1,6 +1,6 @@
 import type { Field } from './fields'
 
-/** The usual rows of one form, each as one short line: `const { slider, colour } = rowsOf<ItemForm>()`. */
+/** Returns shorthands for the usual fields of a form: `const { slider, colour } = fieldBuilders<ItemForm>()`. */
 export function fieldBuilders<F>() {
   type When = (form: F) => boolean
   type Name = Field<F>['field']

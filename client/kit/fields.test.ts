@@ -4,7 +4,7 @@ import { digits } from './fields'
 import { sortRows } from './order'
 
 vi.mock('../core/rootWindow', () => ({}))
-const { turned } = await import('./swipe')
+const { swipeDirection } = await import('./swipe')
 
 test.each([
   ['007a', {}, '7'],
@@ -38,6 +38,6 @@ test.each([
   ['too short', 400, 200, 0],
   ['from the edge', 80, 500, 0],
 ])('a swipe %s', (_, from, to, pages) => {
-  expect(turned({ pageX: from, pageY: 300 }, { pageX: to, pageY: 300 })).toBe(pages)
-  expect(turned({ pageX: from, pageY: 300 }, { pageX: to, pageY: 99 })).toBe(0)
+  expect(swipeDirection({ pageX: from, pageY: 300 }, { pageX: to, pageY: 300 })).toBe(pages)
+  expect(swipeDirection({ pageX: from, pageY: 300 }, { pageX: to, pageY: 99 })).toBe(0)
 })

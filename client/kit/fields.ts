@@ -16,7 +16,7 @@ export type Control =
   | 'switch'
   | 'date'
   | 'datetime'
-  /** two moments, with shortcuts for the last days */
+  /** a date range, with shortcuts for the last days */
   | 'range'
 
 /** How a value is edited. */
@@ -42,24 +42,24 @@ export interface Field<F> extends ControlOptions {
   field: keyof F & string
   /** pixels of its column in a table; columns without it share what is left */
   width?: number
-  /** a word on what the value does, below the control */
+  /** help text below the control */
   hint?: string
   /** Shown only while this holds; a hidden field keeps its value. */
   when?(form: F): boolean
-  /** Shown but not changed while this holds. */
+  /** Read-only while this holds. */
   fixed?(form: F): boolean
 }
 
-/** Fields in groups: a text heads those that follow it. */
+/** Fields in groups: a string is the heading of the fields after it. */
 export type Fields<F> = readonly (Field<F> | string)[]
 
-/** Conditions that none of these fields sets: `filter: noConditions(conditions)`. */
+/** Returns an empty filter for these fields: `filter: noConditions(conditions)`. */
 export const noConditions = <F extends object>(fields: readonly Field<F>[]) =>
   Object.fromEntries(fields.map(({ field, as }) => [field, as === 'select' || as === 'range' ? null : ''])) as F
 
-/** What an ID field keeps of the text typed: digits, without leading zeros. A negative `min` allows a minus. */
+/** Returns the digits of the typed text, without leading zeros. A negative `min` allows a minus. */
 export function digits(typed: string, { min = 0, max = Infinity }: Pick<ControlOptions, 'min' | 'max'> = {}): string {
   const minus = min < 0 && typed.trim().startsWith('-') ? '-' : ''
-  const kept = typed.replace(/\D/g, '').replace(/^0+(?=\d)/, '')
-  return Number(kept) > max ? String(max) : minus + kept
+  const cleaned = typed.replace(/\D/g, '').replace(/^0+(?=\d)/, '')
+  return Number(cleaned) > max ? String(max) : minus + cleaned
 }

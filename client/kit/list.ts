@@ -10,14 +10,14 @@ export interface Row {
 }
 
 interface ListOptions<R extends Row, F extends object> {
-  /** the conditions at first */
+  /** the initial search conditions */
   filter: F
   /** Reads the rows. `seq` 1 asks for the reverse order, for this one time. */
   load?(filter: F, seq: 0 | 1): Promise<R[]>
-  /** The same for an endpoint that takes all conditions as they stand: `search: getLogList`. */
+  /** An alternative to `load` for an endpoint that takes the filter as its body: `search: getLogList`. */
   search?(body: Body<F>, seq: 0 | 1): Promise<R[]>
   create?(): Promise<Decision>
-  /** `more` rows wait to be edited after it. */
+  /** `more` is true while further rows wait to be edited. */
   edit?(row: R, more: boolean): Promise<Decision>
   remove?(id: number): Promise<ServerReply>
   removeAll?(ids: number[]): Promise<ServerReply>
@@ -28,10 +28,10 @@ interface ListOptions<R extends Row, F extends object> {
 export const withChildren = <R extends Row>(rows: readonly R[]): R[] =>
   rows.flatMap((row) => (row.children ? [row, ...withChildren(row.children as R[])] : row))
 
-/** A walk's step that asks first: `list.walkTicked(confirmed('注销', unregisterUser))`. */
-export const withConfirmation = (act: string, write: (id: number) => Promise<ServerReply>) => async (row: Row) => {
-  const decision = await askAbout(act, row.ID)
-  if (decision === 'yes') notifyResult(await write(row.ID), act)
+/** Returns a walk's step that asks the user before it writes: `list.walkTicked(withConfirmation('注销', unregisterUser))`. */
+export const withConfirmation = (action: string, write: (id: number) => Promise<ServerReply>) => async (row: Row) => {
+  const decision = await askAbout(action, row.ID)
+  if (decision === 'yes') notifyResult(await write(row.ID), action)
   return decision
 }
 
@@ -73,16 +73,16 @@ export function useList<R extends Row, F extends object>(options: ListOptions<R,
 
   /** Of loads that overlap, only the latest counts. */
   async function request(seq: 0 | 1) {
-    const mine = ++latest
+    const requestNumber = ++latest
     state.value = 'loading'
     try {
       const loaded = await read(seq)
-      if (mine !== latest) return
+      if (requestNumber !== latest) return
       pvData.value = loaded
       chosenPage.value = currentPage.value
       state.value = 'loaded'
     } catch (error) {
-      if (mine === latest) state.value = 'failed'
+      if (requestNumber === latest) state.value = 'failed'
       if (!isReported(error)) throw error
     }
   }
@@ -93,8 +93,8 @@ export function useList<R extends Row, F extends object>(options: ListOptions<R,
   }
 
   /**
-   * Takes the rows one after another, and loads the list again when the last is done. A step that answers 'closed' ends
-   * the walk where it stands: that row and those after it stay ticked, and what was written before it is loaded.
+   * Runs `step` for one row after another, then reloads the list. A step that returns 'closed' ends the walk: that row and
+   * those after it stay ticked, and the list is reloaded only if an earlier step wrote something.
    */
   async function walk(walked: readonly R[], step: (row: R, more: boolean) => Promise<unknown>) {
     let written = false
@@ -108,7 +108,7 @@ export function useList<R extends Row, F extends object>(options: ListOptions<R,
     await handleSearch()
   }
 
-  /** The rows ticked; without any it says so. */
+  /** Returns the ticked rows, and warns the user if there are none. */
   function requireTicked(): R[] {
     if (!ticked.value.length) notifyWarning('请选择一条记录！')
     return ticked.value

@@ -1,4 +1,4 @@
-const words = new Intl.Collator('zh-CN', { numeric: true })
+const collator = new Intl.Collator('zh-CN', { numeric: true })
 
 export interface Order<R> {
   field: keyof R
@@ -7,14 +7,14 @@ export interface Order<R> {
 
 const isEmpty = (value: unknown) => value === null || value === undefined || value === ''
 
-/** Numbers by size, texts as a Chinese reader expects them; what is empty comes last either way. */
+/** Sorts numbers by value and texts by Chinese collation. Empty values come last in both directions. */
 export function sortRows<R>(rows: readonly R[], { field, descending }: Order<R>): R[] {
   const [low, high] = descending ? [1, -1] : [-1, 1]
   const filled = rows.filter((row) => !isEmpty(row[field]))
-  // Telling which text a reader expects first is slow. Of rows nearly in order it is asked four times less often.
+  // Collation is slow. A cheap presort cuts its comparisons to about a quarter.
   filled.sort(({ [field]: a }, { [field]: b }) => (a < b ? low : a > b ? high : 0))
   filled.sort(({ [field]: a }, { [field]: b }) =>
-    typeof a === 'number' && typeof b === 'number' ? high * (a - b) : high * words.compare(String(a), String(b)),
+    typeof a === 'number' && typeof b === 'number' ? high * (a - b) : high * collator.compare(String(a), String(b)),
   )
   return [...filled, ...rows.filter((row) => isEmpty(row[field]))]
 }

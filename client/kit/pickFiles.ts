@@ -1,11 +1,12 @@
+import { roles } from '../../records/user'
 import { common } from '../core/common'
 import { extensionOf } from '../core/files/content'
 import { requestStoragePermission } from '../core/device/permissions'
 import { notifyError } from './messages'
 
 /**
- * Lets the user choose files: `const [picture] = await pickFiles(common.pictypes)`. `accept` is a comma list of extensions
- * with dots. Answers none when he leaves it, or when the app may not read them.
+ * Opens the file picker: `const [picture] = await pickFiles(common.pictypes)`. `accept` is a comma list of extensions with
+ * dots. Returns an empty list when the user cancels or the app has no storage permission.
  */
 export async function pickFiles(accept: string, multiple = false): Promise<File[]> {
   if (common.isAPP) {
@@ -24,9 +25,9 @@ export async function pickFiles(accept: string, multiple = false): Promise<File[
   })
 }
 
-/** Says what is wrong with a file before it is sent: its size, which binds all but administrators, or its extension. */
+/** Validates a file's extension and size before an upload, and shows the error. Administrators have no size limit. */
 export function checkFile(file: File, accept: string): boolean {
-  const tooLarge = common.role !== 1 && file.size > common.maxfilesize * 1024 * 1024
+  const tooLarge = common.role !== roles.administrator && file.size > common.maxfilesize * 1024 * 1024
   if (tooLarge) notifyError(`上传文件大小不能超过${common.maxfilesize}M！`)
   else if (!accept.split(',').includes(extensionOf(file.name))) notifyError('上传文件格式错误！')
   else return true

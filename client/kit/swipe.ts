@@ -1,16 +1,16 @@
 import { onBeforeUnmount, onMounted } from 'vue'
 import { haveOpendialog } from '../core/rootWindow'
 
-/** Pixels: what a finger must travel, and the strips at the top and left edge that belong to the window. */
-const [travel, edge] = [200, 100]
+/** The minimum length of a swipe, and the strips at the top and left edge where swipes are ignored. */
+const [minSwipePixels, edgePixels] = [200, 100]
 
 type Point = Pick<Touch, 'pageX' | 'pageY'>
 
-/** The pages that a swipe turns: one on, one back or none. */
-export function turned(from: Point, to: Point): number {
-  const way = from.pageX - to.pageX
-  const atEdge = [from, to].some(({ pageX, pageY }) => pageX < edge || pageY < edge)
-  return atEdge || Math.abs(way) <= travel ? 0 : Math.sign(way)
+/** Returns the pages that a swipe turns: 1, -1 or 0. */
+export function swipeDirection(from: Point, to: Point): number {
+  const distance = from.pageX - to.pageX
+  const atEdge = [from, to].some(({ pageX, pageY }) => pageX < edgePixels || pageY < edgePixels)
+  return atEdge || Math.abs(distance) <= minSwipePixels ? 0 : Math.sign(distance)
 }
 
 /** Swiping anywhere in the window turns the pages of a list, unless a dialog is open. */
@@ -21,7 +21,7 @@ export function useSwipe(list: { currentPage: number }) {
     from = haveOpendialog() ? undefined : touches[0]
   }
   function dotouchend({ changedTouches }: TouchEvent) {
-    const pages = from && !haveOpendialog() ? turned(from, changedTouches[0]!) : 0
+    const pages = from && !haveOpendialog() ? swipeDirection(from, changedTouches[0]!) : 0
     if (pages) list.currentPage += pages
   }
   onMounted(() => {

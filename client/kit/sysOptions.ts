@@ -14,8 +14,8 @@ async function fill(node: number, options: Option[]) {
 }
 
 /**
- * A list of the system table as choices, such as 39, the fonts. It is read once in a run and empty until it is there.
- * Records keep the row's text, or where it has none its number.
+ * Returns a list of the system table as reactive options, such as 39, the fonts. It is fetched once and is empty until
+ * then. An option's value is the row's text, or its number where it has no text.
  */
 export function sysOptions(node: number): readonly Option[] {
   const known = lists.get(node)

@@ -1,15 +1,16 @@
 import type { Component } from 'vue'
 import type { RouteLocationRaw } from 'vue-router'
-import { common, type RoleKind } from '../core/common'
+import type { RoleKind } from '../../records/user'
+import { common } from '../core/common'
 
 /** A button of the toolbar, or a tile of the menu or of a home: it leads to a screen, or does something at once. */
 export type Command = {
   label: string
   icon: Component
-  /** who sees it; everybody where nothing is said */
+  /** the roles that see it; all by default */
   roles?: readonly RoleKind[]
   when?(): boolean
 } & ({ to: RouteLocationRaw } | { run(): unknown; /** drawn as switched on */ on?(): boolean })
 
-export const offered = (commands: readonly Command[]) =>
+export const availableCommands = (commands: readonly Command[]) =>
   commands.filter(({ roles, when }) => (!roles || roles.includes(common.role)) && (!when || when()))

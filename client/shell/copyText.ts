@@ -1,4 +1,4 @@
-/** Puts a text on the clipboard. Browsers offer theirs to secure addresses only, and a school's server may have none. */
+/** Copies a text to the clipboard. The Clipboard API needs HTTPS, which a school's server may lack, hence the fallback. */
 export async function copyText(text: string): Promise<boolean> {
   if (navigator.clipboard) {
     return navigator.clipboard.writeText(text).then(

@@ -1,6 +1,6 @@
 import { signOut } from '../core/session'
 
-/** Signs out and starts afresh: whoever sits down next finds nothing in memory or kept on the device. */
+/** Signs out, clears the storage and reloads, so that the next user of the device finds nothing of this one. */
 export async function exit() {
   await signOut()
   localStorage.clear()

@@ -1,3 +1,5 @@
+import { feeKinds } from '../../records/lesson'
+import { playStates } from '../../records/playback'
 import { playRoute } from '../play/playRoute'
 import { common } from '../core/common'
 import { activePane, rootWindow, stopPanes } from '../core/rootWindow'
@@ -11,12 +13,12 @@ export function back() {
   activePane()?.back?.()
 }
 
-/** Plays on by itself from here, or stops. */
+/** Starts or pauses automatic playback. */
 export function setstay() {
-  const playing = common.stay === 0
+  const playing = common.stay === playStates.playing
   stopPanes()
   if (playing) return
-  common.stay = 0
+  common.stay = playStates.playing
   activePane()?.start?.()
 }
 
@@ -27,9 +29,9 @@ export async function sharelesson() {
   const lesson = activePane()?.pvData
   if (!lesson) return
   if (rootWindow.isOffline) return notifyError('离线课程不能通过链接访问！')
-  const open = lesson.Feeid === 1
+  const isPublic = lesson.Feeid === feeKinds.public
   const warning = '这个课程不是公开课程，没有权限的用户无法打开链接，请确认是否要复制课程链接！'
-  if (!open && (await ask(warning)) !== 'yes') return
+  if (!isPublic && (await ask(warning)) !== 'yes') return
   const link = `${common.serverUrl}/#${playRoute(lesson, { from: 'homelesson' })}`
   if ((await ask(`将要复制链接 "${link}" 到裁剪板，请确认！`)) !== 'yes') return
   if (await copyText(link)) notifySuccess('已经将课程链接复制到裁剪板！')

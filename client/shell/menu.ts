@@ -5,23 +5,24 @@ import IconSignIn from '~icons/ph/sign-in-duotone'
 import IconSignOut from '~icons/ph/sign-out-duotone'
 import IconAccount from '~icons/ph/user-circle-duotone'
 import IconRegister from '~icons/ph/user-plus-duotone'
+import { members, roles } from '../../records/user'
 import { notifyError } from '../kit/messages'
 import type { Command } from './command'
 import { exit } from './exit'
 
 /** The tiles of the main menu. */
 export const menu: Command[] = [
-  { label: '登录', icon: IconSignIn, roles: [0], to: '/login' },
-  { label: '注册', icon: IconRegister, roles: [0], to: '/register' },
-  { label: '我的账号', icon: IconAccount, roles: [1, 2, 3], to: '/account' },
+  { label: '登录', icon: IconSignIn, roles: [roles.guest], to: '/login' },
+  { label: '注册', icon: IconRegister, roles: [roles.guest], to: '/register' },
+  { label: '我的账号', icon: IconAccount, roles: members, to: '/account' },
   { label: '离线文件', icon: IconFiles, to: '/offlinefile' },
-  { label: '提问', icon: IconAsk, roles: [1, 2, 3], to: '/bbsList' },
-  { label: '投诉举报', icon: IconComplain, roles: [1, 2, 3], to: '/bbsList' },
+  { label: '提问', icon: IconAsk, roles: members, to: '/bbsList' },
+  { label: '投诉举报', icon: IconComplain, roles: members, to: '/bbsList' },
   {
     label: '投诉举报',
     icon: IconComplain,
-    roles: [0],
+    roles: [roles.guest],
     run: () => notifyError('请先注册，以便我们能够联系到您，解决您提出的问题！'),
   },
-  { label: '退出登录', icon: IconSignOut, roles: [1, 2, 3], run: exit },
+  { label: '退出登录', icon: IconSignOut, roles: members, run: exit },
 ]

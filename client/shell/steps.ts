@@ -18,6 +18,6 @@ const allSteps = [
   { step: 8, title: '总结', types: [steps, fillIn, sorting, relations] },
 ]
 
-/** The steps that run in a lesson of that type. */
+/** Returns the enabled steps of a lesson of that type. */
 export const stepsOf = (type: number, running: Lessonstep) =>
   allSteps.filter(({ step, types }) => types.includes(type) && running[`Step${step}` as keyof Lessonstep] === 1)

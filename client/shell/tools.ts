@@ -10,20 +10,22 @@ import IconLessons from '~icons/ph/folders-duotone'
 import IconHand from '~icons/ph/pencil-simple-line-duotone'
 import IconPlay from '~icons/ph/play-duotone'
 import IconShare from '~icons/ph/share-network-duotone'
-import { common } from '../core/common'
+import { playStates } from '../../records/playback'
+import { authors, members } from '../../records/user'
+import { clientKinds, common } from '../core/common'
 import { toggleFullscreen } from '../core/device/fullscreen'
-import { turn } from '../core/device/orientation'
+import { toggleOrientation } from '../core/device/orientation'
 import { activePane, type PaneScreen } from '../core/rootWindow'
 import type { Command } from './command'
 import { back, sethand, setstay, sharelesson } from './lessonCommands'
 
-/** Screens that the toolbar leads to, left to right. Players and the page designer keep the place for tools of their own. */
-export const screens: Command[] = [
-  { label: '课程', icon: IconBooks, roles: [1, 2], to: '/homeuser' },
+/** The toolbar's links to screens, left to right. Players and the page designer hide them to make room for their own tools. */
+export const screenLinks: Command[] = [
+  { label: '课程', icon: IconBooks, roles: authors, to: '/homeuser' },
   {
     label: '课程管理',
     icon: IconLessons,
-    roles: [1, 2],
+    roles: authors,
     get to() {
       return { path: '/lessonmgmt', query: { cid: common.userID } }
     },
@@ -32,32 +34,39 @@ export const screens: Command[] = [
 
 export const backTool: Command = { label: '返回', icon: IconBack, when: () => !!activePane()?.back, run: back }
 
-/** Whether the screen in the active pane has a lesson, and can do this with it. */
-const offers = (what: keyof PaneScreen) => () => Boolean(activePane()?.pvData && activePane()?.[what])
-const playing = () => offers('pvData')() && (common.showLesson || common.showdict)
+/** Returns a test of whether the active screen has a lesson and the given member. */
+const paneSupports = (what: keyof PaneScreen) => () => Boolean(activePane()?.pvData && activePane()?.[what])
+const isPaused = () => common.stay === playStates.paused
+const inPlayer = () => paneSupports('pvData')() && (common.showLesson || common.showdict)
 
-/** What can be done with the lesson on screen. */
+/** Commands for the lesson on screen. */
 export const lessonTools: Command[] = [
   {
     get label() {
-      return common.stay ? '播放' : '暂停'
+      return isPaused() ? '播放' : '暂停'
     },
     get icon() {
-      return common.stay ? IconPlay : IconPause
+      return isPaused() ? IconPlay : IconPause
     },
-    when: offers('start'),
+    when: paneSupports('start'),
     run: setstay,
   },
-  { label: '手写', icon: IconHand, when: offers('savehand'), run: sethand, on: () => common.hand === 1 },
+  { label: '手写', icon: IconHand, when: paneSupports('savehand'), run: sethand, on: () => common.hand === 1 },
 ]
 
-/** What a phone has no room for: there it stands in the menu. */
-export const furtherTools: Command[] = [
-  { label: '保存成绩', icon: IconSave, roles: [1, 2, 3], when: offers('saverecord'), run: () => activePane()?.saverecord?.() },
-  { label: '查看成绩', icon: IconResults, roles: [1, 2, 3], when: offers('goResult'), run: () => activePane()?.goResult?.() },
-  { label: '分享链接', icon: IconShare, when: playing, run: sharelesson },
+/** Commands that move from the toolbar into the menu on a phone. */
+export const overflowTools: Command[] = [
+  {
+    label: '保存成绩',
+    icon: IconSave,
+    roles: members,
+    when: paneSupports('saverecord'),
+    run: () => activePane()?.saverecord?.(),
+  },
+  { label: '查看成绩', icon: IconResults, roles: members, when: paneSupports('goResult'), run: () => activePane()?.goResult?.() },
+  { label: '分享链接', icon: IconShare, when: inPlayer, run: sharelesson },
   // Only the Android app can turn its screen.
-  { label: '横竖屏', icon: IconRotate, when: () => common.client === 1, run: turn },
+  { label: '横竖屏', icon: IconRotate, when: () => common.client === clientKinds.androidApp, run: toggleOrientation },
   {
     get label() {
       return common.isFullscreen ? '退出全屏' : '全屏'

@@ -4,7 +4,7 @@ import type { Audioset } from '../../../records/speech'
 import { common } from '../common'
 import { type Fields, type Filter, form, list, read, write } from './http'
 
-type Url = { /** where the sound lies */ url: string }
+type Url = { /** URL of the sound */ url: string }
 
 // `lessonaudioid` names a voice version of a lesson, 0 its default voice.
 
@@ -37,14 +37,14 @@ export const uploadAudios = (fields: Fields<'tid' | 'userid'> & { file: File[] }
 export const uploadAudiospeak = (fields: Partial<Fields<'lid' | 'itemid'>> & Fields<'devpid'> & { file: File }) =>
   write('au/uploadaudiospeak', form({ cid: common.userID, ...fields }))
 
-export const getAudioset = (userid: number) => read<Audioset>('au/getaudioset', { userid }, undefined, { unheard: true })
+export const getAudioset = (userid: number) => read<Audioset>('au/getaudioset', { userid }, undefined, { silent: true })
 /** `voiceid` joins the voices of the lesson `lid`. */
 export const updateAudioset = (body: Body<Audioset> & { lid?: number; voiceid?: number }, id0: number) =>
   write('au/updateaudioset', body, { id0 })
-/** Has the text spoken into the sound `id`. */
+/** Synthesises speech into the sound `id`. */
 export const makeAudio = (body: Body<Audioset> & { lid: number }, lessonaudioid?: number) =>
   write<Url>('au/makeaudio', { cid: common.userID, ...body }, { lessonaudioid })
-/** Has the text spoken into a new sound in the folder `tid`. */
+/** Synthesises speech into a new sound in the folder `tid`. */
 export const testAudio = (body: Body<Audioset> & { tid: number; title: string }) =>
   write<Url>('au/testaudio', { cid: common.userID, ...body })
 

@@ -1,5 +1,6 @@
 import type { Cartoon } from '../../../records/cartoon'
 import type { Body } from '../../../records/record'
+import { roles } from '../../../records/user'
 import { common } from '../common'
 import { download, type Filter, form, list, write } from './http'
 
@@ -11,7 +12,7 @@ export const getCartoonList = (filter: CartoonFilter, seq?: 0 | 1) =>
 export const insertCartoon = (body: Body<Cartoon>) =>
   write('cartoon/insertcartoon', body, {
     cid: common.userID,
-    tid: common.role === 1 ? common.sysctpictreeID : common.perctpictreeID,
+    tid: common.role === roles.administrator ? common.sysctpictreeID : common.perctpictreeID,
   })
 export const updateCartoon = (body: Body<Cartoon>, id0: number) => write('cartoon/updatecartoon', body, { id0 })
 export const deleteCartoons = (ids: number[]) => write('cartoon/deletecartoons', ids)

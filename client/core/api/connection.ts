@@ -1,7 +1,7 @@
 import { isDone } from '../../../records/record'
 import { post, write } from './http'
 
-/** Answers "OK" where the server itself is reached. */
+/** Returns "OK" if the server is reachable. */
 export const testnet = () => post<string>('testnet')
-/** Whether the stored sign-in still holds. */
+/** Returns whether the stored token is still valid. */
 export const testtoken = async () => isDone(await write('testtoken'))

@@ -31,7 +31,7 @@ function answer(endpoint: string, body: string) {
   return { code: 1, msg: '用户名或密码错误！' }
 }
 
-let postSealed: typeof import('./encrypt').postSealed
+let postEncrypted: typeof import('./encrypt').postEncrypted
 beforeEach(async () => {
   vi.resetModules()
   Object.assign(server, { key: 0, asked: 0 })
@@ -43,7 +43,7 @@ beforeEach(async () => {
     headers: {},
     config,
   })
-  ;({ postSealed } = await import('./encrypt'))
+  ;({ postEncrypted } = await import('./encrypt'))
 })
 
 const user = { ID: 7, Username: 'li' }
@@ -51,14 +51,14 @@ const refusal = { code: 1, msg: '用户名或密码错误！' }
 
 test('the password alone is encrypted, in a copy of the form, with a key asked for once', async () => {
   const form = { username: 'li', password: '芝麻开门' }
-  expect(await postSealed('user/login', form)).toEqual(user)
-  expect(await postSealed('user/login', form)).toEqual(user)
+  expect(await postEncrypted('user/login', form)).toEqual(user)
+  expect(await postEncrypted('user/login', form)).toEqual(user)
   expect(form.password).toBe('芝麻开门')
   expect(server.asked).toBe(1)
 })
 
 test('a refusal is tried again only when the server has another key', async () => {
-  expect(await postSealed('user/login', { username: 'li', password: 'x' })).toEqual(refusal)
+  expect(await postEncrypted('user/login', { username: 'li', password: 'x' })).toEqual(refusal)
   server.key = 1
-  expect(await postSealed('user/login', { username: 'li', password: '芝麻开门' })).toEqual(user)
+  expect(await postEncrypted('user/login', { username: 'li', password: '芝麻开门' })).toEqual(user)
 })

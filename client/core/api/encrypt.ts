@@ -1,19 +1,20 @@
+import type { EndpointName } from '../../../records/endpoints'
 import type { ServerReply } from '../../../records/record'
 import { isRefusal, post } from './http'
 import { getPublickey } from './sys'
 
-/** What never travels as typed, whichever body it is in. */
-const secrets = ['password', 'validcode']
+/** The body fields that are always sent encrypted. */
+const secretFields = ['password', 'validcode']
 
 /** The server's key, '' before its first use. */
 let key = ''
 
-async function sealed(body: object) {
+async function encryptSecrets(body: object) {
   const { JSEncrypt } = await import('jsencrypt')
   const rsa = new JSEncrypt()
   rsa.setPublicKey(key)
   const copy: Record<string, unknown> = { ...body }
-  for (const name of secrets.filter((name) => copy[name])) {
+  for (const name of secretFields.filter((name) => copy[name])) {
     copy[name] = rsa.encrypt(String(copy[name]))
     if (!copy[name]) throw new Error(`The ${name} can't be encrypted.`)
   }
@@ -21,12 +22,12 @@ async function sealed(body: object) {
 }
 
 /** Posts a copy of the body with its secrets encrypted. */
-export async function postSealed<T>(endpoint: string, body: object): Promise<T | ServerReply> {
+export async function postEncrypted<T>(endpoint: EndpointName, body: object): Promise<T | ServerReply> {
   key ||= await getPublickey()
   const used = key
-  const reply = await post<T | ServerReply>(endpoint, await sealed(body))
+  const reply = await post<T | ServerReply>(endpoint, await encryptSecrets(body))
   if (!isRefusal(reply)) return reply
-  // The server never says that a key is old: telling it from a wrong password would help to decrypt what was overheard.
+  // The server may have a new key but never says so: an error distinct from a wrong password would be a padding oracle.
   key = await getPublickey()
-  return key === used ? reply : post<T | ServerReply>(endpoint, await sealed(body))
+  return key === used ? reply : post<T | ServerReply>(endpoint, await encryptSecrets(body))
 }

@@ -1,12 +1,13 @@
+import { roles } from '../../../records/user'
 import { common } from '../common'
 import { type Fields, form } from './http'
 
-/** Where generated and imported records keep their media, whoever makes them. */
+/** The media folders of generated and imported records, whoever creates them. */
 export const systemFolders = () => ({ ptid: common.syslspictreeID, atid: common.syslsautreeID })
 
-/** Where lessons and pages made by hand keep theirs. */
+/** The media folders of lessons and pages made by hand. */
 export const lessonFolders = () =>
-  common.role === 1 ? systemFolders() : { ptid: common.perlspictreeID, atid: common.perlsautreeID }
+  common.role === roles.administrator ? systemFolders() : { ptid: common.perlspictreeID, atid: common.perlsautreeID }
 
 /**
  * Pages made from files. `bgheight` is in percent of the page's width, `seq` that of the record they follow;

@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { report } from '../report'
 
 vi.mock('../common', () => ({ common: { serverPath: '/', token: 'secret', userID: 7 } }))
-const { download, form, http, list, read, Refused, uploaded, waiting, write } = await import('./http')
+const { download, form, http, list, read, Refused, uploadPercent, pending, write } = await import('./http')
 
 const told: string[] = []
 report.error = (message) => told.push(message)
@@ -54,7 +54,7 @@ test.each([
   expect(told).toEqual([msg])
 })
 
-test('a refused write is its caller’s to tell, a fault of the server is told here', async () => {
+test('a refused write is left to its caller to report, a server error is reported here', async () => {
   answer(refusal)
   expect(await write('lesson/insertlesson')).toEqual(refusal)
   expect(told).toEqual([])
@@ -63,20 +63,20 @@ test('a refused write is its caller’s to tell, a fault of the server is told h
   expect(told).toEqual([fault.msg])
 })
 
-const askThree = () => Promise.allSettled([write('a'), write('b'), list('c')])
-test('requests that fail together are told of once, and again when somebody tries again', async () => {
+const sendThree = () => Promise.allSettled([write('testtoken'), write('user/logout'), list('user/getusers')])
+test('requests that fail together are reported once, and again when somebody tries again', async () => {
   answer(new AxiosError('Network Error'))
-  await askThree()
+  await sendThree()
   expect(told).toHaveLength(1)
-  await askThree()
+  await sendThree()
   expect(told).toHaveLength(2)
-  expect(waiting.requests).toBe(0)
+  expect(pending.requests).toBe(0)
 })
 
 test('a request that its caller cancels is no failure', async () => {
   await expect(http.post('lesson/getlessons', {}, { signal: AbortSignal.abort() })).rejects.toThrow()
   expect(told).toEqual([])
-  expect(waiting.requests).toBe(0)
+  expect(pending.requests).toBe(0)
 })
 
 test('uploads that run together show one progress', async () => {
@@ -91,8 +91,8 @@ test('uploads that run together show one progress', async () => {
   const part = new Blob(['x'])
   const running = [write('pic/uploadpictures', form({ file: [part, part, part] })), write('au/uploadaudio', form({ file: part }))]
   await vi.waitFor(() => expect(ends).toHaveLength(2))
-  expect(uploaded.value).toBe(50)
+  expect(uploadPercent.value).toBe(50)
   for (const end of ends) end()
   await Promise.all(running)
-  expect(uploaded.value).toBe(0)
+  expect(uploadPercent.value).toBe(0)
 })

@@ -7,18 +7,19 @@ import {
   isCancel,
 } from 'axios'
 import { computed, reactive } from 'vue'
+import type { EndpointName } from '../../../records/endpoints'
 import type { ServerReply } from '../../../records/record'
 import { common } from '../common'
 import { report } from '../report'
 
-/** Keys without a value are left out of the address. */
+/** Keys without a value are left out of the URL. */
 type Query = Record<string, string | number | boolean | null | undefined>
 
-/** Requests that wait for their answer, and the bytes of uploads among them; the window shows one overlay while there are any. */
-export const waiting = reactive({ requests: 0, sent: 0, size: 0 })
+/** The number of pending requests and the bytes of their uploads. The window shows a spinner while there are any. */
+export const pending = reactive({ requests: 0, sent: 0, size: 0 })
 
 /** How much of the running uploads has been sent, in percent. */
-export const uploaded = computed(() => Math.round((100 * waiting.sent) / (waiting.size || 1)))
+export const uploadPercent = computed(() => Math.round((100 * pending.sent) / (pending.size || 1)))
 
 /** Conditions of a list read, as typed: an empty text or null sets none, a range of dates is a pair. */
 export type Filter<Key extends string> = { [K in Key]?: unknown }
@@ -28,8 +29,8 @@ export type Fields<Key extends string> = Record<Key, string | number>
 
 declare module 'axios' {
   interface AxiosRequestConfig {
-    /** nobody waits for the answer: that there is none is not told */
-    unheard?: boolean
+    /** a network failure of this request shows no message */
+    silent?: boolean
   }
 }
 
@@ -37,136 +38,136 @@ export const http = create()
 
 http.interceptors.request.use((config) => {
   config.baseURL = common.serverPath
-  identify(config)
-  if (config.data instanceof FormData) countUpload(config)
-  if (!waiting.requests) unreachable = false
-  waiting.requests++
+  addCredentials(config)
+  if (config.data instanceof FormData) trackUpload(config)
+  if (!pending.requests) unreachableReported = false
+  pending.requests++
   return config
 })
 
-http.interceptors.response.use(hear, (error) => {
-  // An envelope is an answer, whatever the status that brings it.
-  if (isRefusal(error.response?.data)) return hear(error.response)
-  settle()
-  if (!isCancel(error) && !error.config?.unheard) tellUnreachable()
+http.interceptors.response.use(handleResponse, (error) => {
+  // A refusal in the body counts as a reply, whatever the HTTP status.
+  if (isRefusal(error.response?.data)) return handleResponse(error.response)
+  finishRequest()
+  if (!isCancel(error) && !error.config?.silent) reportUnreachable()
   throw error
 })
 
-function identify(config: InternalAxiosRequestConfig) {
+function addCredentials(config: InternalAxiosRequestConfig) {
   const signedIn = common.token && common.userID
   const token = signedIn ? common.token : localStorage.getItem('Token')
   const id = signedIn ? common.userID : localStorage.getItem('ID')
   if (!token || !id) return
-  // The Android web view drops headers of its own making on some devices.
+  // The Android web view drops custom headers on some devices.
   if (/Android/.test(navigator.userAgent) && /WebView/.test(navigator.userAgent)) config.params = { ...config.params, token, id }
   else config.headers.set({ Token: token, ID: String(id) })
 }
 
-function countUpload(config: InternalAxiosRequestConfig) {
+function trackUpload(config: InternalAxiosRequestConfig) {
   const counted = { sent: 0, size: 0 }
   config.onUploadProgress = ({ loaded, total = loaded }) => {
-    waiting.sent += loaded - counted.sent
-    waiting.size += total - counted.size
+    pending.sent += loaded - counted.sent
+    pending.size += total - counted.size
     Object.assign(counted, { sent: loaded, size: total })
   }
 }
 
-function settle() {
-  waiting.requests--
-  if (!waiting.requests) Object.assign(waiting, { sent: 0, size: 0 })
+function finishRequest() {
+  pending.requests--
+  if (!pending.requests) Object.assign(pending, { sent: 0, size: 0 })
 }
 
-/** Waits for a request without the window's sign of waiting, for what is saved while the hand moves on. */
+/** Awaits a request without showing the spinner, for saves in the background. */
 export async function withoutSpinner<T>(reply: Promise<T>): Promise<T> {
-  waiting.requests--
+  pending.requests--
   try {
     return await reply
   } finally {
-    waiting.requests++
+    pending.requests++
   }
 }
 
-/** Shows the same sign while the device itself takes its time. */
+/** Shows the spinner during slow work on the device. */
 export async function withSpinner<T>(work: Promise<T>): Promise<T> {
-  waiting.requests++
+  pending.requests++
   try {
     return await work
   } finally {
-    settle()
+    finishRequest()
   }
 }
 
-let unreachable = false
+let unreachableReported = false
 
-/** Requests that fail together are told of once; whoever tries again hears it again. */
-function tellUnreachable() {
-  if (!unreachable) report.error('尝试连接服务器时发生错误，请排查网络连接是否正常！')
-  unreachable = true
+/** Shows one message for requests that fail together, and a new one when the user tries again. */
+function reportUnreachable() {
+  if (!unreachableReported) report.error('尝试连接服务器时发生错误，请排查网络连接是否正常！')
+  unreachableReported = true
 }
 
-function hear(response: AxiosResponse) {
-  settle()
-  if (isFault(response.data)) report.error(response.data.msg)
+function handleResponse(response: AxiosResponse) {
+  finishRequest()
+  if (isServerError(response.data)) report.error(response.data.msg)
   return response
 }
 
-/** The bare answer, refusals included. */
-export async function post<T>(endpoint: string, body?: unknown, query?: Query, config?: AxiosRequestConfig): Promise<T> {
+/** Returns the body of the reply, even if it is a refusal. */
+export async function post<T>(endpoint: EndpointName, body?: unknown, query?: Query, config?: AxiosRequestConfig): Promise<T> {
   return (await http.post<T>(endpoint, body, { ...config, params: query })).data
 }
 
-/** A write: the server answers whether it was done. A FormData body travels as a multipart form. */
-export const write = <More = unknown>(endpoint: string, body?: unknown, query?: Query) =>
+/** Sends a change and returns the reply, whose `code` says whether it succeeded. A FormData body is sent as a multipart form. */
+export const write = <More = unknown>(endpoint: EndpointName, body?: unknown, query?: Query) =>
   post<ServerReply & Partial<More>>(endpoint, body, query)
 
 /** A refusal of the server, with its reason. It has been shown by the time it is thrown. */
 export class Refused extends Error {}
 
-/** What the server refused or never answered: that has been told by the time it is thrown. */
+/** Returns whether an error is a refusal or a network failure, which this module shows to the user itself. */
 export const isReported = (error: unknown) => error instanceof Refused || isAxiosError(error)
 
 export const isRefusal = (reply: unknown): reply is ServerReply =>
   typeof reply === 'object' && reply !== null && 'code' in reply && Number(reply.code) !== 0
 
-const isFault = (reply?: ServerReply) => String(reply?.code) === '50000'
+const isServerError = (reply?: ServerReply) => String(reply?.code) === '50000'
 
-function refuse(reply: ServerReply, shown = isFault(reply)): never {
-  if (!shown) report.error(reply.msg || '读取失败！')
+function throwRefusal(reply: ServerReply, reported = isServerError(reply)): never {
+  if (!reported) report.error(reply.msg || '读取失败！')
   throw new Refused(reply.msg)
 }
 
-/** What was read, unless the server answered a refusal in its place: that is shown and thrown, so nobody takes it for a record. */
-export const granted = <T>(reply: T | ServerReply): T => (isRefusal(reply) ? refuse(reply) : (reply as T))
+/** Returns the reply. A refusal is shown and thrown instead, so that no caller takes it for a record. */
+export const throwIfRefused = <T>(reply: T | ServerReply): T => (isRefusal(reply) ? throwRefusal(reply) : (reply as T))
 
-/** A list read. */
-export async function list<T>(endpoint: string, body?: unknown, query?: Query, config?: AxiosRequestConfig): Promise<T[]> {
+/** Reads a list. A refusal is shown and thrown. */
+export async function list<T>(endpoint: EndpointName, body?: unknown, query?: Query, config?: AxiosRequestConfig): Promise<T[]> {
   const reply = await post<T[] | ServerReply>(endpoint, body, query, config)
-  return Array.isArray(reply) ? reply : refuse(reply)
+  return Array.isArray(reply) ? reply : throwRefusal(reply)
 }
 
-/** A read of one record. */
-export const read = async <T>(endpoint: string, body?: unknown, query?: Query, config?: AxiosRequestConfig) =>
-  granted(await post<T | ServerReply>(endpoint, body, query, config))
+/** Reads one record. A refusal is shown and thrown. */
+export const read = async <T>(endpoint: EndpointName, body?: unknown, query?: Query, config?: AxiosRequestConfig) =>
+  throwIfRefused(await post<T | ServerReply>(endpoint, body, query, config))
 
-/** A read of a record that need not be there. */
-export const find = async <T>(endpoint: string, body?: unknown, query?: Query) =>
+/** Reads one record, or returns undefined if there is none. */
+export const find = async <T>(endpoint: EndpointName, body?: unknown, query?: Query) =>
   (await read<T | undefined>(endpoint, body, query)) || undefined
 
-/** A read of a document that is kept as it comes, such as the many megabytes of a lesson file. */
-export async function download(endpoint: string, body?: unknown, query?: Query): Promise<Blob> {
+/** Reads a reply as a blob without parsing it, such as the many megabytes of a lesson file. */
+export async function download(endpoint: EndpointName, body?: unknown, query?: Query): Promise<Blob> {
   const file = await post<Blob>(endpoint, body, query, { responseType: 'blob' })
-  // A refusal comes as a file here too, but as a small one.
+  // A refusal also arrives as a blob, so small ones are parsed.
   const reply = file.size < 1000 ? JSON.parse((await file.text()) || 'null') : null
-  return isRefusal(reply) ? refuse(reply, false) : file
+  return isRefusal(reply) ? throwRefusal(reply, false) : file
 }
 
-type Part = string | number | Blob
+type FormValue = string | number | Blob
 
-/** A multipart form. Fields without a value are left out, a list becomes one entry for each of its members. */
-export function form(fields: Record<string, Part | readonly Part[] | null | undefined>): FormData {
+/** Builds a multipart form. Fields without a value are left out, and a list becomes one entry for each member. */
+export function form(fields: Record<string, FormValue | readonly FormValue[] | null | undefined>): FormData {
   const data = new FormData()
   for (const [key, value] of Object.entries(fields)) {
-    for (const part of [value ?? []].flat()) data.append(key, part instanceof Blob ? part : String(part))
+    for (const entry of [value ?? []].flat()) data.append(key, entry instanceof Blob ? entry : String(entry))
   }
   return data
 }

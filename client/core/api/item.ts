@@ -1,3 +1,4 @@
+import type { EndpointName } from '../../../records/endpoints'
 import type { Item0 } from '../../../records/item0'
 import type { Body } from '../../../records/record'
 import { common } from '../common'
@@ -8,7 +9,7 @@ import { type Fields, form, write } from './http'
 export const addItems = (body: Body<Item0> & { title: string[] }, lid: number, pid: number) =>
   write('item/additems', body, { lid, pid, ...systemFolders() })
 
-/** Places and sizes of elements as the designer measured them. Only the fields given change. */
+/** Saves positions and sizes of elements as the designer measured them. Only the fields given change. */
 export const updateItem0positions = (positions: (Body<Item0> & { id: number })[]) => write('item/updateitem0positions', positions)
 
 /** Whose interval changes: the lessons' items or elements, the items listed or their elements, or the elements listed. */
@@ -30,8 +31,8 @@ export const uploadItemPictures = (fields: Import & PageImport & { file: File[] 
 /** `minid` 1 gives the new records small IDs. */
 type PageFile = FileImport & PageImport & { minid: number }
 const uploadPages =
-  (endpoint: string) =>
+  (endpoint: EndpointName, withSmallIDs: EndpointName) =>
   ({ minid, ...fields }: PageFile) =>
-    write(minid ? `${endpoint}1` : endpoint, importForm(fields))
-export const uploadItemPdf = uploadPages('item/uploadpdf')
-export const uploadItemPpt = uploadPages('item/uploadppt')
+    write(minid ? withSmallIDs : endpoint, importForm(fields))
+export const uploadItemPdf = uploadPages('item/uploadpdf', 'item/uploadpdf1')
+export const uploadItemPpt = uploadPages('item/uploadppt', 'item/uploadppt1')

@@ -1,3 +1,4 @@
+import type { EndpointName } from '../../../records/endpoints'
 import type { Pay } from '../../../records/pay'
 import { type Filter, http, list, write } from './http'
 
@@ -19,7 +20,7 @@ export const wxPay = (order: Order) => write<{ codeUrl: string }>('pay/wxpay', o
 export const aliPay = (order: Order) => write<{ formaction: string }>('pay/alipay', order)
 /** 0 waiting, 1 paid, anything else failed. */
 export const getPaystatus = async (out_trade_no: string) =>
-  (await http.get<{ status: number }>('pay/status', { params: { out_trade_no } })).data.status
+  (await http.get<{ status: number }>('pay/status' satisfies EndpointName, { params: { out_trade_no } })).data.status
 
 type PayFilter = Filter<
   'id' | 'userid' | 'lessonid' | 'ownerid' | 'cartoonid' | 'timbreid' | 'ltitle' | 'ctitle' | 'acdate' | 'afdate' | 'atdate'

@@ -13,7 +13,7 @@ export const getPictures = (filter: Partial<Fields<'tid' | 'userid' | 'sysid' | 
 /** The user's own music. */
 export async function getAudios(userid: number): Promise<Audio[]> {
   const reply = await post<Audio[] | ServerReply>('pic/getaudios', form({ userid }))
-  // Whoever has none is refused.
+  // The server refuses a user who has no music.
   return Array.isArray(reply) ? reply : []
 }
 
@@ -26,44 +26,47 @@ export const updatePicture = (body: Body<Picture>, id0: number) => write('pic/up
 export const deletePicture = (id: number, sysid?: number, bbsid?: number, fromwhat?: number) =>
   write('pic/deletepicture', { id }, { sysid, bbsid, fromwhat })
 
-/** What a library picture is taken for: `islesson` 1 backgrounds of lessons, `fromwhat` 4 the user's own pictures. */
-const taking = (sourceid: number, tid: number, islesson: 0 | 1, fromwhat: number) => ({
+/**
+ * The query for copying or linking a library picture: `islesson` 1 for backgrounds of lessons, `fromwhat` 4 for the user's
+ * own pictures.
+ */
+const sourceQuery = (sourceid: number, tid: number, islesson: 0 | 1, fromwhat: number) => ({
   sourceid,
   userid: fromwhat === 4 ? common.userID : 0,
   tid,
   islesson,
 })
-type Taking = Parameters<typeof taking>
+type PictureSource = Parameters<typeof sourceQuery>
 
 /** Copies a picture's file into the records `ids`; an ID of 0 makes a new record in the folder `tid`. */
-export const copyPicture = (ids: number[], ...source: Taking) => write('pic/copypicture', ids, taking(...source))
+export const copyPicture = (ids: number[], ...source: PictureSource) => write('pic/copypicture', ids, sourceQuery(...source))
 /** Makes the records `ids` refer to a picture's file. */
-export const linkPicture = (ids: number[], ...source: Taking) => write('pic/linkpicture', ids, taking(...source))
+export const linkPicture = (ids: number[], ...source: PictureSource) => write('pic/linkpicture', ids, sourceQuery(...source))
 
 /** Replaces the file of the records `ids`. `islesson` 1: they are lessons, whose pages take it as their background. */
 export const uploadPicture = ({ ids, islesson, file }: { ids: number[]; islesson?: 1; file: File }) =>
   write('pic/uploadpicture', form({ ids: ids.join(), cid: common.userID, islesson, file }))
 
-type Place = Fields<'tid' | 'sysid' | 'bbsid' | 'userid'>
+type PictureOwner = Fields<'tid' | 'sysid' | 'bbsid' | 'userid'>
 /** Makes one record for each file. `replace` 1: a file takes the place of the one of its name. */
-export const uploadPictures = ({ file, replace, ...place }: Place & { replace: 0 | 1; file: File[] }) =>
-  write('pic/uploadpictures', form({ ...place, cid: common.userID, replace, file }))
+export const uploadPictures = ({ file, replace, ...owner }: PictureOwner & { replace: 0 | 1; file: File[] }) =>
+  write('pic/uploadpictures', form({ ...owner, cid: common.userID, replace, file }))
 
 /** Replaces the file of one picture by one made here. */
 export const updatePic = (fields: { id: number; file: File }) => write('pic/updatepic', form(fields))
 
 /**
- * Has pictures drawn from keywords: `num` new ones in the folder `treeid`, or one into the record `id`.
- * `change_degree` above 0 starts from the user's reference picture.
+ * Generates pictures from keywords: `num` new ones in the folder `treeid`, or one into the record `id`. `change_degree`
+ * above 0 starts from the user's reference picture.
  */
 export const createPicture = (
   fields: Fields<'id' | 'treeid' | 'userid' | 'title' | 'resolution' | 'change_degree' | 'text' | 'num'>,
 ) => write('pic/createpicture', form(fields))
 
-/** `target` 0 the file, 1 its small form as a picture, 2 as a video; `size` in KB, 0 any; `volume` 0 drops the sound. */
+/** `target` 0 the file, 1 its thumbnail as a picture, 2 as a video; `size` in KB, 0 any; `volume` 0 drops the sound. */
 export const compressPicture = (fields: Fields<'id' | 'target' | 'width' | 'height' | 'volume' | 'frames' | 'size' | 'format'>) =>
   write('pic/compresspicture', form(fields))
-/** Makes the small form anew. */
+/** Rebuilds the thumbnail. */
 export const compressPicture0 = (id: number) => write('pic/compresspicture0', form({ id }))
 
 // Videos: rectangles in pixels, times in seconds.
@@ -73,7 +76,7 @@ type Size = Fields<'width' | 'height'>
 type Corner = Fields<'x' | 'y'>
 type Embedded = Fields<'width0' | 'height0'> & { file: File }
 
-/** `opt` 1 keeps what lies within the time, 0 what lies outside; 2 keeps the video and answers its sound's location in `msg`. */
+/** `opt` 1 keeps what lies within the time, 0 what lies outside; 2 keeps the video and returns its sound's location in `msg`. */
 export const videoCut = (fields: Span & Size & Corner & { opt: 0 | 1 | 2 }) => write('pic/videocut', form(fields))
 export const videoTrans = (fields: Span & Size) => write('pic/videotrans', form(fields))
 /** `width0` and `height0` are the video's size. */

@@ -11,6 +11,7 @@ export const updateSelectlesson = (body: Body<Selectlesson>, id0: number) =>
 export const deleteSelectlessons = (ids: number[]) => write('selectlesson/deleteselectlessons', ids)
 
 /** Lessons as a comma list, and the user's folder that takes them. */
-type Placing = { ids: string; userid: number; treeid: number }
-export const insertSelectlesson = (body: Placing) => write('selectlesson/insertselectlesson', body, { cid: common.userID })
-export const moveSelectlesson = (body: Placing) => write('selectlesson/moveselectlesson', body, { cid: common.userID })
+type LessonsInFolder = { ids: string; userid: number; treeid: number }
+export const insertSelectlesson = (body: LessonsInFolder) =>
+  write('selectlesson/insertselectlesson', body, { cid: common.userID })
+export const moveSelectlesson = (body: LessonsInFolder) => write('selectlesson/moveselectlesson', body, { cid: common.userID })

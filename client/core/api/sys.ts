@@ -12,16 +12,16 @@ export const getSysList = (id: number, includeparent: 0 | 1 = 0, other: 0 | 1 = 
   list<Sys>('sys/getsyss', { id, dir: 1 }, { includeparent, other })
 /** Every value of a directory, for the table's editor. `seq` 1 reverses the order. */
 export const getSysList1 = (id: number, seq: 0 | 1 = 0) => list<Sys>('sys/getsyss1', { id, dir: 0 }, { seq })
-/** The values of directories: options to choose from, and settings. Forms do without them while the server is away. */
+/** The values of directories: options and settings. A network failure is silent, since forms work without them. */
 export const getValueSysList = (...ids: number[]) =>
   list<Sys>('sys/getvaluesyss', ids.length > 1 ? { ids: ids.join(), dir: 0 } : { id: ids[0], dir: 0 }, undefined, {
-    unheard: true,
+    silent: true,
   })
 
 const { basic, styled, emotional } = voiceFamilies
-/** The voices of speech services; those that the server speaks itself always come along. */
+/** The voices of speech services. The server's built-in voices are always included. */
 export const getVoiceList = () =>
-  list<Voice>('sys/getvoices', { ids: [basic, styled, emotional].join(), dir: 0 }, undefined, { unheard: true })
+  list<Voice>('sys/getvoices', { ids: [basic, styled, emotional].join(), dir: 0 }, undefined, { silent: true })
 
 export const insertSys = (body: Body<Sys>) => write('sys/insertsys', body)
 export const updateSys = (body: Body<Sys>, id0: number) => write('sys/updatesys', body, { id0 })
@@ -29,10 +29,10 @@ export const updateSys = (body: Body<Sys>, id0: number) => write('sys/updatesys'
 export const deleteSys = (body: { id: number; kidid?: number }) => write('sys/deletesys', body)
 export const deleteSyss = (ids: number[]) => write('sys/deletesyss', ids)
 
-/** PEM text of the key under which passwords travel. */
+/** The public key that passwords are encrypted with, as PEM text. */
 export const getPublickey = () => read<string>('sys/getpublickey')
 
-/** What a cloud service gives a token for; `url` is where it does so. */
+/** The credentials that a cloud service exchanges for a token at `url`. */
 type Credentials = { url: string; client_id: string; client_secret: string; grant_type: string }
 export const getAudiotoken = (credentials: Credentials) => read<string>('sys/getaudiotoken', form(credentials))
 export const getOcrtoken = (credentials: Credentials) => read<string>('sys/getocrtoken', form(credentials))

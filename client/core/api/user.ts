@@ -1,18 +1,19 @@
 import type { Body, ServerReply } from '../../../records/record'
 import type { User } from '../../../records/user'
-import { postSealed } from './encrypt'
-import { type Filter, find, granted, list, read, write } from './http'
+import { postEncrypted } from './encrypt'
+import { type Filter, find, throwIfRefused, list, read, write } from './http'
 
-// Passwords are given as typed; they are encrypted on their way.
+// Callers pass passwords in plain text; `postEncrypted` encrypts them.
 
-/** Answers the user with his `Token`. */
-export const login = async (body: { username: string; password: string }) => granted(await postSealed<User>('user/login', body))
+/** Returns the user with his `Token`. */
+export const login = async (body: { username: string; password: string }) =>
+  throwIfRefused(await postEncrypted<User>('user/login', body))
 /** Ends the sign-in of this device. */
 export const logout = () => write('user/logout')
 export const register = (body: Body<User> & { password: string; validcode?: string }) =>
-  postSealed<ServerReply>('user/register', body)
+  postEncrypted<ServerReply>('user/register', body)
 export const updatePassword = (body: Body<User> & { id: number; password: string }) =>
-  postSealed<ServerReply>('user/updatepassword', body)
+  postEncrypted<ServerReply>('user/updatepassword', body)
 
 /**
  * With `searchChildren` the conditions apply to students too, with `showTree` they are nested under their parents;

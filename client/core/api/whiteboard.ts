@@ -5,7 +5,7 @@ import { list, write } from './http'
 
 export const getWhiteboardList = (cid: number, seq = 0) =>
   list<Whiteboard>('whiteboard/getwhiteboards', { cid }, { tid: common.boardpictreeID, seq })
-/** Answers the new board's ID and that of its picture. */
+/** Returns the new board's ID and that of its picture. */
 export const insertWhiteboard = (body: Body<Whiteboard>) =>
   write<{ wbid: number; picid: number }>('whiteboard/insertwhiteboard', body, {
     cid: common.userID,

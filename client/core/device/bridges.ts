@@ -6,22 +6,22 @@ export interface AndroidBridge {
   keepScreenOn?(on: boolean): void
 }
 
-/** How the Android app takes a file to share, and hands over one that it was opened with: piece by piece. */
+/** The Android app's file transfer in chunks: for sharing a file, and for reading one that the app was opened with. */
 export interface AndroidInterface {
   startFileWrite(id: string, name: string): void
   writeFileChunk(id: string, base64: string, last: boolean): void
   /** calls the global function `callback` with every piece of the unpacked text */
   readFileStream?(path: string, callback: string): void
-  /** how older apps did: with the bytes as they are, and with its progress to another function */
+  /** the form of older apps: passes the raw bytes, and reports progress to a second global function */
   readFile?(path: string, callback: string, progress: string): void
 }
 
-/** The device around the page: the Android app and the desktop shell, each there or not. */
+/** The bridges of the Android app and the desktop shell. A plain browser has none of them. */
 declare global {
   interface Window {
     AndroidBridge?: AndroidBridge
     AndroidInterface?: AndroidInterface
-    /** answers the path where the file was saved, or nothing when cancelled */
+    /** returns the path where the file was saved, or nothing when cancelled */
     saveFileWithDialog?(name: string, bytes: Uint8Array): Promise<string | undefined>
   }
 }

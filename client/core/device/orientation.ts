@@ -1,4 +1,5 @@
 import { onScopeDispose, watch } from 'vue'
+import { orientations } from '../../../records/lesson'
 import { common } from '../common'
 import { rootWindow } from '../rootWindow'
 
@@ -8,21 +9,21 @@ watch(
   (orient) => window.AndroidBridge?.setScreenOrientation?.(orient),
 )
 
-/** The orientation button. What is chosen in a player and what is chosen outside one are kept apart. */
-export function turn() {
-  rootWindow.Orient = rootWindow.Orient === 1 ? 2 : 1
+/** Switches between landscape and portrait. The choice is remembered separately inside and outside players. */
+export function toggleOrientation() {
+  rootWindow.Orient = rootWindow.Orient === orientations.landscape ? orientations.portrait : orientations.landscape
   common[common.showLesson || common.showRecord ? 'orient' : 'orient0'] = rootWindow.Orient
 }
 
 /**
- * The device follows the lesson that a player shows, and is given back when the player leaves: it stays lit, and is turned
- * as the user prefers, else as the lesson asks, else as it last was in a player.
+ * Keeps the screen on while a player is mounted, and sets the orientation: the user's preference, else the lesson's, else
+ * the last one used in a player.
  */
 export function useDevice(lesson: () => { Orient: number } | null | undefined) {
   watch(
     () => lesson()?.Orient,
-    (asked) => {
-      if (asked !== undefined) rootWindow.Orient = common.orient1 || asked || common.orient
+    (lessonOrient) => {
+      if (lessonOrient !== undefined) rootWindow.Orient = common.orient1 || lessonOrient || common.orient
     },
     { immediate: true },
   )

@@ -1,17 +1,17 @@
-type Kind = 'storage' | 'record_audio'
+type Permission = 'storage' | 'record_audio'
 
 /**
- * Asks the Android app. It answers by calling a global function whose name it is given.
- * Answers false where there is no app to ask; a refusal throws.
+ * Requests a permission from the Android app, which replies by calling a global function. Returns false outside the app,
+ * and throws if the permission is denied.
  */
-function requestPermission(kind: Kind): Promise<boolean> {
+function requestPermission(kind: Permission): Promise<boolean> {
   const bridge = window.AndroidBridge
   if (!bridge?.requestPermission) return Promise.resolve(false)
   return new Promise((resolve, reject) => {
     const callback = `permCallback_${Date.now()}`
-    const answers = window as unknown as Record<string, unknown>
-    answers[callback] = (granted: unknown) => {
-      delete answers[callback]
+    const globals = window as unknown as Record<string, unknown>
+    globals[callback] = (granted: unknown) => {
+      delete globals[callback]
       if (['1', 'true'].includes(String(granted))) resolve(true)
       else reject(new Error('Permission denied'))
     }

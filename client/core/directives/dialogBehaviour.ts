@@ -1,17 +1,17 @@
 import type { ObjectDirective } from 'vue'
 
-/** A directive that stands on anything inside a dialog and gives the dialog itself a behaviour. `false` leaves it out. */
-export function dialogBehaviour(behave: (dialog: HTMLElement, titleBar: HTMLElement, signal: AbortSignal) => void) {
-  const ends = new WeakMap<Element, AbortController>()
+/** Creates a directive that is put on any element inside a dialog and acts on the dialog. The value `false` disables it. */
+export function dialogBehaviour(attach: (dialog: HTMLElement, titleBar: HTMLElement, signal: AbortSignal) => void) {
+  const controllers = new WeakMap<Element, AbortController>()
   const directive: ObjectDirective<HTMLElement, boolean | void> = {
     mounted(element, { value }) {
       if (value === false) return
       const dialog = element.closest<HTMLElement>('.el-dialog')!
-      const end = new AbortController()
-      ends.set(element, end)
-      behave(dialog, dialog.querySelector<HTMLElement>('.el-dialog__header')!, end.signal)
+      const controller = new AbortController()
+      controllers.set(element, controller)
+      attach(dialog, dialog.querySelector<HTMLElement>('.el-dialog__header')!, controller.signal)
     },
-    unmounted: (element) => ends.get(element)?.abort(),
+    unmounted: (element) => controllers.get(element)?.abort(),
   }
   return directive
 }

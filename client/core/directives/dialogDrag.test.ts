@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { inside } from './dialogDrag'
+import { clampMove } from './dialogDrag'
 
 test.each([
   ['free to go', 100, 400, 1000, 50, 50],
@@ -8,4 +8,4 @@ test.each([
   ['back into a window that shrank', 500, 400, 700, 0, -200],
   ['longer than the window: it stays where it was laid out', 50, 900, 700, 0, 0],
   ['longer than the window: its beginning stays in sight', 50, 900, 700, -300, -50],
-])('%s', (_, start, length, room, move, moved) => expect(inside(start, length, room, move)).toBe(moved))
+])('%s', (_, start, length, container, move, moved) => expect(clampMove(start, length, container, move)).toBe(moved))

@@ -5,10 +5,10 @@ import IconMaximise from '~icons/ph/corners-out-duotone'
 import { dialogBehaviour } from './dialogBehaviour'
 import { followPointer } from './followPointer'
 
-const smallest = { width: 320, height: 200 }
+const minSize = { width: 320, height: 200 }
 
-/** Takes the size of a dialog; what is answered changes it, its upper left corner staying where it is. */
-function stretch(dialog: HTMLElement) {
+/** Measures a dialog and returns the move handler that resizes it with its upper left corner fixed. */
+function beginResize(dialog: HTMLElement) {
   const { offsetWidth, offsetHeight } = dialog
   const edge = dialog.getBoundingClientRect()
   // Dialogs are centred: without a margin of its own this one would grow to both sides.
@@ -16,8 +16,8 @@ function stretch(dialog: HTMLElement) {
   return (x: number, y: number) => {
     const width = Math.min(offsetWidth + x, window.innerWidth - edge.left)
     const height = Math.min(offsetHeight + y, window.innerHeight - edge.top)
-    dialog.style.width = `${Math.max(smallest.width, width)}px`
-    dialog.style.height = `${Math.max(smallest.height, height)}px`
+    dialog.style.width = `${Math.max(minSize.width, width)}px`
+    dialog.style.height = `${Math.max(minSize.height, height)}px`
   }
 }
 
@@ -31,22 +31,22 @@ export const vDialogResize = dialogBehaviour((dialog, titleBar, signal) => {
   const grip = document.createElement('span')
   grip.className = 'dialog-grip'
   dialog.append(grip)
-  followPointer(grip, () => stretch(dialog), signal)
+  followPointer(grip, () => beginResize(dialog), signal)
 
   const button = document.createElement('button')
   button.type = 'button'
   button.className = 'dialog-maximise'
   titleBar.append(button)
-  const draw = (maximised: boolean) => {
+  const renderButton = (maximised: boolean) => {
     button.title = button.ariaLabel = maximised ? '还原' : '最大化'
     render(h(maximised ? IconRestore : IconMaximise), button)
   }
-  draw(false)
+  renderButton(false)
 
-  let elsewhere = '' // where the dialog had been dragged to
+  let savedTranslate = '' // where the dialog had been dragged to
   const toggle = () => {
-    draw(dialog.toggleAttribute('data-maximised'))
-    ;[dialog.style.translate, elsewhere] = [elsewhere, dialog.style.translate]
+    renderButton(dialog.toggleAttribute('data-maximised'))
+    ;[dialog.style.translate, savedTranslate] = [savedTranslate, dialog.style.translate]
   }
   button.addEventListener('click', toggle)
   titleBar.addEventListener('dblclick', toggle, { signal })

@@ -1,9 +1,9 @@
 /**
- * Follows mouse, pen or finger from where it goes down on a handle until it is lifted. `begin` measures where things
- * stand and answers what to do as the pointer moves; x and y are pixels from where it went down.
+ * Tracks a drag by mouse, pen or finger on a handle. `begin` is called on the press and returns the move handler, whose x
+ * and y are pixels from the press.
  */
 export function followPointer(handle: HTMLElement, begin: () => (x: number, y: number) => void, signal: AbortSignal) {
-  // Else a finger scrolls or selects in place of dragging.
+  // Without this a finger scrolls or selects instead of dragging.
   handle.style.touchAction = handle.style.userSelect = 'none'
   handle.addEventListener(
     'pointerdown',
@@ -11,7 +11,7 @@ export function followPointer(handle: HTMLElement, begin: () => (x: number, y: n
       if (down.button !== 0 || !down.isPrimary || (down.target as Element).closest('button, a, input')) return
       const move = begin()
       const moved = ({ clientX, clientY }: PointerEvent) => move(clientX - down.clientX, clientY - down.clientY)
-      // Also over frames and outside the window. The focus goes where a click would take it.
+      // Pointer capture also delivers moves over frames and outside the window, and leaves the focus to the click.
       handle.setPointerCapture(down.pointerId)
       handle.addEventListener('pointermove', moved)
       handle.addEventListener('lostpointercapture', () => handle.removeEventListener('pointermove', moved), { once: true })

@@ -26,7 +26,7 @@ const mimeTypes: Record<string, string> = {
   vornc: 'application/gzip',
 }
 
-/** Lower case and with its dot, as the lists of accepted extensions have them; '' for none. */
+/** Returns the extension in lower case with its dot, or '' for none. */
 export const extensionOf = (name: string) => /\.[^./\\]+$/.exec(name)?.[0].toLowerCase() ?? ''
 
 export const getMimeType = (name: string) => mimeTypes[extensionOf(name).slice(1)] ?? 'application/octet-stream'
@@ -55,7 +55,7 @@ export async function toBase64(blob: Blob): Promise<string> {
 /** A file's name without its extension. */
 export const nameWithoutExtension = ({ name }: File) => name.replace(/\.[^.]*$/, '')
 
-/** A file that lies somewhere, under the name that it has there. */
+/** Downloads a file and names it after the last segment of its URL. */
 export async function fetchFile(location: string): Promise<File> {
   const reply = await fetch(location)
   if (!reply.ok) throw new Error(`下载失败: ${reply.status} ${reply.statusText}`)

@@ -3,5 +3,5 @@ async function gzip(file: Blob) {
   postMessage(await new Response(packed, { headers: { 'Content-Type': 'application/gzip' } }).blob())
 }
 
-// Reporting an error makes it the worker's own, which the page hears of.
+// `reportError` turns a rejection into the worker's error event, which the page listens to.
 addEventListener('message', ({ data }: MessageEvent<Blob>) => gzip(data).catch(reportError))

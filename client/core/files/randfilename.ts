@@ -1,12 +1,13 @@
 import { common } from '../common'
 
-/** Media that carry their content, or live in this page alone, have no other version to fetch. */
-const fixed = /^(data:|blob:|$)/
+/** Data URLs, blob URLs and empty locations take no cache buster. */
+const unversioned = /^(data:|blob:|$)/
 
-const versioned = (location: string, version: string | number) => (fixed.test(location) ? location : `${location}?${version}`)
+const versioned = (location: string, version: string | number) =>
+  unversioned.test(location) ? location : `${location}?${version}`
 
-/** The location to load a stored file from: the same until `randstr` is renewed, so that it stays cached. */
+/** Returns the URL of a stored file. It stays the same, and so cached, until `randstr` is renewed. */
 export const randfilename = (location: string) => versioned(location, common.randstr)
 
-/** The same for a file that has just changed: never from the cache. */
+/** Returns a URL that bypasses the cache, for a file that has just changed. */
 export const randfilename0 = (location: string) => versioned(location, Date.now())

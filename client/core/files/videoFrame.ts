@@ -1,9 +1,9 @@
-const longestWait = 15_000
+const timeoutMs = 15_000
 
 const once = (video: HTMLVideoElement, event: string) =>
   new Promise((resolve) => video.addEventListener(event, resolve, { once: true }))
 
-async function draw(video: HTMLVideoElement, frame: number, quality: number): Promise<string> {
+async function captureFrame(video: HTMLVideoElement, frame: number, quality: number): Promise<string> {
   await once(video, 'loadeddata')
   if (!video.videoWidth) throw new Error('无法获取视频尺寸信息')
   const seeked = once(video, 'seeked')
@@ -20,7 +20,7 @@ async function draw(video: HTMLVideoElement, frame: number, quality: number): Pr
   }
 }
 
-/** An early frame of a video as a JPEG. `frame` counts at 30 a second. */
+/** Returns an early frame of a video as a JPEG data URL. `frame` assumes 30 frames a second. */
 export async function getVideoFrame(source: string, frame = 5, quality = 0.95): Promise<string> {
   const video = document.createElement('video')
   video.muted = true
@@ -28,11 +28,11 @@ export async function getVideoFrame(source: string, frame = 5, quality = 0.95): 
   let timer = 0
   const failure = new Promise<never>((_, reject) => {
     video.addEventListener('error', () => reject(new Error(`视频加载失败: ${video.error?.message || '未知错误'}`)))
-    timer = window.setTimeout(() => reject(new Error('视频处理超时')), longestWait)
+    timer = window.setTimeout(() => reject(new Error('视频处理超时')), timeoutMs)
   })
   video.src = source
   try {
-    return await Promise.race([draw(video, frame, quality), failure])
+    return await Promise.race([captureFrame(video, frame, quality), failure])
   } finally {
     clearTimeout(timer)
     video.removeAttribute('src')

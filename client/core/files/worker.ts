@@ -1,12 +1,12 @@
-/** Has a worker do one thing, and answers what it posts. Where it fails, the reason is the error's message. */
-export const runWorker = <Answer>(worker: Worker, task: unknown): Promise<Answer> =>
-  new Promise<Answer>((resolve, reject) => {
+/** Runs one task in a worker, returns the message that it posts, and terminates it. Rejects with the worker's error event. */
+export const runWorker = <Result>(worker: Worker, task: unknown): Promise<Result> =>
+  new Promise<Result>((resolve, reject) => {
     worker.addEventListener('message', ({ data }) => resolve(data))
     worker.addEventListener('error', reject)
     // oxlint-disable-next-line unicorn/require-post-message-target-origin -- a worker has none
     worker.postMessage(task)
   }).finally(() => worker.terminate())
 
-/** Compresses a file of any size: the page stays free, and never holds it in its memory. */
+/** Compresses a file of any size as a stream in a worker, so that the page stays responsive. */
 export const gzip = (file: Blob) =>
   runWorker<Blob>(new Worker(new URL('./gzipWorker.ts', import.meta.url), { type: 'module' }), file)
