@@ -8,21 +8,21 @@ import { accountHelpers } from '../server/testing/testServer'
 import { findChromium } from '../tests/chromium'
 
 export interface Figure {
-  what: string
+  label: string
   value: number
   unit: string
-  /** what it should be at most */
-  most: number
+  /** The limit that the value should not exceed. */
+  max: number
 }
 
-/** What a measurement works with: a server just started, in a process of its own. */
-export interface Scene {
+/** What every measurement gets: a fresh server in its own process, its administrator, and a browser. */
+export interface Fixture {
   address: string
   administrator: User
   browser: Browser
 }
 
-// Every file in `figures` measures one thing, and answers what it found.
+// Every file in `figures` measures one thing and returns its figures.
 const folder = mkdtempSync(join(tmpdir(), 'qelvo-'))
 const server = await spawnServer(folder)
 const browser = await chromium.launch({ executablePath: findChromium() })
@@ -31,9 +31,9 @@ try {
   const wanted = process.argv[2] ?? ''
   for (const file of readdirSync(join(import.meta.dirname, 'figures')).filter((name) => name.includes(wanted))) {
     const { default: measure } = await import(`./figures/${file}`)
-    const figures: Figure[] = await measure({ address: server.address, administrator, browser } satisfies Scene)
-    for (const { what, value, unit, most } of figures)
-      console.log(`${value <= most ? '✓' : '✗'} ${what}: ${Number(value.toFixed(2))} ${unit} (at most ${most})`)
+    const figures: Figure[] = await measure({ address: server.address, administrator, browser } satisfies Fixture)
+    for (const { label, value, unit, max } of figures)
+      console.log(`${value <= max ? '✓' : '✗'} ${label}: ${Number(value.toFixed(2))} ${unit} (at max ${max})`)
   }
 } finally {
   await browser.close()

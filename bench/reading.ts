@@ -1,19 +1,19 @@
 import type { Page } from '@playwright/test'
 import type { Lesson } from '../records/lesson'
 import { callApi } from '../server/testing/callApi'
-import { make } from '../tests/reader/lessons'
-import type { Scene } from './main'
+import { createLesson } from '../tests/reader/lessons'
+import type { Fixture } from './main'
 
-/** Makes a lesson and has the administrator open it. */
+/** Creates a lesson and opens it in the reader as the administrator. */
 export async function openLesson(
-  { address, administrator, browser }: Scene,
+  { address, administrator, browser }: Fixture,
   lesson: Partial<Lesson>,
   page?: Page,
 ): Promise<Page> {
-  const lid = await make((_, endpoint, request) => callApi(address, administrator, endpoint, request), lesson)
+  const lid = await createLesson((_, endpoint, request) => callApi(address, administrator, endpoint, request), lesson)
   page ??= await browser.newPage()
   const { ID, Token, Role, Realname } = administrator
-  await page.addInitScript((kept) => Object.assign(localStorage, kept), { ID, Token, Role, Realname })
+  await page.addInitScript((session) => Object.assign(localStorage, session), { ID, Token, Role, Realname })
   await page.goto(`${address}/#/showlessonread?lid=${lid}`)
   await page.locator('.reading-page').waitFor()
   return page

@@ -1,32 +1,33 @@
 import type { Page } from '@playwright/test'
-import type { Item } from '../records/item'
+import { type Item, pageTypes } from '../records/item'
+import { lessonTypes } from '../records/lesson'
 import { click, tick } from './actions'
 import { sound } from './reader/lessons'
 import { expect, test as base } from './start'
 
 declare global {
   interface Window {
-    /** where the sounds lie that were played, in their order */
+    /** the URLs of the sounds played, in order */
     played: string[]
   }
 }
 
-interface Made {
+interface TestLesson {
   lid: number
   /** IDs of its pages: 小草, 花儿 */
   ids: number[]
 }
 interface Fixtures {
-  /** an author's lesson with two pages that say nothing yet */
-  made: Made
-  itemOf(made: Made): Promise<Item>
+  /** an author's lesson with two pages that have no sounds yet */
+  lesson: TestLesson
+  itemOf(lesson: TestLesson): Promise<Item>
 }
 const test = base.extend<Fixtures>({
-  made: async ({ post, page }, use) => {
-    const { id: lid } = await post('author', 'lesson/insertlesson', { body: { title: '春天', type: 7 } })
+  lesson: async ({ post, page }, use) => {
+    const { id: lid } = await post('author', 'lesson/insertlesson', { body: { title: '春天', type: lessonTypes.pages } })
     const ids: number[] = []
     for (const [seq, title] of ['小草', '花儿'].entries())
-      ids.push((await post('author', 'lesson/insertitem', { body: { title, lid, pid: 0, seq, type: 1 } })).id)
+      ids.push((await post('author', 'lesson/insertitem', { body: { title, lid, pid: 0, seq, type: pageTypes.choice } })).id)
     await page.addInitScript(() => {
       window.played = []
       const { play } = HTMLMediaElement.prototype
@@ -44,8 +45,8 @@ test.use({
     use({ ...launchOptions, args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'] }),
 })
 
-/** The content of the sound played last, once it is number `count`; from the browser's cache, as its player has it. */
-async function heard(page: Page, count: number): Promise<string> {
+/** Waits until `count` sounds have played, and returns the last one's content as the browser's cache has it. */
+async function lastPlayed(page: Page, count: number): Promise<string> {
   await page.waitForFunction((count) => window.played.length >= count, count)
   return page.evaluate(async () => await (await fetch(window.played.at(-1)!, { cache: 'force-cache' })).text())
 }
@@ -56,30 +57,30 @@ async function openSound(page: Page, title: string) {
   await expect(page.getByRole('dialog', { name: '语音合成' })).toBeVisible()
 }
 
-test('another voice is heard at once, and by whoever plays the page', async ({ page, signIn, made }) => {
-  await signIn('author', `/#/itemmgmt?lid=${made.lid}`)
+test('another voice is heard at once, and by whoever plays the page', async ({ page, signIn, lesson }) => {
+  await signIn('author', `/#/itemmgmt?lid=${lesson.lid}`)
   await openSound(page, '小草')
   await click(page, '合成')
-  const first = await heard(page, 1)
+  const first = await lastPlayed(page, 1)
   await page.getByRole('combobox', { name: '音色' }).selectOption('普通话男声')
   await click(page, '合成')
-  const second = await heard(page, 2)
+  const second = await lastPlayed(page, 2)
   expect(second).not.toBe(first)
 
-  await page.goto(`/#/showlessonread?lid=${made.lid}&from=userlesson`)
+  await page.goto(`/#/showlessonread?lid=${lesson.lid}&from=userlesson`)
   await page.reload()
   await click(page, '播放')
-  expect(await heard(page, 1)).toBe(second)
+  expect(await lastPlayed(page, 1)).toBe(second)
 })
 
 test('a second is cut out of a recording and kept as WAV; without it the slot can speak again', async ({
   page,
   server,
   signIn,
-  made,
+  lesson,
   itemOf,
 }) => {
-  await signIn('author', `/#/itemmgmt?lid=${made.lid}`)
+  await signIn('author', `/#/itemmgmt?lid=${lesson.lid}`)
   await openSound(page, '小草')
   await click(page, '录制')
   await click(page, '开始录音')
@@ -90,7 +91,7 @@ test('a second is cut out of a recording and kept as WAV; without it the slot ca
   await page.getByLabel('结束时间（秒）').press('Enter')
   await expect(page.getByRole('dialog', { name: '录制语音' })).toBeHidden()
 
-  const { Aufilename } = await itemOf(made)
+  const { Aufilename } = await itemOf(lesson)
   const file = Buffer.from(await (await fetch(server + Aufilename)).arrayBuffer())
   expect(Aufilename).toMatch(/\.wav$/)
   expect([file.length, file.toString('latin1', 0, 4), file.readUInt32LE(24)]).toEqual([44 + 2 * 16000, 'RIFF', 16000])
@@ -107,22 +108,22 @@ test('of many titles those that fail are named with the reason, and the others s
   page,
   post,
   signIn,
-  made,
+  lesson,
   itemOf,
 }) => {
-  await post('author', 'lesson/updateitem', { body: { title: '啊'.repeat(2001) }, query: { id0: made.ids[1]! } })
-  await signIn('administrator', `/#/itemmgmt?lid=${made.lid}`)
-  for (const id of made.ids.toReversed()) await tick(page, id)
+  await post('author', 'lesson/updateitem', { body: { title: '啊'.repeat(2001) }, query: { id0: lesson.ids[1]! } })
+  await signIn('administrator', `/#/itemmgmt?lid=${lesson.lid}`)
+  for (const id of lesson.ids.toReversed()) await tick(page, id)
   await click(page, '批量')
   await page.getByRole('menuitem', { name: '批量合成语音' }).click()
   await click(page, '批量合成语音')
   await expect(page.getByRole('alert')).toContainText(/啊 合成语音失败！一次最多合成2000个字！/)
   await expect(page.getByText('已合成')).toBeHidden()
-  expect((await itemOf(made)).Aufilename).toMatch(/\.(mp3|wav)$/)
+  expect((await itemOf(lesson)).Aufilename).toMatch(/\.(mp3|wav)$/)
 })
 
-test('sounds of the library are uploaded, heard, named and removed', async ({ page, signIn, made }) => {
-  expect(made.lid).toBeGreaterThan(0)
+test('sounds of the library are uploaded, heard, named and removed', async ({ page, signIn, lesson }) => {
+  expect(lesson.lid).toBeGreaterThan(0)
   await signIn('administrator', '/#/homeadmin')
   await page.getByText('语音管理').click()
   await expect(page.getByRole('heading', { name: '语音管理：公共音乐' })).toBeVisible()
@@ -132,7 +133,7 @@ test('sounds of the library are uploaded, heard, named and removed', async ({ pa
   await (await chooser).setFiles(['儿歌', '鸟叫'].map((name) => ({ name: `${name}.wav`, mimeType: 'audio/wav', buffer })))
   const row = page.getByRole('row', { name: '儿歌' })
   await row.getByRole('button', { name: '播放' }).click()
-  expect(await heard(page, 1)).toBe(buffer.toString())
+  expect(await lastPlayed(page, 1)).toBe(buffer.toString())
   await row.getByRole('button', { name: '编辑' }).click()
   await page.getByLabel('名称').fill('童谣')
   await click(page, '确定')

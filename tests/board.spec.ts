@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
 import { uses } from '../records/item0'
 import { click } from './actions'
-import { element, make, page as sheet } from './reader/lessons'
+import { element, createLesson, lessonPage } from './reader/lessons'
 import { expect, test } from './start'
 
 const post = (page: Page, text: string) => page.locator('.bbs-post', { hasText: text })
@@ -105,7 +105,7 @@ test('what the server refuses stays in the box', async ({ page, signIn }) => {
 test('a lesson asks its question on the board; guests learn how they can', async ({ page, post: ask, signIn }) => {
   await ask('author', 'bbs/insertbbs', { body: { content: '怎么登录？' } })
   const asking = element({ Title: '问一问', Content: '春天有什么花？', Link: '【AI】', Static: uses.static })
-  const lid = await make(ask, { itemvs: [sheet({ Title: '一', elements: [asking] })] })
+  const lid = await createLesson(ask, { itemvs: [lessonPage({ Title: '一', elements: [asking] })] })
   await signIn('author', `/#/showlessonread?lid=${lid}&from=userlesson`)
   await page.getByText('问一问').click()
   const board = page.getByRole('dialog', { name: '智能问答' })

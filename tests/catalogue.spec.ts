@@ -1,3 +1,4 @@
+import { feeKinds } from '../records/lesson'
 import { expect, test } from './start'
 
 test('an author makes a folder, renames it and deletes it', async ({ page, signIn }) => {
@@ -74,7 +75,7 @@ test('a new lesson that a search hides opens the menu of no other', async ({ pag
 })
 
 test('a lesson of the platform becomes a favourite, once', async ({ page, signIn, post }) => {
-  await post('administrator', 'lesson/insertlesson', { body: { title: '猴子捞月', classify: 10, feeid: 1 } })
+  await post('administrator', 'lesson/insertlesson', { body: { title: '猴子捞月', classify: 10, feeid: feeKinds.public } })
   await signIn('author', '/#/homeuser?activename=fifth')
   for (let time = 0; time < 2; time++) {
     await page.getByRole('button', { name: '猴子捞月' }).click()

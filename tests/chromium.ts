@@ -5,21 +5,21 @@ import { chromium } from '@playwright/test'
 
 const names = ['chromium', 'chromium-browser', 'google-chrome']
 
-function installed() {
+function findOnPath() {
   const folders = (process.env.PATH ?? '').split(delimiter)
   return names.flatMap((name) => folders.map((folder) => join(folder, name))).find((path) => existsSync(path))
 }
 
-/** Playwright's own, which it fetches once. */
-function fetched() {
+/** Returns the path of Playwright's own Chromium, downloading it the first time. */
+function download() {
   const path = chromium.executablePath()
   if (!existsSync(path)) spawnSync('npx', ['playwright', 'install', 'chromium'], { stdio: 'inherit' })
   return path
 }
 
-/** Where Chromium is: given, installed, or fetched. */
+/** Returns the path of Chromium: from CHROME_PATH, from the PATH, or downloaded. */
 export function findChromium(): string {
-  const path = process.env.CHROME_PATH || installed() || fetched()
+  const path = process.env.CHROME_PATH || findOnPath() || download()
   if (existsSync(path)) return path
   console.error('The browser tests need Chromium: install it, or give its path in CHROME_PATH.')
   process.exit(1)

@@ -1,18 +1,19 @@
 import type { Locator, Page } from '@playwright/test'
-import { type Item0, uses } from '../records/item0'
+import { displays, type Item0, uses } from '../records/item0'
 import type { Lesson } from '../records/lesson'
+import { mediaKinds } from '../records/media'
 import { click } from './actions'
-import { element, make, page as sheet, picture } from './reader/lessons'
+import { element, createLesson, lessonPage, picture } from './reader/lessons'
 import { expect, test as base } from './start'
 
 interface Fixtures {
-  /** makes a lesson and opens its first page in the designer; answers the lesson as it is stored by then */
+  /** creates a lesson and opens its first page in the designer; returns a function that loads the stored lesson */
   design(lesson: Partial<Lesson>): Promise<() => Promise<Lesson>>
 }
 const test = base.extend<Fixtures>({
   design: ({ post, signIn }, use) =>
     use(async (lesson) => {
-      const lid = await make(post, lesson)
+      const lid = await createLesson(post, lesson)
       await signIn('author', `/#/itemdesign?lid=${lid}&from=userlesson`)
       return () => post('author', 'lesson/getlesson', { body: { id: lid } })
     }),
@@ -20,12 +21,12 @@ const test = base.extend<Fixtures>({
 
 const word = (page: Page, text: string) => page.getByText(text, { exact: true }).first()
 const frame = (page: Page) => page.locator('.design-frame.active')
-const placeOf = ({ Left0, Top0, Width0, Height0, Angle0 }: Item0) => [Left0, Top0, Width0, Height0, Angle0]
-const effectOf = ({ Left1, Top1, Width1, Height1, Angle1 }: Item0) => [Left1, Top1, Width1, Height1, Angle1]
+const boxOf = ({ Left0, Top0, Width0, Height0, Angle0 }: Item0) => [Left0, Top0, Width0, Height0, Angle0]
+const effectBoxOf = ({ Left1, Top1, Width1, Height1, Angle1 }: Item0) => [Left1, Top1, Width1, Height1, Angle1]
 
-/** Takes something by its middle and lets it go elsewhere; pixels. */
+/** Drags something by its centre; the distances are in pixels. */
 async function drag(page: Page, what: Locator, dx: number, dy: number) {
-  await what.hover() // which waits until nothing lies upon it
+  await what.hover() // Hovering waits until nothing covers it.
   const { x, y, width, height } = (await what.boundingBox())!
   const [left, top] = [x + width / 2, y + height / 2]
   await page.mouse.move(left, top)
@@ -36,7 +37,7 @@ async function drag(page: Page, what: Locator, dx: number, dy: number) {
 
 test('what is dragged on a scrolled page stands there when the child reads it', async ({ page, design }) => {
   const elements = [element({ Title: '小草' }), element({ Title: '小花' })]
-  const stored = await design({ itemvs: [sheet({ Title: '一', elements }), sheet({ Title: '二' })] })
+  const stored = await design({ itemvs: [lessonPage({ Title: '一', elements }), lessonPage({ Title: '二' })] })
   const before = (await stored()).itemvs![0]!.itemvs!
   await page.locator('.design-scroller').evaluate((scroller) => scroller.scrollTo(0, 100))
   const { width } = (await page.locator('.design-sheet').boundingBox())!
@@ -46,25 +47,25 @@ test('what is dragged on a scrolled page stands there when the child reads it', 
   const lesson = await stored()
   const [grass, flower] = lesson.itemvs![0]!.itemvs!
   expect(grass).toEqual(before[0])
-  expect(effectOf(flower!)).toEqual(effectOf(before[1]!))
+  expect(effectBoxOf(flower!)).toEqual(effectBoxOf(before[1]!))
   expect(flower!.Left0).toBeCloseTo(60, 1)
   expect(flower!.Top0).toBeCloseTo(40, 1)
 
   await page.goto(`/#/showlessonread?lid=${lesson.ID}`)
   const played = (await page.locator('.reading-page .page').boundingBox())!
-  const shown = (await page.locator('.element-face', { hasText: '小花' }).first().boundingBox())!
-  expect((100 * (shown.x - played.x)) / played.width).toBeCloseTo(60, 0)
-  expect((100 * (shown.y - played.y)) / played.width).toBeCloseTo(40, 0)
+  const drawn = (await page.locator('.element-face', { hasText: '小花' }).first().boundingBox())!
+  expect((100 * (drawn.x - played.x)) / played.width).toBeCloseTo(60, 0)
+  expect((100 * (drawn.y - played.y)) / played.width).toBeCloseTo(40, 0)
 })
 
 test('turned, pushed to the edge and made small, an element stays as it was left, also after a reload', async ({
   page,
   design,
 }) => {
-  const stored = await design({ itemvs: [sheet({ Title: '一', elements: [element({ Title: '小草', Angle0: 90 })] })] })
+  const stored = await design({ itemvs: [lessonPage({ Title: '一', elements: [element({ Title: '小草', Angle0: 90 })] })] })
   await drag(page, word(page, '小草'), 3000, 0)
   const { width } = (await page.locator('.design-sheet').boundingBox())!
-  // The stick at the lower right of the box stands at its lower left once it is turned.
+  // After the rotation, the box's lower right handle is at the lower left.
   await drag(page, frame(page).locator('.stick.b0.r1'), 500, -500)
   const seen = async () => {
     const [box, from] = [(await frame(page).boundingBox())!, (await page.locator('.design-sheet').boundingBox())!]
@@ -75,14 +76,14 @@ test('turned, pushed to the edge and made small, an element stays as it was left
   await page.reload()
   await expect(word(page, '小草')).toBeVisible()
   for (const [i, side] of (await seen()).entries()) expect(Math.abs(side - left[i]!)).toBeLessThan(1)
-  const [, , Width0, Height0, Angle0] = placeOf((await stored()).itemvs![0]!.itemvs![0]!)
+  const [, , Width0, Height0, Angle0] = boxOf((await stored()).itemvs![0]!.itemvs![0]!)
   expect([Width0, Height0].map((side) => Math.round((side! * width) / 100))).toEqual([50, 50])
   expect(Angle0).toBe(90)
 })
 
 test('a new title changes nothing else of a page or an element', async ({ page, design }) => {
   const elements = [element({ Title: '小草', Piclink: 3, Txtlink: 2, Indent: 1, Lheight: 1.5 })]
-  const stored = await design({ itemvs: [sheet({ Title: '一', Lheight: 1.8, Indent: 2, elements })] })
+  const stored = await design({ itemvs: [lessonPage({ Title: '一', Lheight: 1.8, Indent: 2, elements })] })
   const before = (await stored()).itemvs![0]!
   await click(page, '编辑页面')
   await page.getByRole('textbox', { name: '页面', exact: true }).fill('春天')
@@ -90,7 +91,7 @@ test('a new title changes nothing else of a page or an element', async ({ page, 
   await expect(page.getByRole('dialog')).toBeHidden()
   await word(page, '小草').dblclick()
   await page.getByRole('textbox', { name: '题目', exact: true }).fill('小树')
-  // Keys in a field are the field's own.
+  // Keys typed in a field trigger no shortcuts.
   await page.keyboard.press('ArrowLeft')
   await click(page, '确定')
   await expect(page.getByRole('dialog')).toBeHidden()
@@ -102,8 +103,15 @@ test('a new title changes nothing else of a page or an element', async ({ page, 
 })
 
 test('an element is nudged, copied, and pasted on the next page', async ({ page, design }) => {
-  const grass = element({ Title: '小草', Left0: 20, Width0: 30, Txtpic: 2, Pictype: 1, Picfilecontent: picture('草') })
-  const stored = await design({ itemvs: [sheet({ Title: '一', elements: [grass] }), sheet({ Title: '二' })] })
+  const grass = element({
+    Title: '小草',
+    Left0: 20,
+    Width0: 30,
+    Txtpic: displays.both,
+    Pictype: mediaKinds.picture,
+    Picfilecontent: picture('草'),
+  })
+  const stored = await design({ itemvs: [lessonPage({ Title: '一', elements: [grass] }), lessonPage({ Title: '二' })] })
   await word(page, '小草').click()
   await page.keyboard.press('Control+V')
   await expect(page.getByText('剪贴板为空')).toBeVisible()
@@ -117,20 +125,20 @@ test('an element is nudged, copied, and pasted on the next page', async ({ page,
   await expect(frame(page)).toBeVisible()
   const [first, second] = (await stored()).itemvs!
   expect(first!.itemvs![0]!.Left0).toBeCloseTo(20.8, 1)
-  expect(placeOf(second!.itemvs![0]!)).toEqual(placeOf(first!.itemvs![0]!))
+  expect(boxOf(second!.itemvs![0]!)).toEqual(boxOf(first!.itemvs![0]!))
   expect(second!.itemvs![0]!.Picfilename).toBeTruthy()
 })
 
 test('a copied writing area is pasted as one, and as large', async ({ page, design }) => {
   const area = element({ Title: '把“春”字写三遍', Static: uses.hand, Width0: 10, Height0: 4 })
-  const stored = await design({ itemvs: [sheet({ Title: '一', elements: [area] })] })
+  const stored = await design({ itemvs: [lessonPage({ Title: '一', elements: [area] })] })
   await page.locator('.design-element').click()
   await page.keyboard.press('Control+C')
   await page.keyboard.press('Control+V')
   await click(page, '确定')
   await expect(page.locator('.design-element')).toHaveCount(2)
   const [first, second] = (await stored()).itemvs![0]!.itemvhands!
-  expect(placeOf(second!)).toEqual(placeOf(first!))
+  expect(boxOf(second!)).toEqual(boxOf(first!))
 })
 
 test('pages are made, deleted and left without losing the place', async ({ page, design }) => {
@@ -153,7 +161,10 @@ test('pages are made, deleted and left without losing the place', async ({ page,
 
 test('a text becomes elements and pictures become pages', async ({ page, design }) => {
   const stored = await design({
-    itemvs: [sheet({ Title: '一', elements: [element({ Title: '小草', Txtpic: 0 })] }), sheet({ Title: '二' })],
+    itemvs: [
+      lessonPage({ Title: '一', elements: [element({ Title: '小草', Txtpic: displays.text })] }),
+      lessonPage({ Title: '二' }),
+    ],
   })
   const dialog = page.getByRole('dialog')
   await click(page, '导入')
@@ -183,7 +194,7 @@ test('a text becomes elements and pictures become pages', async ({ page, design 
 
 test('what finds no answer is saved with the next, and a trembling hand moves nothing', async ({ page, design }) => {
   const elements = [element({ Title: '小草', Left0: 10 }), element({ Title: '小花', Left0: 10 })]
-  const stored = await design({ itemvs: [sheet({ Title: '一', elements }), sheet({ Title: '二' })] })
+  const stored = await design({ itemvs: [lessonPage({ Title: '一', elements }), lessonPage({ Title: '二' })] })
   const lefts = async () => (await stored()).itemvs![0]!.itemvs!.map(({ Left0 }) => Math.round(Left0))
   const { width } = (await page.locator('.design-sheet').boundingBox())!
   await page.route('**/updateitem0positions', (route) => route.abort(), { times: 1 })
@@ -197,7 +208,7 @@ test('what finds no answer is saved with the next, and a trembling hand moves no
 
 test('from a page in its list into the designer, and back to the list as it was', async ({ page, design, signIn }) => {
   const stored = await design({
-    itemvs: [sheet({ Title: '一' }), sheet({ Title: '二', elements: [element({ Title: '小草' })] })],
+    itemvs: [lessonPage({ Title: '一' }), lessonPage({ Title: '二', elements: [element({ Title: '小草' })] })],
   })
   await signIn('author', `/#/itemmgmt?lid=${(await stored()).ID}&from=userlesson&ipagesize=10`)
   await page.getByRole('row', { name: '二' }).getByRole('button', { name: '编辑' }).click()

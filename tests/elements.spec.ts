@@ -1,23 +1,23 @@
 import { readFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
 import { pageTypes } from '../records/item'
-import { type Item0, uses } from '../records/item0'
+import { answerKinds, displays, type Item0, uses } from '../records/item0'
 import { lessonTypes } from '../records/lesson'
-import { click, tick, watch } from './actions'
+import { click, tick, recordRequests } from './actions'
 import { expect, test as base } from './start'
 
-interface Made {
+interface TestItem {
   lid: number
   pid: number
   ids: number[]
 }
 
-/** `make` is a question or page of the author's with some elements, and opens their list. */
+/** `createItem` creates a question or page of the author's with some elements, and opens their list. */
 const test = base.extend<{
-  make(type: number, page: number, elements: Partial<Item0>[]): Promise<Made>
-  elementsOf(made: Made): Promise<Item0[]>
+  createItem(type: number, page: number, elements: Partial<Item0>[]): Promise<TestItem>
+  elementsOf(created: TestItem): Promise<Item0[]>
 }>({
-  make: ({ post, signIn }, use) =>
+  createItem: ({ post, signIn }, use) =>
     use(async (type, pageType, elements) => {
       const { id: lid } = await post('author', 'lesson/insertlesson', { body: { title: '动物', type } })
       const { id: pid } = await post('author', 'lesson/insertitem', { body: { title: '猫和狗', lid, pid: 0, type: pageType } })
@@ -39,8 +39,8 @@ const field = (page: Page, label: string) => page.getByRole('dialog').getByRole(
 const number = (page: Page, label: string) => page.getByRole('dialog').getByRole('spinbutton', { name: label, exact: true })
 const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true }).click()
 
-test('a first answer is a right answer', async ({ page, make, elementsOf }) => {
-  const made = await make(lessonTypes.steps, 3, [])
+test('a first answer is a right answer', async ({ page, createItem, elementsOf }) => {
+  const created = await createItem(lessonTypes.steps, 3, [])
   await click(page, '新建')
   await click(page, '确定')
   await expect(page.getByText('请填写内容！')).toBeVisible()
@@ -50,17 +50,17 @@ test('a first answer is a right answer', async ({ page, make, elementsOf }) => {
   await expect(row(page, '猫')).toContainText('正确')
   await page.reload()
   await expect(row(page, '猫')).toContainText('正确')
-  expect(await elementsOf(made)).toEqual([expect.objectContaining({ Static: uses.dynamic, Correct: 1 })])
+  expect(await elementsOf(created)).toEqual([expect.objectContaining({ Static: uses.dynamic, Correct: answerKinds.right })])
 })
 
-test('links survive a save while a search hides one of them', async ({ page, make, elementsOf }) => {
-  const made = await make(lessonTypes.combined, pageTypes.reading, [
+test('links survive a save while a search hides one of them', async ({ page, createItem, elementsOf }) => {
+  const created = await createItem(lessonTypes.combined, pageTypes.reading, [
     { Title: '猫', Static: uses.dynamic },
     { Title: '猫尾巴' },
     { Title: '小鱼' },
   ])
-  const masters = async () => (await elementsOf(made)).map(({ Mid }) => Mid)
-  const [cat] = made.ids.map(String)
+  const masters = async () => (await elementsOf(created)).map(({ Mid }) => Mid)
+  const [cat] = created.ids.map(String)
   await editRow(page, '猫')
   await page.getByText('选择从题目').click()
   for (const title of ['猫尾巴', '小鱼']) await page.getByRole('option', { name: title }).click()
@@ -79,14 +79,14 @@ test('links survive a save while a search hides one of them', async ({ page, mak
   expect(await masters()).toEqual(['', cat, cat])
 })
 
-test('elements are brought in line together, and stay so', async ({ page, make, elementsOf }) => {
+test('elements are brought in line together, and stay so', async ({ page, createItem, elementsOf }) => {
   const box = { Static: uses.dynamic, Top0: 10, Height0: 8 }
-  const made = await make(lessonTypes.combined, pageTypes.free, [
+  const created = await createItem(lessonTypes.combined, pageTypes.free, [
     { ...box, Title: '甲', Left0: 10, Width0: 20 },
     { ...box, Title: '乙', Left0: 60, Width0: 5 },
     { ...box, Title: '丙', Left0: 70, Width0: 12 },
   ])
-  const lefts = async () => (await elementsOf(made)).map(({ Left0 }) => Left0)
+  const lefts = async () => (await elementsOf(created)).map(({ Left0 }) => Left0)
   await editRow(page, '丙')
   await tab(page, '位置调整')
   await page.getByText('多选').click()
@@ -110,20 +110,20 @@ test('elements are brought in line together, and stay so', async ({ page, make, 
   await expect(number(page, '显示左')).toHaveValue('22')
 })
 
-test('ticked elements are edited one after another, each as it is by then', async ({ page, make, elementsOf, post }) => {
-  const made = await make(lessonTypes.combined, pageTypes.free, [{ Title: '甲' }, { Title: '乙' }, { Title: '丙' }])
-  for (const id of made.ids) await tick(page, id)
+test('ticked elements are edited one after another, each as it is by then', async ({ page, createItem, elementsOf, post }) => {
+  const created = await createItem(lessonTypes.combined, pageTypes.free, [{ Title: '甲' }, { Title: '乙' }, { Title: '丙' }])
+  for (const id of created.ids) await tick(page, id)
   await page.locator('footer').getByRole('button', { name: '编辑', exact: true }).click()
   await field(page, '题目').fill('甲甲')
-  await post('author', 'lesson/updateitem', { body: { staytime: 9 }, query: { id0: made.ids[1]! } })
-  const saved = watch(page, 'lesson/updateitem')
+  await post('author', 'lesson/updateitem', { body: { staytime: 9 }, query: { id0: created.ids[1]! } })
+  const saved = recordRequests(page, 'lesson/updateitem')
   await click(page, '暂存')
   await expect(field(page, '题目')).toHaveValue('乙')
   await field(page, '题目').fill('乙乙')
   await click(page, '确定')
   await expect(field(page, '题目')).toHaveValue('丙')
 
-  await post('author', 'lesson/deleteitems', { body: [made.ids[2]] })
+  await post('author', 'lesson/deleteitems', { body: [created.ids[2]] })
   await tab(page, '题目')
   await field(page, '题目').fill('丙丙')
   await click(page, '确定')
@@ -132,17 +132,21 @@ test('ticked elements are edited one after another, each as it is by then', asyn
   await click(page, '取消')
   await expect(page.getByRole('dialog')).toBeHidden()
   expect(saved).toHaveLength(3)
-  expect((await elementsOf(made)).map(({ Title, Staytime }) => [Title, Staytime])).toEqual([
+  expect((await elementsOf(created)).map(({ Title, Staytime }) => [Title, Staytime])).toEqual([
     ['甲甲', 1],
     ['乙乙', 9],
   ])
 })
 
-test('a first picture shapes the box of its element, and no other that is edited by then', async ({ page, make, elementsOf }) => {
-  const made = await make(
+test('a first picture shapes the box of its element, and no other that is edited by then', async ({
+  page,
+  createItem,
+  elementsOf,
+}) => {
+  const created = await createItem(
     lessonTypes.combined,
     pageTypes.free,
-    ['甲', '乙', '丙'].map((Title) => ({ Title, Txtpic: 1 })),
+    ['甲', '乙', '丙'].map((Title) => ({ Title, Txtpic: displays.picture })),
   )
   async function upload(title: string) {
     await editRow(page, title)
@@ -174,12 +178,15 @@ test('a first picture shapes the box of its element, and no other that is edited
   await field(page, '题目').fill('丙丙')
   await click(page, '确定')
   await expect(row(page, '丙丙')).toBeVisible()
-  expect((await elementsOf(made)).map(({ Height0 }) => Height0)).toEqual([20, 7, 7])
+  expect((await elementsOf(created)).map(({ Height0 }) => Height0)).toEqual([20, 7, 7])
 })
 
-test('a video gets subtitles and cues, and what was typed meanwhile stays', async ({ page, make, elementsOf, post }) => {
-  const made = await make(lessonTypes.combined, pageTypes.free, [{ Title: '小鸡叫', Txtpic: 1 }, { Title: '叽叽叽叽叽' }])
-  const [film] = await elementsOf(made)
+test('a video gets subtitles and cues, and what was typed meanwhile stays', async ({ page, createItem, elementsOf, post }) => {
+  const created = await createItem(lessonTypes.combined, pageTypes.free, [
+    { Title: '小鸡叫', Txtpic: displays.picture },
+    { Title: '叽叽叽叽叽' },
+  ])
+  const [film] = await elementsOf(created)
   const file = new File([readFileSync('tests/core/red.webm')], 'red.webm')
   await post('author', 'pic/uploadpicture', { form: { ids: film!.Picid, file } })
   await editRow(page, '小鸡叫')
@@ -202,7 +209,7 @@ test('a video gets subtitles and cues, and what was typed meanwhile stays', asyn
   await page.locator('.audio-tab').getByRole('button', { name: '新建' }).click()
   await expect(field(page, '标题')).toBeFocused()
   const cue = page.getByRole('dialog', { name: '音频' })
-  await cue.getByLabel('ID').selectOption(String(made.ids[1]))
+  await cue.getByLabel('ID').selectOption(String(created.ids[1]))
   await field(page, '开始时间').fill('10')
   await field(page, '结束时间').fill('9')
   await cue.getByRole('button', { name: '确定' }).click()
@@ -225,17 +232,17 @@ test('a video gets subtitles and cues, and what was typed meanwhile stays', asyn
   await row(page, '咕咕').getByRole('button', { name: '上', exact: true }).click()
   await click(page, '确定')
   await expect(page.getByRole('dialog')).toBeHidden()
-  const [saved] = await elementsOf(made)
+  const [saved] = await elementsOf(created)
   expect(saved!.Title).toBe('小鸡')
   expect(saved!.Vtfilename).toMatch(/\.vtt$/)
   expect(JSON.parse(saved!.Audioids)).toEqual([
     { ID: '', Title: '咕咕', T1: '0', T2: '3' },
-    { ID: made.ids[1], Title: '叽叽叽叽', T1: '10', T2: '12' },
+    { ID: created.ids[1], Title: '叽叽叽叽', T1: '10', T2: '12' },
   ])
 })
 
-test('a copy is edited next, and the page is numbered from top to bottom', async ({ page, make, elementsOf }) => {
-  const made = await make(lessonTypes.combined, pageTypes.free, [
+test('a copy is edited next, and the page is numbered from top to bottom', async ({ page, createItem, elementsOf }) => {
+  const created = await createItem(lessonTypes.combined, pageTypes.free, [
     { Title: '下', Top0: 60 },
     { Title: '中', Top0: 40 },
   ])
@@ -254,18 +261,18 @@ test('a copy is edited next, and the page is numbered from top to bottom', async
   await expect(field(page, '顺序')).toHaveValue('10')
   await click(page, '确定')
   await expect(page.getByRole('dialog')).toBeHidden()
-  expect((await elementsOf(made)).map(({ Title, Seq, Top0 }) => [Title, Seq, Top0])).toEqual([
+  expect((await elementsOf(created)).map(({ Title, Seq, Top0 }) => [Title, Seq, Top0])).toEqual([
     ['上', 10, 5],
     ['中', 20, 40],
     ['下', 30, 60],
   ])
 })
 
-test('styles go to all answers of their kind, and into a template', async ({ page, make, elementsOf, post, people }) => {
-  const made = await make(lessonTypes.combined, pageTypes.free, [
-    { Title: '猫', Correct: 2 },
-    { Title: '狗', Correct: 2 },
-    { Title: '鱼', Correct: 1 },
+test('styles go to all answers of their kind, and into a template', async ({ page, createItem, elementsOf, post, people }) => {
+  const created = await createItem(lessonTypes.combined, pageTypes.free, [
+    { Title: '猫', Correct: answerKinds.readAloud },
+    { Title: '狗', Correct: answerKinds.readAloud },
+    { Title: '鱼', Correct: answerKinds.right },
   ])
   await editRow(page, '猫')
   await tab(page, '文字')
@@ -279,7 +286,7 @@ test('styles go to all answers of their kind, and into a template', async ({ pag
   await page.getByRole('dialog', { name: '提示' }).getByRole('button', { name: '确定' }).click()
   await expect(page.getByRole('dialog', { name: '选择要更新的数据' })).toBeHidden()
   await expect(number(page, '字号')).toHaveValue('9')
-  expect((await elementsOf(made)).map(({ Fsize0 }) => Fsize0)).toEqual([9, 9, 5])
+  expect((await elementsOf(created)).map(({ Fsize0 }) => Fsize0)).toEqual([9, 9, 5])
   const [template] = await post('author', 'template/gettemplates', { body: { cid: people.author.ID, type: 2 } })
   expect(template).toMatchObject({ Title: '大字', Fsize0: 9, Left0: 40 })
 })

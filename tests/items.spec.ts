@@ -1,20 +1,21 @@
 import type { Page } from '@playwright/test'
-import type { Item } from '../records/item'
-import { click, tick, watch } from './actions'
+import { type Item, pageTypes } from '../records/item'
+import { lessonTypes } from '../records/lesson'
+import { click, tick, recordRequests } from './actions'
 import { expect, test as base } from './start'
 
-interface Made {
+interface TestLesson {
   folder: number
   lid: number
   ids: number[]
 }
 
-/** `make` is a lesson of the author's with some pages or questions: 春1, 春2, 春3. */
+/** `createLesson` creates a lesson of the author's with some pages or questions: 春1, 春2, 春3. */
 const test = base.extend<{
-  make(type: number, count: number, more?: object): Promise<Made>
+  createLesson(type: number, count: number, more?: object): Promise<TestLesson>
   itemsOf(lid: number): Promise<Item[]>
 }>({
-  make: ({ post, people }, use) =>
+  createLesson: ({ post, people }, use) =>
     use(async (type, count, more) => {
       const root = await post('author', 'user/getusertree', { body: { id: people.author.ID } })
       const { id: folder } = await post('author', 'sys/insertsys', { body: { pid: root, title: `目录${type}` } })
@@ -33,12 +34,12 @@ const field = (page: Page, label: string) => page.getByRole('dialog').getByRole(
 const editRow = (page: Page, title: string) =>
   page.getByRole('row', { name: title }).getByRole('button', { name: '编辑', exact: true }).click()
 
-test('questions and pages are made behind the one ticked', async ({ page, signIn, make, itemsOf }) => {
+test('questions and pages are made behind the one ticked', async ({ page, signIn, createLesson, itemsOf }) => {
   for (const [type, title, content] of [
     [3, '题目', '答案'],
     [7, '页面', '说明'],
   ] as const) {
-    const { lid, ids } = await make(type, 2)
+    const { lid, ids } = await createLesson(type, 2)
     await signIn('author', `/#/itemmgmt?lid=${lid}`)
     await tick(page, ids[0]!)
     await click(page, '新建')
@@ -53,13 +54,13 @@ test('questions and pages are made behind the one ticked', async ({ page, signIn
   }
 })
 
-test('pages are edited one after another, and keep what is not edited', async ({ page, signIn, post, make, itemsOf }) => {
-  const { lid, ids } = await make(2, 3, { type: 1 })
+test('pages are edited one after another, and keep what is not edited', async ({ page, signIn, post, createLesson, itemsOf }) => {
+  const { lid, ids } = await createLesson(lessonTypes.combined, 3, { type: pageTypes.choice })
   await post('author', 'lesson/updateitem', { body: { lheight: 1.8, indent: 2 }, query: { id0: ids[2]! } })
   await signIn('author', `/#/itemmgmt?lid=${lid}`)
   for (const id of ids) await tick(page, id)
-  const saved = watch(page, 'lesson/updateitem')
-  const loads = watch(page, 'lesson/getitems')
+  const saved = recordRequests(page, 'lesson/updateitem')
+  const loads = recordRequests(page, 'lesson/getitems')
 
   await page.locator('footer').getByRole('button', { name: '编辑', exact: true }).click()
   for (const [item, answer] of [
@@ -81,8 +82,13 @@ test('pages are edited one after another, and keep what is not edited', async ({
   ])
 })
 
-test('a refused save keeps what was typed, and a new ID changes no other page', async ({ page, signIn, make, itemsOf }) => {
-  const { lid, ids } = await make(2, 2)
+test('a refused save keeps what was typed, and a new ID changes no other page', async ({
+  page,
+  signIn,
+  createLesson,
+  itemsOf,
+}) => {
+  const { lid, ids } = await createLesson(lessonTypes.combined, 2)
   await signIn('administrator', `/#/itemmgmt?lid=${lid}`)
   await editRow(page, '春1')
   await field(page, '页面').fill('夏')
@@ -100,8 +106,8 @@ test('a refused save keeps what was typed, and a new ID changes no other page', 
   ])
 })
 
-test('pages are copied into the lesson that is chosen on screen', async ({ page, signIn, make, itemsOf }) => {
-  const [from, to] = [await make(2, 3), await make(7, 1)]
+test('pages are copied into the lesson that is chosen on screen', async ({ page, signIn, createLesson, itemsOf }) => {
+  const [from, to] = [await createLesson(lessonTypes.combined, 3), await createLesson(lessonTypes.pages, 1)]
   await signIn('author', `/#/itemmgmt?lid=${from.lid}`)
   await click(page, '复制')
   await expect(page.getByText('请选择一条记录！')).toBeVisible()
@@ -120,8 +126,8 @@ test('pages are copied into the lesson that is chosen on screen', async ({ page,
   expect((await itemsOf(to.lid)).map(({ Title }) => Title)).toEqual(['春1', '春2', '春3'])
 })
 
-test('styles go from one page to those ticked', async ({ page, signIn, make, itemsOf }) => {
-  const { lid } = await make(2, 3)
+test('styles go from one page to those ticked', async ({ page, signIn, createLesson, itemsOf }) => {
+  const { lid } = await createLesson(lessonTypes.combined, 3)
   await signIn('author', `/#/itemmgmt?lid=${lid}`)
   await editRow(page, '春1')
   await page.getByRole('tab', { name: '背景' }).click()
@@ -145,8 +151,8 @@ test('styles go from one page to those ticked', async ({ page, signIn, make, ite
   ])
 })
 
-test("the lesson's styles are saved beside a page that is being written", async ({ page, signIn, post, make }) => {
-  const { lid } = await make(2, 1)
+test("the lesson's styles are saved beside a page that is being written", async ({ page, signIn, post, createLesson }) => {
+  const { lid } = await createLesson(lessonTypes.combined, 1)
   await signIn('author', `/#/itemmgmt?lid=${lid}`)
   await editRow(page, '春1')
   await field(page, '页面').fill('夏')
@@ -160,8 +166,8 @@ test("the lesson's styles are saved beside a page that is being written", async 
   await expect(page.getByRole('cell', { name: '夏' })).toBeVisible()
 })
 
-test('from a lesson to its pages and back to where it stands', async ({ page, signIn, people, make, itemsOf }) => {
-  const { folder, lid } = await make(2, 2)
+test('from a lesson to its pages and back to where it stands', async ({ page, signIn, people, createLesson, itemsOf }) => {
+  const { folder, lid } = await createLesson(lessonTypes.combined, 2)
   await signIn('author', `/#/lessonmgmt?cid=${people.author.ID}&treeid=${folder}&lpagesize=10`)
   await editRow(page, '课程2')
   await click(page, '内容')
@@ -177,9 +183,9 @@ test('from a lesson to its pages and back to where it stands', async ({ page, si
 test('a list is left although its page still changes, and another lesson has a list of its own', async ({
   page,
   signIn,
-  make,
+  createLesson,
 }) => {
-  const [first, second] = [await make(2, 11), await make(3, 1)]
+  const [first, second] = [await createLesson(lessonTypes.combined, 11), await createLesson(lessonTypes.fillIn, 1)]
   await signIn('author', `/#/itemmgmt?lid=${first.lid}&ipagesize=10`)
   await expect(page.getByRole('heading', { name: '课程：课程2' })).toBeVisible()
   await page.evaluate((lid) => (location.hash = `/itemmgmt?lid=${lid}`), second.lid)

@@ -2,13 +2,13 @@ import { randomBytes } from 'node:crypto'
 import { gunzipSync } from 'node:zlib'
 import type { Page } from '@playwright/test'
 import sharp from 'sharp'
-import type { Lesson } from '../records/lesson'
-import { pdf } from './actions'
+import { type Lesson, lessonTypes } from '../records/lesson'
+import { click, pdf, tick } from './actions'
 import { expect, test as base } from './start'
 
-/** `fill` makes a folder of the author's with as many lessons as a test wants, ordered 10, 20, 30. */
-const test = base.extend<{ fill(count: number, more?: object): Promise<{ folder: number; ids: number[] }> }>({
-  fill: ({ post, people }, use) =>
+/** `fillFolder` creates a folder of the author's with `count` lessons, ordered 10, 20, 30. */
+const test = base.extend<{ fillFolder(count: number, more?: object): Promise<{ folder: number; ids: number[] }> }>({
+  fillFolder: ({ post, people }, use) =>
     use(async (count, more) => {
       const root = await post('author', 'user/getusertree', { body: { id: people.author.ID } })
       const { id: folder } = await post('author', 'sys/insertsys', { body: { pid: root, title: '识字' } })
@@ -21,11 +21,8 @@ const test = base.extend<{ fill(count: number, more?: object): Promise<{ folder:
     }),
 })
 
-const click = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
-const tick = (page: Page, id: number) => page.getByLabel(`选择 ${id}`, { exact: true }).click()
-
-/** Bodies of the writes that a page sends. */
-function watchWrites(page: Page, endpoint: string) {
+/** Records the bodies of the page's requests to an endpoint. */
+function recordBodies(page: Page, endpoint: string) {
   const bodies: Record<string, unknown>[] = []
   page.on('request', (request) => {
     if (request.url().includes(endpoint))
@@ -34,10 +31,10 @@ function watchWrites(page: Page, endpoint: string) {
   return bodies
 }
 
-test('a new lesson stands behind the one ticked, in the folder chosen', async ({ page, signIn, people, fill }) => {
-  const { folder, ids } = await fill(3)
+test('a new lesson stands behind the one ticked, in the folder chosen', async ({ page, signIn, people, fillFolder }) => {
+  const { folder, ids } = await fillFolder(3)
   await signIn('author', `/#/lessonmgmt?cid=${people.author.ID}`)
-  const made = watchWrites(page, 'lesson/insertlesson')
+  const made = recordBodies(page, 'lesson/insertlesson')
   await click(page, '新建')
   await expect(page.getByText('请选择一个目录！')).toBeVisible()
 
@@ -56,7 +53,7 @@ test('a new lesson stands behind the one ticked, in the folder chosen', async ({
       title: '甲',
       classify: folder,
       seq: 25,
-      type: 2,
+      type: lessonTypes.combined,
       quo: 0,
       agefrom: 2,
       ageto: 10,
@@ -66,8 +63,8 @@ test('a new lesson stands behind the one ticked, in the folder chosen', async ({
   ])
 })
 
-test('a click on the folder shown lists it anew', async ({ page, signIn, people, post, fill }) => {
-  const { folder } = await fill(11)
+test('a click on the folder shown lists it anew', async ({ page, signIn, people, post, fillFolder }) => {
+  const { folder } = await fillFolder(11)
   await signIn('author', `/#/lessonmgmt?cid=${people.author.ID}&treeid=${folder}&lpagesize=10&lcurrentpage=2`)
   await expect(page.getByRole('cell', { name: '第11课' })).toBeVisible()
   await post('author', 'lesson/insertlesson', { body: { title: '第0课', classify: folder } })
@@ -75,12 +72,12 @@ test('a click on the folder shown lists it anew', async ({ page, signIn, people,
   await expect(page.getByRole('cell', { name: '第0课' })).toBeVisible()
 })
 
-test('lessons are edited one after another; one is skipped', async ({ page, signIn, people, fill }) => {
-  const { ids } = await fill(3)
+test('lessons are edited one after another; one is skipped', async ({ page, signIn, people, fillFolder }) => {
+  const { ids } = await fillFolder(3)
   await signIn('author', `/#/lessonmgmt?cid=${people.author.ID}`)
   for (const id of ids) await tick(page, id)
-  const saved = watchWrites(page, 'lesson/updatelesson')
-  const loads = watchWrites(page, 'lesson/getlessons')
+  const saved = recordBodies(page, 'lesson/updatelesson')
+  const loads = recordBodies(page, 'lesson/getlessons')
 
   await page.locator('footer').getByRole('button', { name: '编辑', exact: true }).click()
   const title = page.getByRole('dialog').getByLabel('标题', { exact: true })
@@ -98,8 +95,8 @@ test('lessons are edited one after another; one is skipped', async ({ page, sign
   expect(loads).toHaveLength(1)
 })
 
-test('a refused save keeps what was typed', async ({ page, signIn, people, post, fill }) => {
-  const { ids } = await fill(1)
+test('a refused save keeps what was typed', async ({ page, signIn, people, post, fillFolder }) => {
+  const { ids } = await fillFolder(1)
   await signIn('author', `/#/lessonmgmt?cid=${people.author.ID}`)
   await tick(page, ids[0]!)
   await page.locator('footer').getByRole('button', { name: '编辑', exact: true }).click()
@@ -111,11 +108,16 @@ test('a refused save keeps what was typed', async ({ page, signIn, people, post,
   await expect(title).toHaveValue('乙')
 })
 
-test('an administrator gives many lessons the same settings, and each keeps its own', async ({ page, signIn, post, fill }) => {
-  const { folder, ids } = await fill(2)
+test('an administrator gives many lessons the same settings, and each keeps its own', async ({
+  page,
+  signIn,
+  post,
+  fillFolder,
+}) => {
+  const { folder, ids } = await fillFolder(2)
   await signIn('administrator', '/#/lessonmgmt')
   for (const id of ids) await tick(page, id)
-  const saved = watchWrites(page, 'lesson/updatelesson')
+  const saved = recordBodies(page, 'lesson/updatelesson')
   await choose(page, '批量', '批量编辑')
   await page.getByText('横屏').click()
   await click(page, '批量更新')
@@ -129,8 +131,8 @@ test('an administrator gives many lessons the same settings, and each keeps its 
   ])
 })
 
-test('the way back from a lesson finds the folder, the page and its size again', async ({ page, signIn, people, fill }) => {
-  await fill(12)
+test('the way back from a lesson finds the folder, the page and its size again', async ({ page, signIn, people, fillFolder }) => {
+  await fillFolder(12)
   await signIn('author', `/#/lessonmgmt?cid=${people.author.ID}&lpagesize=10`)
   await page.locator('.el-tree').getByText('识字').click()
   await page.locator('.el-pager').getByText('2').click()
@@ -155,10 +157,10 @@ test('a document becomes lessons, which travel to another folder as a file', asy
   signIn,
   people,
   post,
-  fill,
+  fillFolder,
   server,
 }) => {
-  const { folder } = await fill(0)
+  const { folder } = await fillFolder(0)
   const root = await post('author', 'user/getusertree', { body: { id: people.author.ID } })
   const { id: other } = await post('author', 'sys/insertsys', { body: { pid: root, title: '古诗' } })
   const lessonsIn = async (classify: number) => {
@@ -206,10 +208,12 @@ test('a document becomes lessons, which travel to another folder as a file', asy
   await expect(page.getByRole('cell', { name: '乙' })).toBeVisible()
 
   const pictures = async (lessons: Lesson[]) => {
-    const shown = lessons.flatMap(({ itemvs }) =>
+    const locations = lessons.flatMap(({ itemvs }) =>
       itemvs!.flatMap((item) => item.itemvstatics!.map(({ Picfilename }) => Picfilename)),
     )
-    return Promise.all(shown.map(async (location) => Buffer.from(await (await fetch(new URL(location, server))).arrayBuffer())))
+    return Promise.all(
+      locations.map(async (location) => Buffer.from(await (await fetch(new URL(location, server))).arrayBuffer())),
+    )
   }
   const taken = await lessonsIn(other)
   expect(taken.map(({ Title, itemvs }) => [Title, itemvs!.length])).toEqual(
@@ -221,8 +225,14 @@ test('a document becomes lessons, which travel to another folder as a file', asy
   expect(after).toEqual(before)
 })
 
-test('the Android app is handed a lesson file in pieces, each character whole', async ({ page, signIn, people, post, fill }) => {
-  const { ids } = await fill(1, { content: '𠮷野家' })
+test('the Android app is handed a lesson file in pieces, each character whole', async ({
+  page,
+  signIn,
+  people,
+  post,
+  fillFolder,
+}) => {
+  const { ids } = await fillFolder(1, { content: '𠮷野家' })
   const [lesson]: Lesson[] = await post('author', 'lesson/getlessons', { body: { id: ids[0] } })
   const noise = sharp(randomBytes(3 * 1100 ** 2), { raw: { width: 1100, height: 1100, channels: 3 } })
   const file = new File([await noise.png().toBuffer()], '封面.png')
@@ -244,8 +254,8 @@ test('the Android app is handed a lesson file in pieces, each character whole', 
   expect(JSON.parse(text)).toMatchObject([{ Content: '𠮷野家' }])
 })
 
-test('only the user whom the last search found becomes the rights holder', async ({ page, signIn, fill }) => {
-  const { ids } = await fill(1)
+test('only the user whom the last search found becomes the rights holder', async ({ page, signIn, fillFolder }) => {
+  const { ids } = await fillFolder(1)
   await signIn('administrator', '/#/lessonmgmt')
   await tick(page, ids[0]!)
   await page.locator('footer').getByRole('button', { name: '编辑', exact: true }).click()

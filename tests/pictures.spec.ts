@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
 import sharp from 'sharp'
+import { feeKinds, lessonTypes } from '../records/lesson'
 import type { Picture } from '../records/media'
 import { click, tick } from './actions'
 import { expect, test as base } from './start'
@@ -8,10 +9,10 @@ import { expect, test as base } from './start'
 const library = 3
 const bird = new File([readFileSync('server/seed/drawings/bird.svg')], '黄鹂.svg')
 
-/** `stock` puts a picture into the library, `pictures` lists what a folder holds. */
-const test = base.extend<{ stock(): Promise<Picture>; pictures(tid?: number): Promise<Picture[]> }>({
+/** `addPicture` puts a picture into the library, `pictures` lists what a folder holds. */
+const test = base.extend<{ addPicture(): Promise<Picture>; pictures(tid?: number): Promise<Picture[]> }>({
   pictures: ({ post }, use) => use((tid = library) => post('administrator', 'pic/getpictures', { form: { tid } })),
-  stock: ({ post, pictures }, use) =>
+  addPicture: ({ post, pictures }, use) =>
     use(async () => {
       await post('administrator', 'pic/uploadpictures', { form: { tid: library, file: bird } })
       return (await pictures()).find(({ Title }) => Title === '黄鹂')!
@@ -55,8 +56,15 @@ test('a lesson takes a photo, and no other file than a photo', async ({ page, si
   await expect(small).toHaveAttribute('src', /^\/Pictures\/\w+_0\.webp/)
 })
 
-test('a lesson keeps a picture of the library that is deleted there', async ({ page, signIn, people, post, stock, pictures }) => {
-  const { ID } = await stock()
+test('a lesson keeps a picture of the library that is deleted there', async ({
+  page,
+  signIn,
+  people,
+  post,
+  addPicture,
+  pictures,
+}) => {
+  const { ID } = await addPicture()
   const { id } = await post('author', 'lesson/insertlesson', { body: { title: '春' } })
   await signIn('author', `/#/lessonmgmt?cid=${people.author.ID}`)
   await tick(page, id)
@@ -84,8 +92,8 @@ test('a lesson keeps a picture of the library that is deleted there', async ({ p
   expect((await page.request.get(lesson.Picfilename1)).ok()).toBe(true)
 })
 
-test('a folder of 2,000 pictures is paged and searched', async ({ page, signIn, post, stock, pictures }) => {
-  const { ID } = await stock()
+test('a folder of 2,000 pictures is paged and searched', async ({ page, signIn, post, addPicture, pictures }) => {
+  const { ID } = await addPicture()
   const { id: folder } = await post('administrator', 'pic/insertpictree', { body: { pid: library, title: '动物' } })
   await post('administrator', 'pic/copypicture', { query: { sourceid: ID, tid: folder }, body: Array(2000).fill(0) })
   const last = (await pictures(folder)).at(-1)!
@@ -101,8 +109,8 @@ test('a folder of 2,000 pictures is paged and searched', async ({ page, signIn, 
   await expect(page.getByText('共 1 条')).toBeVisible()
 })
 
-test('what arrives late about one picture is not told of another', async ({ page, signIn, stock, post }) => {
-  const { ID } = await stock()
+test('what arrives late about one picture is not told of another', async ({ page, signIn, addPicture, post }) => {
+  const { ID } = await addPicture()
   await post('administrator', 'pic/copypicture', { query: { sourceid: ID, tid: library }, body: [0] })
   await post('administrator', 'pic/linkpicture', { query: { sourceid: ID, tid: 4 }, body: [0] })
   let answerFirst = () => {}
@@ -123,7 +131,9 @@ test('what arrives late about one picture is not told of another', async ({ page
 })
 
 test('a guest learns how to come to a lesson that is not public', async ({ page, post }) => {
-  await post('administrator', 'lesson/insertlesson', { body: { title: '春天来了', type: 7, feeid: 0, classify: 10 } })
+  await post('administrator', 'lesson/insertlesson', {
+    body: { title: '春天来了', type: lessonTypes.pages, feeid: feeKinds.free, classify: 10 },
+  })
   await page.goto('/#/home')
   await page.getByRole('button', { name: '春天来了' }).click()
   await expect(page.getByText('您选择的是非公开课程，请先注册会员！')).toBeVisible()

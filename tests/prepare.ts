@@ -6,7 +6,7 @@ import { callApi } from '../server/testing/callApi'
 import { firstStart } from '../server/seed'
 import { accountHelpers } from '../server/testing/testServer'
 
-/** Makes one first start with an account of every role and no lessons; each test's server begins with a copy of it. */
+/** Seeds a data folder with an account of every role and no lessons. Each test's server starts from a copy of it. */
 export default async function prepare() {
   const folder = mkdtempSync(join(tmpdir(), 'qelvo-first-'))
   const { app, context } = createApp({ folder, client: folder })
@@ -14,7 +14,7 @@ export default async function prepare() {
   const address = await app.listen({ port: 0, host: '127.0.0.1' })
   const { signIn, account } = await accountHelpers(address)
   const administrator = await signIn('admin', password)
-  // Tests make the lessons that they need, and find no others.
+  // The sample lessons are deleted, so that each test sees only its own.
   const samples: { ID: number }[] = await callApi(address, administrator, 'lesson/getlessons')
   await callApi(address, administrator, 'lesson/deletelessons', { body: samples.map(({ ID }) => ID) })
 

@@ -5,24 +5,24 @@ import type { AddressInfo } from 'node:net'
 import type { Page } from '@playwright/test'
 import type { Lesson } from '../records/lesson'
 import { pageTypes } from '../records/item'
-import { uses } from '../records/item0'
-import { effects, element, make, page as sheet, picture, sound } from './reader/lessons'
-import { takeClock } from './reader/player'
+import { answerKinds, displays, uses } from '../records/item0'
+import { uploadSoundEffects, element, createLesson, lessonPage, picture, sound } from './reader/lessons'
+import { installFakePlayback } from './reader/player'
 import { expect, test as base } from './start'
 
-const speaking = { Aufilecontent: sound(0.1) }
-const read = (Title: string, more = {}) => element({ Title, Staytime: 1, Pointspeed: 0, ...speaking, ...more })
+const withSound = { Aufilecontent: sound(0.1) }
+const spokenElement = (Title: string, more = {}) => element({ Title, Staytime: 1, Pointspeed: 0, ...withSound, ...more })
 const star = () => element({ Title: '⭐', Static: uses.star, Star: 1 })
 
 interface Fixtures {
-  /** makes a lesson and opens it as its author; its clock stands still until the test moves it */
-  open(lesson: Partial<Lesson>): Promise<Awaited<ReturnType<typeof takeClock>> & { lid: number }>
+  /** creates a lesson and opens it as its author; the fake clock stands still until the test advances it */
+  open(lesson: Partial<Lesson>): Promise<Awaited<ReturnType<typeof installFakePlayback>> & { lid: number }>
 }
 const test = base.extend<Fixtures>({
   open: ({ page, post, signIn }, use) =>
     use(async (lesson) => {
-      const lid = await make(post, lesson)
-      const clock = await takeClock(page, await post('author', 'lesson/getlesson', { body: { id: lid } }))
+      const lid = await createLesson(post, lesson)
+      const clock = await installFakePlayback(page, await post('author', 'lesson/getlesson', { body: { id: lid } }))
       await signIn('author', `/#/showlessonread?lid=${lid}&from=userlesson`)
       await clock.stop()
       return { ...clock, lid }
@@ -32,7 +32,7 @@ const test = base.extend<Fixtures>({
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const mark = (page: Page, name: '对' | '错') => page.getByRole('img', { name })
 
-/** One finger, from one point to another. */
+/** Swipes with one finger from one point to another. */
 async function swipe(page: Page, from: [number, number], to: [number, number]) {
   const finger = await page.context().newCDPSession(page)
   const touch = (type: string, ...points: [number, number][]) =>
@@ -48,10 +48,16 @@ test('a page is read in its order and at its times, and turns; once stopped, not
   open,
 }) => {
   const { run, heard } = await open({
-    ...(await effects(post)),
+    ...(await uploadSoundEffects(post)),
     itemvs: [
-      sheet({ Title: '第一页', Staytime1: 2, Staytime: 3, ...speaking, elements: [read('小草绿了'), read('花儿开了')] }),
-      sheet({ Title: '第二页', Staytime1: 2, ...speaking, elements: [read('小鸟')] }),
+      lessonPage({
+        Title: '第一页',
+        Staytime1: 2,
+        Staytime: 3,
+        ...withSound,
+        elements: [spokenElement('小草绿了'), spokenElement('花儿开了')],
+      }),
+      lessonPage({ Title: '第二页', Staytime1: 2, ...withSound, elements: [spokenElement('小鸟')] }),
     ],
   })
   await button(page, '播放').click()
@@ -82,13 +88,17 @@ test('a wrong choice forfeits the star of its page alone, and only what was earn
   open,
 }) => {
   const choice = (Title: string) =>
-    sheet({
+    lessonPage({
       Title,
       Type: pageTypes.choice,
-      ...speaking,
-      elements: [read('花', { Correct: 1 }), read('草', { Correct: 0 }), star()],
+      ...withSound,
+      elements: [
+        spokenElement('花', { Correct: answerKinds.right }),
+        spokenElement('草', { Correct: answerKinds.wrong }),
+        star(),
+      ],
     })
-  const { run, lid } = await open({ ...(await effects(post)), itemvs: [choice('第一题'), choice('第二题')] })
+  const { run, lid } = await open({ ...(await uploadSoundEffects(post)), itemvs: [choice('第一题'), choice('第二题')] })
   await page.getByText('草').click()
   await expect(mark(page, '错')).toBeVisible()
   await page.getByText('花').click()
@@ -97,7 +107,7 @@ test('a wrong choice forfeits the star of its page alone, and only what was earn
 
   await button(page, '下一页').click()
   await run(1)
-  // A step is no choice.
+  // Stepping on does not count as choosing an answer.
   await page.keyboard.press('ArrowRight')
   await button(page, '否').click()
   await run(1)
@@ -116,9 +126,9 @@ test('a wrong choice forfeits the star of its page alone, and only what was earn
 })
 
 test('a sentence that was left half in order can be finished later', async ({ page, post, signIn }) => {
-  const elements = ['小鸟', '唱', '歌'].map((Title) => element({ Title, Correct: 1 }))
-  const itemvs = [sheet({}), sheet({ Type: pageTypes.ordering, elements: [...elements, star()] })]
-  await signIn('author', `/#/showlessonread?lid=${await make(post, { itemvs })}`)
+  const elements = ['小鸟', '唱', '歌'].map((Title) => element({ Title, Correct: answerKinds.right }))
+  const itemvs = [lessonPage({}), lessonPage({ Type: pageTypes.ordering, elements: [...elements, star()] })]
+  await signIn('author', `/#/showlessonread?lid=${await createLesson(post, { itemvs })}`)
   await button(page, '下一页').click()
   await page.getByText('小鸟').click()
   await expect(mark(page, '对')).toHaveCount(1)
@@ -130,10 +140,14 @@ test('a sentence that was left half in order can be finished later', async ({ pa
 
 test('a number is answered on the wide pad while reading waits, wrong first and then right', async ({ page, post, open }) => {
   const { run, heard } = await open({
-    ...(await effects(post)),
+    ...(await uploadSoundEffects(post)),
     itemvs: [
-      sheet({ Title: '第一页', ...speaking, elements: [read('【?】只小鸟', { Content: '12' }), read('飞走了')] }),
-      sheet({}),
+      lessonPage({
+        Title: '第一页',
+        ...withSound,
+        elements: [spokenElement('【?】只小鸟', { Content: '12' }), spokenElement('飞走了')],
+      }),
+      lessonPage({}),
     ],
   })
   await button(page, '播放').click()
@@ -162,34 +176,34 @@ test('a number is answered on the wide pad while reading waits, wrong first and 
 })
 
 test('a video waits for what speaks with it, and is silent once reading is stopped', async ({ page, open }) => {
-  const speaker = (Title: string) => element({ Title, Static: uses.static, ...speaking })
+  const speaker = (Title: string) => element({ Title, Static: uses.static, ...withSound })
   const [first, second] = [speaker('小鱼'), speaker('乌龟')]
   const film = element({
     Static: uses.static,
-    Txtpic: 1,
+    Txtpic: displays.picture,
     Picfilecontent: `data:video/webm;base64,${readFileSync('tests/core/red.webm', 'base64')}`,
     Audioids: JSON.stringify([
       { ID: first.ID, T1: '0.2', T2: '0.5' },
       { ID: second.ID, T1: '0.6', T2: '0.8' },
     ]),
   })
-  // It runs by the test's clock, not by its own.
+  // The video follows the fake clock.
   await page.route('**/*.webm?*', (route) => route.abort())
-  const { run, heard } = await open({ itemvs: [sheet({ Title: '第一页', ...speaking, elements: [film, first, second] })] })
-  /** The video goes on, and says so as browsers do. */
-  const watch = async (seconds: number) => {
+  const { run, heard } = await open({ itemvs: [lessonPage({ Title: '第一页', ...withSound, elements: [film, first, second] })] })
+  /** Advances the video and fires the event that a browser would. */
+  const advanceVideo = async (seconds: number) => {
     await run(seconds)
     await page.locator('video').dispatchEvent('timeupdate', { bubbles: false })
   }
   await page.locator('video').evaluate((video: HTMLVideoElement) => void video.play())
-  await watch(0.3)
+  await advanceVideo(0.3)
   await expect(page.getByText('小鱼')).toBeVisible()
   await expect(page.getByText('乌龟')).toBeHidden()
-  await watch(0.3)
+  await advanceVideo(0.3)
   await run(1)
   await button(page, '播放').click()
   await button(page, '暂停').click()
-  await watch(0.7)
+  await advanceVideo(0.7)
   await run(5)
   expect(await heard()).toEqual([
     [0, '录像'],
@@ -201,7 +215,9 @@ test('a video waits for what speaks with it, and is silent once reading is stopp
 })
 
 test('a word that is tapped twice in haste is read once, to its end', async ({ page, open }) => {
-  const { run, heard } = await open({ itemvs: [sheet({ Title: '第一页', ...speaking, elements: [read('小鸟')] })] })
+  const { run, heard } = await open({
+    itemvs: [lessonPage({ Title: '第一页', ...withSound, elements: [spokenElement('小鸟')] })],
+  })
   await page.getByText('小鸟').dblclick()
   await run(0.9)
   await expect(page.locator('.spoken')).toHaveText('鸟')
@@ -210,8 +226,10 @@ test('a word that is tapped twice in haste is read once, to its end', async ({ p
 
 test('a film goes on with its next lesson, where nothing is earned yet', async ({ page, post, signIn }) => {
   const medal = element({ Title: '奖章', Static: uses.medal, Medal: 1 })
-  const first = await make(post, { itemvs: [sheet({ Type: pageTypes.choice, elements: [read('花', { Correct: 1 }), star()] })] })
-  const second = await make(post, { itemvs: [sheet({ elements: [read('小鸟'), medal] })] })
+  const first = await createLesson(post, {
+    itemvs: [lessonPage({ Type: pageTypes.choice, elements: [spokenElement('花', { Correct: answerKinds.right }), star()] })],
+  })
+  const second = await createLesson(post, { itemvs: [lessonPage({ elements: [spokenElement('小鸟'), medal] })] })
   await signIn('author', '/nothing')
   await page.evaluate((list) => localStorage.setItem('filmlist', list), `${first},${second}`)
   await page.goto(`/#/showlessonread?lid=${first}&from=userfilmlesson&filmid=1`)
@@ -230,7 +248,7 @@ test('saving under another name leaves the record alone that the lesson was open
   people,
   signIn,
 }) => {
-  const lid = await make(post, { itemvs: [sheet({ Title: '第一页' })] })
+  const lid = await createLesson(post, { itemvs: [lessonPage({ Title: '第一页' })] })
   await signIn('author', `/#/showlessonread?lid=${lid}`)
   const saveAs = async (name?: string) => {
     await button(page, '保存成绩').click()
@@ -249,9 +267,9 @@ test('saving under another name leaves the record alone that the lesson was open
 
 test('a file that is missing holds nothing up', async ({ page, post, signIn }) => {
   const elements = Array.from({ length: 25 }, (_, i) =>
-    element({ Title: `${i}`, Txtpic: 1, Picfilecontent: picture(`${i}`), Left0: 20 * (i % 5) }),
+    element({ Title: `${i}`, Txtpic: displays.picture, Picfilecontent: picture(`${i}`), Left0: 20 * (i % 5) }),
   )
-  const lid = await make(post, { itemvs: [sheet({ Title: '第一页', elements })] })
+  const lid = await createLesson(post, { itemvs: [lessonPage({ Title: '第一页', elements })] })
   // The first file never arrives, and the others only once the dialog has been seen.
   let seen = () => {}
   const dialog = new Promise<void>((resolve) => (seen = resolve))
@@ -271,9 +289,11 @@ test('a file that is missing holds nothing up', async ({ page, post, signIn }) =
 })
 
 test('a page looks the same on every screen, and turns by finger, key and number', async ({ page, post, signIn }) => {
-  const words = read('小草绿了，花儿开了，小鸟唱起歌来。', { Width0: 40, Fsize0: 4.3 })
-  const pages = [words, read('第二页'), read('第三页'), read('第四页')].map((each) => sheet({ elements: [each] }))
-  await signIn('author', `/#/showlessonread?lid=${await make(post, { itemvs: pages })}`)
+  const words = spokenElement('小草绿了，花儿开了，小鸟唱起歌来。', { Width0: 40, Fsize0: 4.3 })
+  const pages = [words, spokenElement('第二页'), spokenElement('第三页'), spokenElement('第四页')].map((each) =>
+    lessonPage({ elements: [each] }),
+  )
+  await signIn('author', `/#/showlessonread?lid=${await createLesson(post, { itemvs: pages })}`)
   const text = page.getByText('小草绿了')
   const shapes = []
   for (const [width, height] of [
@@ -303,8 +323,8 @@ test('an element leads to a page of the web, which shows in the lesson', async (
   const web = createServer((_, reply) => reply.setHeader('Content-Type', 'text/html').end('<h1>Spring</h1>'))
   await once(web.listen(0, '127.0.0.1'), 'listening')
   const Link = `http://127.0.0.1:${(web.address() as AddressInfo).port}/`
-  const lid = await make(post, {
-    itemvs: [sheet({ Title: '一', elements: [element({ Title: '春天', Link, Static: uses.static })] })],
+  const lid = await createLesson(post, {
+    itemvs: [lessonPage({ Title: '一', elements: [element({ Title: '春天', Link, Static: uses.static })] })],
   })
   await signIn('author', `/#/showlessonread?lid=${lid}&from=userlesson`)
   await page.getByText('春天').click()

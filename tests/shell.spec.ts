@@ -1,3 +1,5 @@
+import { pageTypes } from '../records/item'
+import { feeKinds, lessonTypes } from '../records/lesson'
 import { expect, test } from './start'
 
 test('somebody registers, comes back signed in, signs out, and leaves nothing to the next', async ({ page }) => {
@@ -59,9 +61,9 @@ test('an account is changed by its owner', async ({ page, signIn, post }) => {
 
 test('a guest plays a lesson, shares its link, and comes back to where he was', async ({ page, context, server, post }) => {
   await context.grantPermissions(['clipboard-read', 'clipboard-write'])
-  const lesson = { title: '春天来了', type: 7, feeid: 1, classify: 10 }
+  const lesson = { title: '春天来了', type: lessonTypes.pages, feeid: feeKinds.public, classify: 10 }
   const { id } = await post('administrator', 'lesson/insertlesson', { body: lesson })
-  await post('administrator', 'lesson/insertitem', { body: { lid: id, pid: 0, title: '一', type: 2 } })
+  await post('administrator', 'lesson/insertitem', { body: { lid: id, pid: 0, title: '一', type: pageTypes.reading } })
   await page.goto('/#/home?searchtitle=春天')
   await page.getByRole('link', { name: '春天来了' }).click()
   await expect(page).toHaveURL(/showlessonread/)

@@ -16,7 +16,7 @@ interface Fixtures {
   people: People
   /** opens a screen as somebody who is signed in: `await signIn('author', '/#/lessonmgmt')` */
   signIn(who: keyof People | User, path?: string): Promise<void>
-  /** asks an endpoint as somebody: `await post('author', 'lesson/insertlesson', { body: { title: '春' } })` */
+  /** calls an endpoint as somebody: `await post('author', 'lesson/insertlesson', { body: { title: '春' } })` */
   post(who: Who, endpoint: string, request?: ApiRequest): ReturnType<typeof callApi>
 }
 
@@ -37,7 +37,7 @@ export const test = base.extend<Fixtures>({
     use((who, endpoint, request) => callApi(server, typeof who === 'string' ? people[who] : who, endpoint, request)),
   signIn: ({ page, people }, use) =>
     use(async (who, path = '/') => {
-      // The client keeps its user in the storage of its address, so a page of that address must be there first.
+      // The session is in localStorage, which can only be written from a page of the same origin.
       await page.goto('/nothing')
       await page.evaluate(
         ({ ID, Token, Role, Realname }) => {

@@ -1,7 +1,10 @@
 import { setTimeout } from 'node:timers/promises'
+import { pageTypes } from '../../records/item'
+import { uses } from '../../records/item0'
+import { feeKinds, lessonTypes } from '../../records/lesson'
 import { callApi, type ApiRequest } from '../../server/testing/callApi'
 import { accountHelpers } from '../../server/testing/testServer'
-import type { Figure, Scene } from '../main'
+import type { Figure, Fixture } from '../main'
 
 const pupils = 50
 const rounds = 5
@@ -9,16 +12,18 @@ const rounds = 5
 const spread = 2
 
 /** A whole class opens the same lesson, each pupil at a moment of his own, and hands in its results; several times. */
-export default async function classroom({ address, administrator }: Scene): Promise<Figure[]> {
+export default async function classroom({ address, administrator }: Fixture): Promise<Figure[]> {
   const { account } = await accountHelpers(address)
-  const made = await callApi(address, administrator, 'lesson/insertlesson', { body: { title: '春天', type: 7, feeid: 1 } })
+  const lesson = await callApi(address, administrator, 'lesson/insertlesson', {
+    body: { title: '春天', type: lessonTypes.pages, feeid: feeKinds.public },
+  })
   for (let page = 1; page <= 10; page++) {
     const { id } = await callApi(address, administrator, 'lesson/insertitem', {
-      body: { lid: made.id, title: `${page}`, type: 2 },
+      body: { lid: lesson.id, title: `${page}`, type: pageTypes.reading },
     })
     for (let element = 0; element < 20; element++)
       await callApi(address, administrator, 'lesson/insertitem', {
-        body: { lid: made.id, pid: id, title: '春天来了', static: 0 },
+        body: { lid: lesson.id, pid: id, title: '春天来了', static: uses.dynamic },
       })
   }
   const names = Array.from({ length: pupils }, (_, i) => `pupil${i}`)
@@ -37,20 +42,20 @@ export default async function classroom({ address, administrator }: Scene): Prom
     await Promise.all(
       people.map(async (pupil) => {
         await setTimeout(Math.random() * spread * 1000)
-        await timed(pupil, 'log/insertlessonlog', { query: { lid: made.id, offline: 0 } })
-        await timed(pupil, 'lesson/getlesson', { body: { id: made.id }, query: { fromwhat: 1 } })
-        await timed(pupil, 'lesson/insertresult', { body: { lessonid: made.id, title: `${round}`, result } })
+        await timed(pupil, 'log/insertlessonlog', { query: { lid: lesson.id, offline: 0 } })
+        await timed(pupil, 'lesson/getlesson', { body: { id: lesson.id }, query: { fromwhat: 1 } })
+        await timed(pupil, 'lesson/insertresult', { body: { lessonid: lesson.id, title: `${round}`, result } })
       }),
     )
   }
   times.sort((a, b) => a - b)
   return [
     {
-      what: `${pupils} pupils at once, 95 of 100 requests answered`,
+      label: `${pupils} pupils at once, 95 of 100 requests answered`,
       value: times[Math.floor(times.length * 0.95)]!,
       unit: 'ms',
-      most: 250,
+      max: 250,
     },
-    { what: `of ${times.length} requests failed`, value: failures, unit: 'requests', most: 0 },
+    { label: `of ${times.length} requests failed`, value: failures, unit: 'requests', max: 0 },
   ]
 }

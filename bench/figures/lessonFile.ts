@@ -4,16 +4,17 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
 import type { Page } from '@playwright/test'
-import { element, page as sheet } from '../../tests/reader/lessons'
-import type { Figure, Scene } from '../main'
-import { watchPauses } from '../pause'
+import { lessonTypes } from '../../records/lesson'
+import { element, lessonPage } from '../../tests/reader/lessons'
+import type { Figure, Fixture } from '../main'
+import { observeLongTasks } from '../pause'
 
 const lessonOf = (Title: string, megabytes: number) => ({
   Title,
-  Type: 2,
+  Type: lessonTypes.combined,
   itemvs: Array.from({ length: megabytes }, () => {
     const Picfilecontent = `data:image/jpeg;base64,${randomBytes(1_000_000).toString('base64')}`
-    return sheet({ elements: [element({ Title: '照片', Picfilecontent })] })
+    return lessonPage({ elements: [element({ Title: '照片', Picfilecontent })] })
   }),
 })
 
@@ -25,7 +26,7 @@ async function open(page: Page, command: string, path: string, title: string) {
 }
 
 /** A lesson file of 100 MB is opened beside a small one and saved: the longest time that the page does not react. */
-export default async function lessonFile({ address, browser }: Scene): Promise<Figure[]> {
+export default async function lessonFile({ address, browser }: Fixture): Promise<Figure[]> {
   const folder = mkdtempSync(join(tmpdir(), 'lessons-'))
   const files = { small: join(folder, 'small.vorn'), large: join(folder, 'large.vorn') }
   writeFileSync(files.small, gzipSync(JSON.stringify([lessonOf('小', 1)])))
@@ -34,7 +35,7 @@ export default async function lessonFile({ address, browser }: Scene): Promise<F
   await page.goto(`${address}/#/offlinefile`)
   await open(page, '打开', files.small, '小')
 
-  const longestPause = await watchPauses(page)
+  const longestPause = await observeLongTasks(page)
   const started = Date.now()
   await open(page, '添加', files.large, '大')
   const seconds = (Date.now() - started) / 1000
@@ -47,7 +48,7 @@ export default async function lessonFile({ address, browser }: Scene): Promise<F
   await page.close()
   rmSync(folder, { recursive: true })
   return [
-    { what: 'a lesson file of 100 MB opens', value: seconds, unit: 's', most: 10 },
-    { what: 'longest pause while it opens and is saved', value, unit: 'ms', most: 50 },
+    { label: 'a lesson file of 100 MB opens', value: seconds, unit: 's', max: 10 },
+    { label: 'longest pause while it opens and is saved', value, unit: 'ms', max: 50 },
   ]
 }

@@ -2,18 +2,18 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { build, preview } from 'vite'
-import type { Figure, Scene } from '../main'
-import { watchPauses } from '../pause'
+import type { Figure, Fixture } from '../main'
+import { observeLongTasks } from '../pause'
 
 /** A list of 10,000 rows is sorted, paged, and shown whole: the longest time that the page does not react. */
-export default async function list({ browser }: Scene): Promise<Figure[]> {
+export default async function list({ browser }: Fixture): Promise<Figure[]> {
   const outDir = mkdtempSync(join(tmpdir(), 'list-'))
   await build({ logLevel: 'warn', build: { outDir, emptyOutDir: true, rolldownOptions: { input: 'bench/list/index.html' } } })
   const server = await preview({ build: { outDir }, preview: { port: 0 } })
   const page = await browser.newPage()
   await page.goto(`${server.resolvedUrls!.local[0]}bench/list/index.html`)
   await page.getByRole('cell', { name: '王老师0', exact: true }).waitFor()
-  const longestPause = await watchPauses(page)
+  const longestPause = await observeLongTasks(page)
 
   const header = page.getByRole('columnheader', { name: '姓名' })
   await header.getByRole('button').click()
@@ -27,5 +27,5 @@ export default async function list({ browser }: Scene): Promise<Figure[]> {
   await page.close()
   await server.close()
   rmSync(outDir, { recursive: true })
-  return [{ what: 'longest pause in a list of 10,000 rows', value, unit: 'ms', most: 50 }]
+  return [{ label: 'longest pause in a list of 10,000 rows', value, unit: 'ms', max: 50 }]
 }

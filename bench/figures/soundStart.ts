@@ -1,17 +1,17 @@
-import { element, page as sheet, sound } from '../../tests/reader/lessons'
-import type { Figure, Scene } from '../main'
+import { element, lessonPage, sound } from '../../tests/reader/lessons'
+import type { Figure, Fixture } from '../main'
 import { openLesson } from '../reading'
 
 /** Elements that follow each other without a pause: the time between the end of one sound and the beginning of the next. */
-export default async function soundStart(scene: Scene): Promise<Figure[]> {
+export default async function soundStart(fixture: Fixture): Promise<Figure[]> {
   const elements = Array.from({ length: 10 }, () => element({ Title: '春天来了', Staytime: 0, Aufilecontent: sound(0.3) }))
-  const page = await openLesson(scene, { itemvs: [sheet({ elements })] })
+  const page = await openLesson(fixture, { itemvs: [lessonPage({ elements })] })
   const gaps = page.evaluate(
     (count) =>
       new Promise<number[]>((resolve) => {
         const found: number[] = []
         let ended = 0
-        // Whoever plays is the one player: it is heard when it plays, and when it ends.
+        // Patches `play` to time the gap from each sound's `ended` event to the next one's `playing`.
         const play = HTMLMediaElement.prototype.play
         HTMLMediaElement.prototype.play = function () {
           this.addEventListener('playing', () => ended && found.push(performance.now() - ended), { once: true })
@@ -31,5 +31,5 @@ export default async function soundStart(scene: Scene): Promise<Figure[]> {
   await page.getByRole('button', { name: '播放' }).click()
   const times = (await gaps).toSorted((a, b) => a - b)
   await page.close()
-  return [{ what: 'a sound begins after its time', value: times[Math.floor(times.length / 2)]!, unit: 'ms', most: 100 }]
+  return [{ label: 'a sound begins after its time', value: times[Math.floor(times.length / 2)]!, unit: 'ms', max: 100 }]
 }

@@ -2,18 +2,18 @@ import { requestRecordAudioPermission } from '../core/device/permissions'
 import { common } from '../core/common'
 import type { Sound } from './wav'
 
-/** Samples a second: what speech needs, and what speech recognition expects. */
+/** The sample rate in Hz. It is enough for speech, and speech recognition expects it. */
 const speechRate = 16000
 
-/** Samples of a sound file, brought to a rate. */
+/** Decodes a sound file and resamples it to `rate`. */
 export async function decode(file: ArrayBuffer, rate: number): Promise<Sound> {
   const decoded = await new OfflineAudioContext(1, 1, rate).decodeAudioData(file)
   const channels = Array.from({ length: decoded.numberOfChannels }, (_, channel) => decoded.getChannelData(channel))
   return { rate: decoded.sampleRate, channels }
 }
 
-/** Asks for the microphone. A refusal throws the reason to be told. */
-async function allowed(): Promise<MediaStream> {
+/** Requests permission and returns the microphone's stream. A refusal throws an error with a message for the user. */
+async function requestStream(): Promise<MediaStream> {
   if (common.isAPP) {
     const granted = await requestRecordAudioPermission().catch((error: Error) => {
       throw new Error(`录音权限请求失败：${error.message}`)
@@ -27,19 +27,19 @@ async function allowed(): Promise<MediaStream> {
   }
 }
 
-/** Opens the microphone until it is closed; what it hears is kept from `start` to `stop`. */
+/** Opens the microphone until `close` is called. It records from `start` to `stop`. */
 export async function openMicrophone() {
-  const stream = await allowed()
+  const stream = await requestStream()
   const context = new AudioContext()
-  const meter = context.createAnalyser()
-  context.createMediaStreamSource(stream).connect(meter)
-  const samples = new Float32Array(meter.fftSize)
+  const analyser = context.createAnalyser()
+  context.createMediaStreamSource(stream).connect(analyser)
+  const samples = new Float32Array(analyser.fftSize)
   const recorder = new MediaRecorder(stream, { audioBitsPerSecond: 128_000 })
-  const parts: Blob[] = []
-  recorder.addEventListener('dataavailable', ({ data }) => parts.push(data))
+  const chunks: Blob[] = []
+  recorder.addEventListener('dataavailable', ({ data }) => chunks.push(data))
 
   return {
-    /** Resolves once it listens: nobody should speak before. */
+    /** Resolves once recording has really begun, so that the first word is not cut off. */
     start() {
       const started = new Promise((resolve) => recorder.addEventListener('start', resolve, { once: true }))
       recorder.start()
@@ -51,11 +51,11 @@ export async function openMicrophone() {
       const stopped = new Promise((resolve) => recorder.addEventListener('stop', resolve, { once: true }))
       recorder.stop()
       await stopped
-      return decode(await new Blob(parts).arrayBuffer(), speechRate)
+      return decode(await new Blob(chunks).arrayBuffer(), speechRate)
     },
-    /** how loud it sounds just now, 0 to 1 */
+    /** Returns the current input level, from 0 to 1. */
     level() {
-      meter.getFloatTimeDomainData(samples)
+      analyser.getFloatTimeDomainData(samples)
       return Math.sqrt(Math.min(1, Math.max(...samples.map(Math.abs))))
     },
     close() {

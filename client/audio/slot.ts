@@ -2,24 +2,24 @@ import type { Item } from '../../records/item'
 import type { Item0 } from '../../records/item0'
 import type { LessonSource } from '../core/lessonSource'
 
-/** The sound of a title, or with the suffix 0 that of the content. */
+/** Selects the slot: '' for the title's sound, '0' for the content's. */
 export type Suffix = '' | '0'
 
-/** Pages, questions, elements and answers speak alike. */
-export type Speaking = Pick<
+/** The sound fields that pages, questions, elements and answers share. */
+export type SoundFields = Pick<
   Item & Item0,
   'Title' | 'Content' | 'Lid' | 'Pid' | 'Pointspeed' | 'Auid' | 'Autxt' | 'Aufilename' | 'Auid0' | 'Autxt0' | 'Aufilename0'
 >
 
-/** The sound of a slot, and what is said about it. */
-export interface Spoken {
+/** The sound in one slot, with its texts and its owner. */
+export interface SlotSound {
   /** the slot's sound record */
   id: number
-  /** where the sound lies, '' for none yet */
+  /** The file's URL, '' while there is none. */
   file: string
-  /** what is to be spoken */
+  /** The text to synthesise. */
   text: string
-  /** what is read along while it is heard */
+  /** The text that is underlined during playback. */
   title: string
   /** hundredths of a second by which the reading progress leads the sound */
   pointspeed: number
@@ -28,18 +28,18 @@ export interface Spoken {
   item: number
 }
 
-/** What else depends on who asks. */
-export interface Circumstances {
-  /** the voice version spoken in, 0 the default voice */
+/** The options of the sound dialog that depend on its opener. */
+export interface SoundOptions {
+  /** The voice version being edited, 0 for the default voice. */
   lessonaudioid?: number
-  /** the system's clips that can be chosen: those for right answers (1), or for wrong ones (0) */
+  /** Offers the system's feedback clips for `answerKinds.right` or `answerKinds.wrong`. */
   iscorrect?: number
-  /** where the lesson lives; the server, unless it is given */
+  /** Where the lesson is stored. The default is the server. */
   source?: LessonSource
 }
 
-/** What a record says in a slot. `ID0` is the ID that it is stored under. */
-export function spokenIn(record: Speaking & { ID0: number }, suffix: Suffix): Spoken {
+/** Returns the sound in one of a record's slots. `ID0` is the ID under which the record is stored. */
+export function soundInSlot(record: SoundFields & { ID0: number }, suffix: Suffix): SlotSound {
   const title = suffix ? record.Content : record.Title
   return {
     id: record[`Auid${suffix}`],
@@ -52,8 +52,8 @@ export function spokenIn(record: Speaking & { ID0: number }, suffix: Suffix): Sp
   }
 }
 
-/** Takes over what a record read anew says in a slot. All else stays as it was typed. */
-export function takeSound(form: Speaking, { Pointspeed, ...record }: Speaking, suffix: Suffix) {
+/** Copies one slot from a reloaded record into the form, and leaves the form's other fields alone. */
+export function copySoundSlot(form: SoundFields, { Pointspeed, ...record }: SoundFields, suffix: Suffix) {
   const [text, file] = [`Autxt${suffix}`, `Aufilename${suffix}`] as const
   Object.assign(form, { Pointspeed, [text]: record[text], [file]: record[file] })
 }

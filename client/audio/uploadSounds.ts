@@ -4,7 +4,7 @@ import { common } from '../core/common'
 import { notifyError, notifySuccess } from '../kit/messages'
 import { checkFile, pickFiles } from '../kit/pickFiles'
 
-/** Lets the user choose sounds, each of which becomes a record in the folder `tid`. Answers whether there are new ones. */
+/** Lets the user pick sound files and uploads each as a record in the folder `tid`. Returns whether any were added. */
 export async function uploadSounds(tid: number, userid = 0): Promise<boolean> {
   const file = await pickFiles(common.audiotypes, true)
   if (!file.length || !file.every((each) => checkFile(each, common.audiotypes))) return false

@@ -2,12 +2,15 @@ import { computed, proxyRefs, ref } from 'vue'
 import { speak } from '../play/narration'
 import { useTask } from '../play/task'
 
-/** Plays one sound at a time as it is, until it ends, is stopped, or its dialog goes. `lead` is that of the reading progress. */
+/**
+ * Plays one sound at a time at normal speed, until it ends, is stopped, or its component is unmounted. `lead` is how far the
+ * reading progress runs ahead, in hundredths of a second.
+ */
 export function usePlayer() {
   const task = useTask()
-  /** the part that was heard: -1 just before the sound starts, 0 while there is none */
+  /** The fraction played: -1 just before the sound starts, 0 while nothing plays. */
   const progress = ref(0)
   const play = (file: string, lead = 0) =>
-    task.begin((signal) => speak({ file, lead }, { signal, rate: 1, progress: (part) => (progress.value = part) }))
+    task.begin((signal) => speak({ file, lead }, { signal, rate: 1, progress: (fraction) => (progress.value = fraction) }))
   return proxyRefs({ progress, playing: computed(() => progress.value !== 0), play, stop: task.stop })
 }

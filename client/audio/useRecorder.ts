@@ -9,18 +9,18 @@ const frame = () => new Promise<number>((resolve) => requestAnimationFrame(resol
 /** Records after a countdown. Whatever ends a recording, the microphone is closed with it. */
 export function useRecorder() {
   const task = useTask()
-  const state = ref<'idle' | 'asking' | 'counting' | 'recording' | 'paused' | 'ending'>('idle')
+  const state = ref<'idle' | 'requesting' | 'counting' | 'recording' | 'paused' | 'ending'>('idle')
   /** seconds left before it records */
   const countdown = ref(0)
   /** seconds recorded */
   const seconds = ref(0)
-  /** how loud it is, 0 to 1 */
+  /** The input level, from 0 to 1. */
   const level = ref(0)
   let microphone: Microphone | undefined
 
   const start = () =>
     task.begin(async (signal) => {
-      state.value = 'asking'
+      state.value = 'requesting'
       seconds.value = 0
       try {
         const opened = await openMicrophone()
@@ -68,7 +68,7 @@ export function useRecorder() {
     level.value = 0
     task.stop()
   }
-  /** Ends the recording; answers what was heard. */
+  /** Ends the recording and returns it. */
   async function stop(): Promise<Sound> {
     state.value = 'ending'
     try {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { audioset, type Voice, voiceFamilies } from '../../records/speech'
-import { settingsBody, takeVoice, toForm } from './voices'
+import { settingsBody, applyVoice, toForm } from './voices'
 
 const { basic, styled, emotional, local } = voiceFamilies
 const voice = (Pid: number, Vstring: string, Content: object | string = ''): Voice => {
@@ -14,7 +14,7 @@ test.each([
   { chosen: voice(local, 'cmn+m3'), sent: { who: local, per: null, voice: 'cmn+m3', voicetype: 'cmn+m3' } },
 ])('the voice $chosen.Vstring is sent, and found again in what was saved', ({ chosen, sent }) => {
   const form = { ...audioset, voicetype: chosen.Vstring }
-  takeVoice(form, chosen)
+  applyVoice(form, chosen)
   const body = settingsBody(form, chosen)
   expect(body).toMatchObject(sent)
   const saved = { ...audioset, Who: body.who, Per: body.per, voice: body.voice, voicetype: body.voicetype } as typeof audioset
@@ -24,7 +24,7 @@ test.each([
 test('a voice keeps to its own scales, languages and moods', () => {
   const content = { emotioncategory: { happy: '高兴' }, language: { zh: '中文' } }
   const form = { ...audioset, speed: 20, volume: 30, language: 'en', emotioncategory: 'happy' }
-  takeVoice(form, voice(emotional, 'mei', content))
+  applyVoice(form, voice(emotional, 'mei', content))
   expect(form).toMatchObject({ speed: 6, volume: 10, language: '' })
   expect(settingsBody(form, voice(emotional, 'mei', content))).toMatchObject({ emotioncategory: 'happy' })
   expect(settingsBody(form, voice(emotional, 'mei', '只是说明'))).toMatchObject({ emotioncategory: '', language: '' })

@@ -4,27 +4,27 @@ import type { Field, Option } from '../kit/fields'
 
 const { basic, styled, emotional, local } = voiceFamilies
 
-/** Settings as a form edits them: `voicetype` is the whole code of the voice, whatever its family. */
+/** Returns the settings for editing. In the form, `voicetype` is the voice's whole code, whatever its family. */
 export function toForm(settings: Audioset): Audioset {
   const { Who, Per, voice, voicetype } = settings
   const codes: Record<number, string> = { [basic]: Per ?? voice, [styled]: `${voice},${voicetype}` }
   return { ...settings, voicetype: codes[Who] ?? voicetype }
 }
 
-function offered(voice?: Voice): VoiceOptions {
+function supportedOptions(voice?: Voice): VoiceOptions {
   if (!voice?.Content || voice.Pid === local) return {}
   try {
     return JSON.parse(voice.Content)
   } catch {
-    return {} // a description in place of options
+    return {} // `Content` holds a plain description instead of options.
   }
 }
 const optionsOf = (titles: Record<string, string> = {}): Option[] =>
   Object.entries(titles).map(([value, Title]) => ({ Title, value }))
 
-/** What a voice can be told beside the text. */
+/** Returns the fields for the settings that a voice supports. */
 export function voiceFields(voice?: Voice): Field<Audioset>[] {
-  const { style_name, emotioncategory, language } = offered(voice)
+  const { style_name, emotioncategory, language } = supportedOptions(voice)
   const slider = (label: string, field: Field<Audioset>['field'], min: number, max: number, ...families: number[]) => {
     return { label, field, as: 'slider', stops: true, min, max, when: ({ Who }: Audioset) => families.includes(Who) } as const
   }
@@ -48,20 +48,20 @@ export function voiceFields(voice?: Voice): Field<Audioset>[] {
   ]
 }
 
-/** The form speaks with this voice from now on. Each family has its own scales. */
-export function takeVoice(form: Audioset, voice: Voice) {
+/** Switches the form to a voice, and clamps the settings to the ranges of the voice's family. */
+export function applyVoice(form: Audioset, voice: Voice) {
   form.Who = voice.Pid
-  if (!(form.language in (offered(voice).language ?? {}))) form.language = ''
+  if (!(form.language in (supportedOptions(voice).language ?? {}))) form.language = ''
   for (const { field, min = -Infinity, max = Infinity, when } of voiceFields(voice))
     if (typeof form[field] === 'number' && when!(form))
       Object.assign(form, { [field]: Math.max(min, Math.min(form[field] as number, max)) })
 }
 
-/** The settings as the server keeps them. What the voice does not offer is sent empty. */
+/** Returns the settings in the server's format. Options that the voice lacks are sent empty. */
 export function settingsBody(form: Audioset, voice?: Voice): Body<Audioset> {
   const { Who, voicetype: code, speed, pitch, volume, emotionintensity } = form
   const [name = '', kind = ''] = code.split(',')
-  const { style_name, emotioncategory, language } = offered(voice)
+  const { style_name, emotioncategory, language } = supportedOptions(voice)
   const styles = style_name ?? emotioncategory
   return {
     id: form.ID,

@@ -26,15 +26,15 @@ test('samples are clamped, truncated, and lie side by side', () => {
 
 test('a part is cut out to the sample, in every channel', () => {
   const channel = Float32Array.from({ length: 30 }, (_, i) => i / 30)
-  const part = crop({ rate: 10, channels: [channel, channel] }, 1.04, 2.06)
-  expect(part.channels).toEqual([channel.slice(10, 21), channel.slice(10, 21)])
-  expect(secondsOf(part)).toBe(1.1)
+  const cropped = crop({ rate: 10, channels: [channel, channel] }, 1.04, 2.06)
+  expect(cropped.channels).toEqual([channel.slice(10, 21), channel.slice(10, 21)])
+  expect(secondsOf(cropped)).toBe(1.1)
 })
 
 test.each([
-  { samples: [0, 0.2, -0.4, 0.1], shown: [0.5, 1] },
-  { samples: [0, 0, 0, 0], shown: [0, 0] },
-  { samples: [], shown: [0, 0] },
-])('$samples looks like $shown', ({ samples, shown }) => {
-  expect(loudness({ rate: 8000, channels: [Float32Array.from(samples)] }, 2)).toEqual(shown)
+  { samples: [0, 0.2, -0.4, 0.1], peaks: [0.5, 1] },
+  { samples: [0, 0, 0, 0], peaks: [0, 0] },
+  { samples: [], peaks: [0, 0] },
+])('$samples looks like $peaks', ({ samples, peaks }) => {
+  expect(loudness({ rate: 8000, channels: [Float32Array.from(samples)] }, 2)).toEqual(peaks)
 })

@@ -1,6 +1,6 @@
 /** Decoded sound: samples from -1 to 1, one list for each channel. */
 export interface Sound {
-  /** samples a second */
+  /** The sample rate in Hz. */
   rate: number
   channels: readonly Float32Array[]
 }
@@ -14,7 +14,7 @@ function toInteger(sample: number) {
   return Math.trunc(clamped * (clamped < 0 ? 32768 : 32767))
 }
 
-/** A WAV file: integer PCM, 16 bits a sample, little-endian, the channels of each moment side by side. */
+/** Encodes a WAV file: 16-bit integer PCM, little-endian, with interleaved channels. */
 export function writeWav({ rate, channels }: Sound): ArrayBuffer {
   const length = channels[0]?.length ?? 0
   const frameSize = sampleSize * channels.length
@@ -25,7 +25,7 @@ export function writeWav({ rate, channels }: Sound): ArrayBuffer {
   text(0, 'RIFF')
   file.setUint32(4, headerSize - 8 + size, true)
   text(8, 'WAVEfmt ')
-  file.setUint32(16, 16, true) // bytes that describe the format
+  file.setUint32(16, 16, true) // size of the format chunk
   file.setUint16(20, 1, true) // integer PCM
   file.setUint16(22, channels.length, true)
   file.setUint32(24, rate, true)
@@ -47,16 +47,16 @@ export function writeWav({ rate, channels }: Sound): ArrayBuffer {
 
 export const secondsOf = ({ rate, channels }: Sound) => (channels[0]?.length ?? 0) / rate
 
-/** The part between two moments, in seconds. */
+/** Returns the sound between two times, in seconds. */
 export function crop({ rate, channels }: Sound, from: number, to: number): Sound {
   const [first, end] = [from, to].map((seconds) => Math.round(seconds * rate))
   return { rate, channels: channels.map((channel) => channel.slice(first, end)) }
 }
 
-/** How loud each of `count` equal parts is, 1 being the loudest of them. */
+/** Returns the peak of each of `count` equal segments, scaled so that the highest is 1. */
 export function loudness({ channels: [samples = new Float32Array()] }: Sound, count: number): number[] {
-  const peaks = Array.from({ length: count }, (_, part) => {
-    const [first, end] = [part, part + 1].map((edge) => Math.floor((edge * samples.length) / count))
+  const peaks = Array.from({ length: count }, (_, segment) => {
+    const [first, end] = [segment, segment + 1].map((edge) => Math.floor((edge * samples.length) / count))
     return samples.subarray(first, end).reduce((peak, sample) => Math.max(peak, Math.abs(sample)), 0)
   })
   const loudest = Math.max(...peaks) || 1

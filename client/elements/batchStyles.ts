@@ -1,10 +1,10 @@
 import type { Item0 } from '../../records/item0'
 import { toBody } from '../../records/record'
-import { frames } from '../items/batchStyles'
+import { borderAndBackgroundStyles } from '../items/batchStyles'
 import type { ElementForm } from './form'
 
-/** What other elements of its kind can take over from one. */
-export const styleNames = {
+/** The labels of the fields that a batch update can copy from one element to others. */
+export const styleLabels = {
   Fsize0: '字号',
   Fsize1: '效果字号',
   Fcolor0: '文字颜色',
@@ -17,7 +17,7 @@ export const styleNames = {
   Ucolor1: '效果进度光标颜色',
   Ufcolor1: '效果进度文字颜色',
   Staytime: '题目间隔时间',
-  ...frames,
+  ...borderAndBackgroundStyles,
   Zoom: '填充方式',
   Bgx: '水平对齐方式',
   Bgy: '垂直对齐方式',
@@ -42,6 +42,6 @@ export const styleNames = {
   Bgoffsety: '单行重复背景向下位移',
 } satisfies { [F in keyof Item0]?: string }
 
-/** Elements of one kind are those with the same `Correct`. */
-export const stylesBody = (form: ElementForm, fields: readonly (keyof typeof styleNames)[]) =>
+/** The update applies to the elements with the same `Correct`. */
+export const stylesBody = (form: ElementForm, fields: readonly (keyof typeof styleLabels)[]) =>
   toBody(form, ['Lid', 'Pid', 'Correct', ...fields])

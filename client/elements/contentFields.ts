@@ -1,60 +1,84 @@
-import { uses } from '../../records/item0'
+import { answerKinds, displays, uses } from '../../records/item0'
 import { sysNodes } from '../../records/sys'
 import type { Fields } from '../kit/fields'
 import type { ElementForm } from './form'
 import { type ElementContext, isPositioned } from './context'
-import { both, choice, isUse, type Row, slider, type When } from './rows'
+import { both, choice, hasUse, type Row, slider, type When } from './rows'
 
-const kinds = { 动态: uses.dynamic, 静态: uses.static, 星: uses.star, 章: uses.medal }
+const useOptions = { 动态: uses.dynamic, 静态: uses.static, 星: uses.star, 章: uses.medal }
 const { dynamic, star, medal, hand } = uses
-const isStatic = isUse(uses.static)
+const isStatic = hasUse(uses.static)
 
 /** Seconds and stars are counted in whole numbers. */
-const count = (label: string, field: Row['field'], when: When): Row => ({ label, field, as: 'digits', when })
-const rewards: Row[] = [
-  choice('答对以后', 'Star0', { 答对显示: 1, 答对隐藏: 0 }, isUse(star)),
-  count(
+const wholeNumber = (label: string, field: Row['field'], when: When): Row => ({ label, field, as: 'digits', when })
+const rewardFields: Row[] = [
+  choice('答对以后', 'Star0', { 答对显示: 1, 答对隐藏: 0 }, hasUse(star)),
+  wholeNumber(
     '延迟（秒）',
     'delayStar',
-    both(isUse(star), ({ Star0 }) => Star0 === 1),
+    both(hasUse(star), ({ Star0 }) => Star0 === 1),
   ),
-  count('获得星数', 'Medal', isUse(medal)),
-  choice('获奖以后', 'Medal0', { 获奖显示: 1, 获奖隐藏: 0 }, isUse(medal)),
-  count('持续（秒）', 'Effect', ({ Static, Star0, Medal0 }) => (Static === star ? Star0 : Static === medal && Medal0) === 1),
-  count('几秒后隐藏', 'Effect', ({ Static, Star0, Medal0 }) => (Static === star ? Star0 : Static === medal ? Medal0 : 1) === 0),
+  wholeNumber('获得星数', 'Medal', hasUse(medal)),
+  choice('获奖以后', 'Medal0', { 获奖显示: 1, 获奖隐藏: 0 }, hasUse(medal)),
+  wholeNumber(
+    '持续（秒）',
+    'Effect',
+    ({ Static, Star0, Medal0 }) => (Static === star ? Star0 : Static === medal && Medal0) === 1,
+  ),
+  wholeNumber(
+    '几秒后隐藏',
+    'Effect',
+    ({ Static, Star0, Medal0 }) => (Static === star ? Star0 : Static === medal ? Medal0 : 1) === 0,
+  ),
 ]
 
-/** What an element is, says and does. */
-export function basics(place: ElementContext): Fields<ElementForm> {
-  const { onPage, placed, judged, word } = place
+/** Returns the fields of the first tab that are always on screen. */
+export function basicFields(context: ElementContext): Fields<ElementForm> {
+  const { onPage, placed, judged, word } = context
   return [
     {
-      ...choice('用途', 'Static', placed ? { ...kinds, 手写: hand } : kinds, () => onPage),
+      ...choice('用途', 'Static', placed ? { ...useOptions, 手写: hand } : useOptions, () => onPage),
       hint: '动态的会朗读、能作答，静态的只是看的，星和章是奖励',
     },
     { label: word, field: 'Title', as: 'long', max: 500 },
     { label: '说明', field: 'Content', as: 'long', max: 500 },
-    choice('题目内容', 'Txtpic', { 文字: 0, 图片: 1, 图文: 2 }, ({ Static }) => onPage && Static !== hand),
-    choice('对错', 'Correct', { 正确: 1, 错误: 0 }, ({ Static }) => judged && (!onPage || Static === dynamic)),
+    choice(
+      '题目内容',
+      'Txtpic',
+      { 文字: displays.text, 图片: displays.picture, 图文: displays.both },
+      ({ Static }) => onPage && Static !== hand,
+    ),
+    choice(
+      '对错',
+      'Correct',
+      { 正确: answerKinds.right, 错误: answerKinds.wrong },
+      ({ Static }) => judged && (!onPage || Static === dynamic),
+    ),
     choice(
       '类型',
       'Correct',
-      { 题目: 2, 正确答案: 1, 错误答案: 0, '朗读暂停（启用）': 4, '朗读暂停（禁用）': 5 },
-      both(placed, isUse(dynamic), ({ Content }) => !Content),
+      {
+        题目: answerKinds.readAloud,
+        正确答案: answerKinds.right,
+        错误答案: answerKinds.wrong,
+        '朗读暂停（启用）': answerKinds.pauseOn,
+        '朗读暂停（禁用）': answerKinds.pauseOff,
+      },
+      both(placed, hasUse(dynamic), ({ Content }) => !Content),
     ),
-    ...rewards,
+    ...rewardFields,
     {
       label: '链接/页码',
       field: 'Link',
       hint: '页码，或以 http 开头的网址',
-      when: both(onPage, isUse(uses.static, star, medal)),
+      when: both(onPage, hasUse(uses.static, star, medal)),
     },
     { label: '主题目', field: 'Mid', when: both(onPage, isStatic) },
-    { label: '从题目', field: 'Did', when: both(onPage, isUse(dynamic), ({ ID0 }) => ID0 > 0) },
+    { label: '从题目', field: 'Did', when: both(onPage, hasUse(dynamic), ({ ID0 }) => ID0 > 0) },
   ]
 }
 
-const copying = {
+const copyModes = {
   不复制: 0,
   '点击：响应复制到触发': 1,
   '点击：响应复制到触发（删除响应）': 2,
@@ -66,37 +90,37 @@ const copying = {
   '选择：触发复制到响应（删除触发）': 8,
 }
 
-/** What has a sound value until somebody wants another. Only administrators give IDs. */
-export function details(place: ElementContext, isAdministrator: boolean): Fields<ElementForm> {
-  const { onPage, reading, free } = place
-  const placedHere: When = (element) => isPositioned(place, element) && element.Static !== hand
-  const answered = both(free, isUse(dynamic), ({ Content }) => !!Content)
+/** Returns the folded fields, whose defaults seldom need changing. Only administrators can edit IDs. */
+export function detailFields(context: ElementContext, isAdministrator: boolean): Fields<ElementForm> {
+  const { onPage, reading, free } = context
+  const hasTextBox: When = (element) => isPositioned(context, element) && element.Static !== hand
+  const hasFilling = both(free, hasUse(dynamic), ({ Content }) => !!Content)
   return [
     '文字',
-    { label: '字体', field: 'Ffamily', as: 'select', sys: sysNodes.fonts, placeholder: '选择字体', when: placedHere },
+    { label: '字体', field: 'Ffamily', as: 'select', sys: sysNodes.fonts, placeholder: '选择字体', when: hasTextBox },
     choice('文字对齐', 'Textalign', { 左: 'left', 中: 'center', 右: 'right' }, ({ Static }) => onPage && Static !== hand),
-    choice('文字', 'Whitespace', { 换行: 1, 不换行: 0 }, placedHere),
+    choice('文字', 'Whitespace', { 换行: 1, 不换行: 0 }, hasTextBox),
     '播放',
-    slider('题目间隔时间', 'Staytime', 0, 300, 1, both(onPage, isUse(dynamic))),
+    slider('题目间隔时间', 'Staytime', 0, 300, 1, both(onPage, hasUse(dynamic))),
     choice(
       '音效',
       'Audiocf',
       { 播放音效: 1, 不播放音效: 0 },
-      both(onPage, isUse(dynamic), ({ Correct, Content }) => Correct < 2 || !!Content),
+      both(onPage, hasUse(dynamic), ({ Correct, Content }) => Correct < answerKinds.readAloud || !!Content),
     ),
-    choice('效果隐藏原图文', 'Hideorig', { 隐藏: 1, 不隐藏: 0 }, both(reading, isUse(dynamic))),
+    choice('效果隐藏原图文', 'Hideorig', { 隐藏: 1, 不隐藏: 0 }, both(reading, hasUse(dynamic))),
     '学生答题时',
     choice(
       '题目图片处理',
       'Piclink',
-      copying,
-      both(answered, ({ Txtpic }) => Txtpic > 0),
+      copyModes,
+      both(hasFilling, ({ Txtpic }) => Txtpic > displays.text),
     ),
     choice(
       '题目文字处理',
       'Txtlink',
-      copying,
-      both(answered, ({ Txtpic }) => Txtpic !== 1),
+      copyModes,
+      both(hasFilling, ({ Txtpic }) => Txtpic !== displays.picture),
     ),
     '管理',
     { label: '顺序', field: 'Seq', as: 'digits' },

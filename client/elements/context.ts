@@ -1,25 +1,25 @@
 import { type Item, isPlacedPage, pageTypes } from '../../records/item'
-import { type Item0, uses } from '../../records/item0'
+import { answerKinds, displays, type Item0, uses } from '../../records/item0'
 import { isPageLesson, type Lesson, lessonTypes } from '../../records/lesson'
 
-/** What an element or answer can be and show, by the lesson and the page or question that it belongs to. */
+/** The facts about a lesson and its page or question that decide what an element or answer can be and show. */
 export interface ElementContext {
   lessonType: number
-  /** a page of a page lesson; anything else is a question */
+  /** The parent is a page of a page lesson, not a question. */
   onPage: boolean
-  /** a page whose elements all stand where they were put; the others show their dynamic elements as answers in a grid */
+  /** All elements have their own position. Other pages show their dynamic elements as answers in a grid. */
   placed: boolean
-  /** a page that is read aloud: its elements have a second face while they are read */
+  /** The page is read aloud, and its elements show their effect face while they are read. */
   reading: boolean
-  /** a free page: what is chosen there can be copied onto one another */
+  /** The page is a free page, where chosen elements can be copied onto one another. */
   free: boolean
-  /** a page whose answers belong together */
+  /** The page is a relation page, whose answers belong together. */
   relation: boolean
-  /** answers are right or wrong */
+  /** Answers are marked right or wrong. */
   judged: boolean
-  /** 0 text, 1 picture, 2 both: what the answers of a question show */
-  answers: number
-  /** what it is called */
+  /** What the answers of a question show; see `displays`. */
+  answerDisplay: number
+  /** What the interface calls an element here. */
   word: '题目' | '答案'
 }
 
@@ -36,28 +36,30 @@ export function elementContext({ Type, Txtpic0 }: Pick<Lesson, 'Type' | 'Txtpic0
     judged: onPage
       ? page.Type === pageTypes.choice || page.Type === pageTypes.ordering
       : Type === lessonTypes.steps || Type === lessonTypes.sorting,
-    answers: Txtpic0,
+    answerDisplay: Txtpic0,
     word: placed ? '题目' : '答案',
   }
 }
 
 type Traits = Pick<Item0, 'Static' | 'Correct' | 'Txtpic'>
 
-export const isPause = ({ Correct }: Pick<Item0, 'Correct'>) => Correct === 4 || Correct === 5
+export const isPause = ({ Correct }: Pick<Item0, 'Correct'>) =>
+  Correct === answerKinds.pauseOn || Correct === answerKinds.pauseOff
 
-/** It stands at a place of its own, in place of being an answer in a grid. */
-export const isPositioned = (place: ElementContext, { Static }: Traits) =>
-  place.placed || (place.onPage && Static !== uses.dynamic)
+/** The element has its own position, instead of being an answer in a grid. */
+export const isPositioned = (context: ElementContext, { Static }: Traits) =>
+  context.placed || (context.onPage && Static !== uses.dynamic)
 
-/** It has a second face and box, which reading or a pause reveals. */
-export const hasEffect = (place: ElementContext, element: Traits) =>
-  place.placed && ((place.reading && element.Static === uses.dynamic) || isPause(element))
+/** The element has an effect face with its own box, which reading or a pause reveals. */
+export const hasEffect = (context: ElementContext, element: Traits) =>
+  context.placed && ((context.reading && element.Static === uses.dynamic) || isPause(element))
 
-const content = (place: ElementContext, { Txtpic }: Traits) => (place.onPage ? Txtpic : place.answers)
-export const showsText = (place: ElementContext, element: Traits) => element.Static !== uses.hand && content(place, element) !== 1
-export const showsPicture = (place: ElementContext, element: Traits) =>
-  element.Static !== uses.hand && content(place, element) > 0
+const displayOf = (context: ElementContext, { Txtpic }: Traits) => (context.onPage ? Txtpic : context.answerDisplay)
+export const showsText = (context: ElementContext, element: Traits) =>
+  element.Static !== uses.hand && displayOf(context, element) !== displays.picture
+export const showsPicture = (context: ElementContext, element: Traits) =>
+  element.Static !== uses.hand && displayOf(context, element) > displays.text
 
-/** The picture of its second face, or the one beneath a writing area. */
-export const hasSecondPicture = (place: ElementContext, element: Traits) =>
-  place.placed && (element.Static === uses.hand || (hasEffect(place, element) && showsPicture(place, element)))
+/** The element has a picture for its effect face, or beneath its writing area. */
+export const hasSecondPicture = (context: ElementContext, element: Traits) =>
+  context.placed && (element.Static === uses.hand || (hasEffect(context, element) && showsPicture(context, element)))

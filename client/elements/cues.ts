@@ -1,6 +1,6 @@
 import type { Item0 } from '../../records/item0'
 
-/** Part of a video's time, in whole seconds, during which another element of the page sounds and shows. */
+/** A time range of a video, in whole seconds, during which another element of the page is played and shown. */
 export interface Cue {
   /** the element, '' while none is chosen */
   ID: number | ''
@@ -9,7 +9,7 @@ export interface Cue {
   T2: number | string
 }
 
-/** The cues of a video. A text that is no such list counts as none, as players take it. */
+/** Returns the cues of a video. Invalid JSON counts as no cues, as it does in the players. */
 export function cuesOf({ Audioids }: Pick<Item0, 'Audioids'>): Cue[] {
   try {
     const cues: unknown = JSON.parse(Audioids)

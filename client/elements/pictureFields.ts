@@ -4,17 +4,17 @@ import type { ElementForm } from './form'
 import { type ElementContext, isPositioned } from './context'
 import { anyColour, border, both, choice, slider, type When } from './rows'
 
-const isStrip: When = ({ Zoom }) => Zoom === 2
+const isRepeated: When = ({ Zoom }) => Zoom === 2
 
-/** How the picture or video fills its place. */
-export function pictures(place: ElementContext): Fields<ElementForm> {
-  const here: When = (element) => isPositioned(place, element)
-  const fitted = both(here, ({ Zoom }) => Zoom === 1)
+/** Returns the fields for how a picture or video fills its box. */
+export function pictureFields(context: ElementContext): Fields<ElementForm> {
+  const positioned: When = (element) => isPositioned(context, element)
+  const fitted = both(positioned, ({ Zoom }) => Zoom === 1)
   return [
-    choice('填充方式', 'Zoom', { 拉伸充满: 0, 保持比例: 1, 单行重复: 2 }, here),
-    slider('向左位移', 'Bgoffsetx', 0, 10, 0.01, isStrip),
-    slider('向下位移', 'Bgoffsety', 0, 10, 0.01, isStrip),
-    slider('高宽比例', 'Bgratio', 0.3, 3, 0.01, isStrip),
+    choice('填充方式', 'Zoom', { 拉伸充满: 0, 保持比例: 1, 单行重复: 2 }, positioned),
+    slider('向左位移', 'Bgoffsetx', 0, 10, 0.01, isRepeated),
+    slider('向下位移', 'Bgoffsety', 0, 10, 0.01, isRepeated),
+    slider('高宽比例', 'Bgratio', 0.3, 3, 0.01, isRepeated),
     choice('水平对齐方式', 'Bgx', { 左: 'left', 中: 'center', 右: 'right' }, fitted),
     choice('垂直对齐方式', 'Bgy', { 上: 'top', 中: 'center', 下: 'bottom' }, fitted),
     anyColour('背景颜色', 'Picbgcolor'),
@@ -24,11 +24,11 @@ export function pictures(place: ElementContext): Fields<ElementForm> {
       -50,
       100,
       1,
-      both(here, ({ Zoom }) => Zoom !== 2),
+      both(positioned, ({ Zoom }) => Zoom !== 2),
     ),
     ...border('Picb'),
   ]
 }
 
-/** A writing area has a frame around the picture beneath it; that of an effect picture is the first picture's. */
-export const secondPicture = border('Picb', ({ Static }) => Static === uses.hand)
+/** Only a writing area has border fields here. An effect picture uses the border of the first picture. */
+export const secondPictureFields = border('Picb', ({ Static }) => Static === uses.hand)

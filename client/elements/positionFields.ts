@@ -6,7 +6,7 @@ import { type ElementLayout, rangeOf, sides } from './boxes'
 export const sideNames = { Left: '左', Top: '上', Width: '宽', Height: '高' }
 const faceNames = ['显示', '效果'] as const
 
-/** The box of a face. `step`: how finely it moves, in percent of the page's width and in degrees. */
+/** Returns the sliders for the box of a face. `step` is in percent of the page's width. */
 export function boxFields(face: Face, box: ElementLayout, page: Item, step: number): Field<ElementLayout>[] {
   const slider = (title: string, field: keyof ElementLayout, [min, max]: [number, number]): Field<ElementLayout> => ({
     label: faceNames[face] + title,

@@ -3,14 +3,14 @@ import type { Field } from '../kit/fields'
 import { fieldBuilders } from '../kit/fieldBuilders'
 import type { ElementForm } from './form'
 
-/** The rows that the tabs of an element are made of, each as one short line. */
+/** Shorthands for the form rows of the element dialog. */
 export type Row = Field<ElementForm>
 export type When = (element: ElementForm) => boolean
 type Name = Row['field']
 
 export const { both, slider, colour, anyColour, choice } = fieldBuilders<ElementForm>()
 
-export const isUse =
+export const hasUse =
   (...uses: number[]): When =>
   ({ Static }) =>
     uses.includes(Static)
@@ -25,10 +25,10 @@ export const lineStyle = (label: string, field: Name, when?: When): Row => ({
 })
 
 export const border = (kind: 'Txtb' | 'Picb', when?: When): Row[] => {
-  const drawn = both(when ?? true, (element) => Number(element[`${kind}width`]) > 0)
+  const hasBorder = both(when ?? true, (element) => Number(element[`${kind}width`]) > 0)
   return [
     slider('边框宽度', `${kind}width`, 0, 30, 1, when),
-    lineStyle('边框类型', `${kind}style`, drawn),
-    anyColour('边框颜色', `${kind}color`, drawn),
+    lineStyle('边框类型', `${kind}style`, hasBorder),
+    anyColour('边框颜色', `${kind}color`, hasBorder),
   ]
 }

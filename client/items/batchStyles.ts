@@ -3,11 +3,11 @@ import { isPageLesson } from '../../records/lesson'
 import { toBody } from '../../records/record'
 import type { ItemForm } from './form'
 
-/** What the pages or questions of a lesson can take over from one of them, by the field. */
-type Styles = { [F in keyof Item]?: string }
+/** The labels of the fields that a batch update can copy from one item to others. */
+type StyleLabels = { [F in keyof Item]?: string }
 
-/** Frames and grounds of texts and pictures, which elements have too. */
-export const frames = {
+/** Borders and backgrounds of texts and pictures. Elements have these too. */
+export const borderAndBackgroundStyles = {
   Txtbcolor: '文字边框颜色',
   Txtbwidth: '文字边框宽度',
   Txtbstyle: '文字边框类型',
@@ -19,7 +19,7 @@ export const frames = {
   Picbgcolor: '图片背景颜色',
 }
 
-const ofPages: Styles = {
+const pageStyles: StyleLabels = {
   Staytime: '翻页间隔时间',
   Staytime1: '朗读开始间隔时间',
   Bgheight: '页面高度',
@@ -30,12 +30,12 @@ const ofPages: Styles = {
   Bgy: '背景垂直对齐方式',
 }
 
-const ofQuestions: Styles = {
+const questionStyles: StyleLabels = {
   Fcolor00: '文字轮廓颜色',
   Fcolor40: '完成颜色',
   Ucolor: '朗读进度光标颜色',
   Ufcolor: '朗读进度文字颜色',
-  ...frames,
+  ...borderAndBackgroundStyles,
   Bgcolor: '背景颜色',
   Col3: '答案排列',
   Fsize3: '题目字号',
@@ -46,6 +46,6 @@ const ofQuestions: Styles = {
   Lheight6: '说明文字行高',
 }
 
-export const styleNames = (lessonType: number): Styles => (isPageLesson(lessonType) ? ofPages : ofQuestions)
+export const styleLabels = (lessonType: number): StyleLabels => (isPageLesson(lessonType) ? pageStyles : questionStyles)
 
 export const stylesBody = (form: ItemForm, fields: readonly (keyof Item)[]) => toBody(form, ['Lid', 'Pid', ...fields])

@@ -1,4 +1,5 @@
-import { isPlacedPage } from '../../records/item'
+import { isPlacedPage, pageTypes } from '../../records/item'
+import { displays } from '../../records/item0'
 import { isPageLesson, lessonTypes } from '../../records/lesson'
 import { sysNodes } from '../../records/sys'
 import type { Fields } from '../kit/fields'
@@ -10,42 +11,46 @@ export type When = (item: ItemForm) => boolean
 
 export const { both, slider, colour, anyColour, choice } = fieldBuilders<ItemForm>()
 
-export const isExercise = ({ Type }: LessonForm) => [1, 4, 5].includes(Type)
+/** The lesson's questions show their answers in a grid. That is every exercise but fill-in, whose answers are typed. */
+export const isGridExercise = ({ Type }: LessonForm) =>
+  [lessonTypes.steps, lessonTypes.sorting, lessonTypes.relations].includes(Type)
 
-/** What kind of item it is: a question, a page with placed elements, or a page that asks on a grid. */
-export function kinds(lesson: LessonForm) {
+/** Returns the conditions that tell a question, a page with placed elements and a page with an answer grid apart. */
+export function itemTraits(lesson: LessonForm) {
   const pages = isPageLesson(lesson.Type)
   const placed: When = ({ Type }) => pages && isPlacedPage(Type)
   const grid: When = ({ Type }) => pages && !isPlacedPage(Type)
-  const onGrid: When = (item) => isExercise(lesson) || grid(item)
-  /** A question of its own columns has its own look. */
-  const own = both(onGrid, ({ Col3 }) => Col3 > 0)
-  const shows = (item: ItemForm) => (grid(item) ? item.Txtpic : lesson.Txtpic)
+  const onGrid: When = (item) => isGridExercise(lesson) || grid(item)
+  /** A question with its own column count also has its own styles, instead of the lesson's. */
+  const hasOwnStyles = both(onGrid, ({ Col3 }) => Col3 > 0)
+  const displayOf = (item: ItemForm) => (grid(item) ? item.Txtpic : lesson.Txtpic)
   return {
     pages,
     placed,
     grid,
     onGrid,
-    own,
+    hasOwnStyles,
     inBox: ((item) => !placed(item)) as When,
-    ownTexts: both(own, (item) => shows(item) !== 1),
-    ownPictures: both(own, (item) => shows(item) > 0),
+    ownTexts: both(hasOwnStyles, (item) => displayOf(item) !== displays.picture),
+    ownPictures: both(hasOwnStyles, (item) => displayOf(item) > displays.text),
   }
 }
 
-/** What the item and its content are called. */
-export function words(lesson: LessonForm, { Type }: Pick<ItemForm, 'Type'>) {
+/** Returns the labels of the item's title and content. */
+export function itemLabels(lesson: LessonForm, { Type }: Pick<ItemForm, 'Type'>) {
   const pages = isPageLesson(lesson.Type)
-  const answered = pages ? [4, 5].includes(Type) : [3, 4, 5].includes(lesson.Type)
-  return { title: pages && isPlacedPage(Type) ? '页面' : '题目', content: answered ? '答案' : '说明' }
+  const contentIsAnswer = pages
+    ? [pageTypes.ordering, pageTypes.relation].includes(Type)
+    : [lessonTypes.fillIn, lessonTypes.sorting, lessonTypes.relations].includes(lesson.Type)
+  return { title: pages && isPlacedPage(Type) ? '页面' : '题目', content: contentIsAnswer ? '答案' : '说明' }
 }
 
-const contents = { 文字: 0, 图片: 1, 图文: 2 }
+const displayOptions = { 文字: displays.text, 图片: displays.picture, 图文: displays.both }
 
-/** What an item can't do without. */
-export function basics(lesson: LessonForm, item: ItemForm): Fields<ItemForm> {
-  const { pages, placed, grid } = kinds(lesson)
-  const { title, content } = words(lesson, item)
+/** Returns the fields that are always on screen. */
+export function basicFields(lesson: LessonForm, item: ItemForm): Fields<ItemForm> {
+  const { pages, placed, grid } = itemTraits(lesson)
+  const { title, content } = itemLabels(lesson, item)
   return [
     { label: '类型', field: 'Type', as: 'radio', sys: sysNodes.pageTypes, when: () => pages },
     {
@@ -56,14 +61,14 @@ export function basics(lesson: LessonForm, item: ItemForm): Fields<ItemForm> {
       hint: placed(item) ? '页面的名字。页面上的文字和图片在“设计”里放。' : undefined,
     },
     { label: content, field: 'Content', as: 'long', max: 500 },
-    choice('题目内容', 'Txtpic', contents, grid),
+    choice('题目内容', 'Txtpic', displayOptions, grid),
     choice('答题顺序', 'Ano', { 顺序: 1, 随机: 0 }, placed),
     { label: '背景图片', field: 'createitem0', when: ({ ID0 }) => pages && !ID0 },
   ]
 }
 
 export const border = (kind: 'Txtb' | 'Picb', when?: When): Fields<ItemForm> => {
-  const drawn = both(when ?? true, (item) => item[`${kind}width`] > 0)
+  const hasBorder = both(when ?? true, (item) => item[`${kind}width`] > 0)
   return [
     slider('边框宽度', `${kind}width`, 0, 30, 1, when),
     {
@@ -72,24 +77,24 @@ export const border = (kind: 'Txtb' | 'Picb', when?: When): Fields<ItemForm> => 
       as: 'select',
       sys: sysNodes.lineStyles,
       placeholder: '选择边框类型',
-      when: drawn,
+      when: hasBorder,
     },
-    anyColour('边框颜色', `${kind}color`, drawn),
+    anyColour('边框颜色', `${kind}color`, hasBorder),
   ]
 }
 
-export const boxes = (when: When) => [
+export const sizeFields = (when: When) => [
   slider('题目宽度', 'Psizew3', 1, 100, 1, when),
   slider('题目高度', 'Psizeh3', 1, 100, 1, when),
   slider('答案宽度', 'Psizew4', 1, 100, 1, when),
   slider('答案高度', 'Psizeh4', 1, 100, 1, when),
 ]
 
-/** What has a sound value until somebody wants another. Sizes are percent of the window. */
-export function details(lesson: LessonForm, administrator: boolean): Fields<ItemForm> {
-  const { pages, placed, onGrid, own, inBox, ownTexts, ownPictures } = kinds(lesson)
-  const noted = () => lesson.Type === lessonTypes.steps
-  const withFont: When = (item) => placed(item) || own(item)
+/** Returns the folded fields, whose defaults seldom need changing. Sizes are in percent of the window. */
+export function detailFields(lesson: LessonForm, isAdministrator: boolean): Fields<ItemForm> {
+  const { pages, placed, onGrid, hasOwnStyles, inBox, ownTexts, ownPictures } = itemTraits(lesson)
+  const hasNotes = () => lesson.Type === lessonTypes.steps
+  const withFont: When = (item) => placed(item) || hasOwnStyles(item)
   return [
     '播放',
     slider('翻页间隔时间', 'Staytime', 0, 600, 1, () => pages),
@@ -112,7 +117,7 @@ export function details(lesson: LessonForm, administrator: boolean): Fields<Item
     slider('答案字号', 'Fsize4', 1, 100, 0.1, ownTexts),
     anyColour('朗读进度文字颜色', 'Ufcolor', ownTexts),
     anyColour('朗读进度光标颜色', 'Ucolor', ownTexts),
-    ...boxes(ownPictures),
+    ...sizeFields(ownPictures),
     '文字',
     { label: '字体', field: 'Ffamily', as: 'select', sys: sysNodes.fonts, placeholder: '选择字体', when: withFont },
     anyColour('完成颜色', 'Fcolor40', () => lesson.Type !== lessonTypes.fillIn),
@@ -120,11 +125,11 @@ export function details(lesson: LessonForm, administrator: boolean): Fields<Item
     anyColour('背景颜色', 'Txtbgcolor', inBox),
     slider('首行缩进', 'Indent', 0, 100, 1, inBox),
     slider('文字行高', 'Lheight', 0, 3, 0.01, inBox),
-    slider('说明首行缩进', 'Indent6', 0, 100, 1, noted),
-    slider('说明文字行高', 'Lheight6', 0, 3, 0.01, noted),
+    slider('说明首行缩进', 'Indent6', 0, 100, 1, hasNotes),
+    slider('说明文字行高', 'Lheight6', 0, 3, 0.01, hasNotes),
     ...border('Txtb', inBox),
     '管理',
     { label: '顺序', field: 'Seq', as: 'digits' },
-    { label: 'ID', field: 'ID', as: 'digits', fixed: () => !administrator, when: ({ ID0 }) => administrator || ID0 > 0 },
+    { label: 'ID', field: 'ID', as: 'digits', fixed: () => !isAdministrator, when: ({ ID0 }) => isAdministrator || ID0 > 0 },
   ]
 }

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
-import { type Item, item, itemReplyFields } from '../../records/item'
-import { styleNames, stylesBody } from './batchStyles'
-import { beginAnew, insertBody, newForm, toForm, updateBody } from './form'
+import { type Item, item, itemReplyFields, pageTypes } from '../../records/item'
+import { lessonTypes } from '../../records/lesson'
+import { styleLabels, stylesBody } from './batchStyles'
+import { resetForNew, insertBody, newForm, toForm, updateBody } from './form'
 
 const stored: Item = {
   ...item,
@@ -10,7 +11,7 @@ const stored: Item = {
   Lid: 3,
   Seq: 20,
   Title: '春天',
-  Type: 2,
+  Type: pageTypes.reading,
   Indent: 2,
   Lheight: 1.8,
   Auid: 5,
@@ -21,7 +22,15 @@ test('an edited page is saved with all that it had', () => {
   const form = edited()
   expect(form).not.toHaveProperty('itemvs')
   form.Title = '夏天'
-  expect(updateBody(form)).toMatchObject({ id: 7, title: '夏天', autxt: '夏天', type: 2, indent: 2, lheight: 1.8, auid: 5 })
+  expect(updateBody(form)).toMatchObject({
+    id: 7,
+    title: '夏天',
+    autxt: '夏天',
+    type: pageTypes.reading,
+    indent: 2,
+    lheight: 1.8,
+    auid: 5,
+  })
   expect(updateBody({ ...form, Autxt: '你好' }).autxt).toBe('你好')
   for (const key of ['cid', 'cdate', 'pointspeed', 'picid', 'picfilename']) expect(updateBody(form)).not.toHaveProperty(key)
 })
@@ -34,14 +43,18 @@ test('a page is saved with a height that suits it, whatever was stored', () => {
 test('a new page takes over the style of the one edited before, and nothing else of it', () => {
   const form = edited()
   Object.assign(form, { Ucolor: '#000000', Staytime: 9 })
-  beginAnew(form, { Lid: 3, Seq: 25 })
+  resetForNew(form, { Lid: 3, Seq: 25 })
   const body = insertBody(form)
-  expect(body).toMatchObject({ id: null, lid: 3, pid: 0, seq: 25, title: '', type: 2, lheight: 1.8, staytime: 1 })
+  expect(body).toMatchObject({ id: null, lid: 3, pid: 0, seq: 25, title: '', type: pageTypes.reading, lheight: 1.8, staytime: 1 })
   for (const key of ['auid', 'autxt', 'ucolor']) expect(body).not.toHaveProperty(key)
 })
 
 test('many pages take the styles chosen, as the form has them', () => {
   const form = { ...edited(), Bgcolor: '', Staytime: 4 }
   expect(stylesBody(form, ['Bgcolor', 'Staytime'])).toEqual({ lid: 3, pid: 0, bgcolor: '', staytime: 4 })
-  expect([2, 7, 1, 4].map((type) => Object.keys(styleNames(type)).length)).toEqual([8, 8, 21, 21])
+  expect(
+    [lessonTypes.combined, lessonTypes.pages, lessonTypes.steps, lessonTypes.sorting].map(
+      (type) => Object.keys(styleLabels(type)).length,
+    ),
+  ).toEqual([8, 8, 21, 21])
 })

@@ -5,7 +5,7 @@ import type { Column } from '../kit/columns'
 import type { Field } from '../kit/fields'
 import { sysOptions } from '../kit/sysOptions'
 
-/** What items are searched by. */
+/** The empty search conditions of the item lists. */
 export const conditions = { ID: '', Title: '', Content: '', Adate: null as [Date, Date] | null }
 
 export const itemConditions: Field<typeof conditions>[] = [
@@ -16,12 +16,12 @@ export const itemConditions: Field<typeof conditions>[] = [
 ]
 
 export function itemColumns(lessonType: number): Column<Item>[] {
-  const kinds: Column<Item>[] = [{ label: '类型', field: 'Type', width: 96, options: sysOptions(sysNodes.pageTypes) }]
+  const typeColumn: Column<Item>[] = [{ label: '类型', field: 'Type', width: 96, options: sysOptions(sysNodes.pageTypes) }]
   return [
     { label: 'ID', field: 'ID', width: 80 },
     { label: '标题', field: 'Title' },
     { label: lessonType === lessonTypes.fillIn ? '答案' : '说明', field: 'Content' },
-    ...(isPageLesson(lessonType) ? kinds : []),
+    ...(isPageLesson(lessonType) ? typeColumn : []),
     { label: '顺序', field: 'Seq', width: 80 },
     { label: '日期', field: 'Cdate', width: 184, as: 'datetime' },
   ]

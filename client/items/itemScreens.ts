@@ -2,30 +2,38 @@ import type { LocationQueryRaw, Router } from 'vue-router'
 import { type Item, pageTypes } from '../../records/item'
 import { type Lesson, lessonTypes } from '../../records/lesson'
 
-/** A screen that the list of a lesson's items leads to, and what it wants to know beyond where the list stands. */
-interface Way {
+/** A screen that the item list links to, with the query that it needs besides the list's own. */
+interface Destination {
   path: string
   query: LocationQueryRaw
 }
 
-const ofLesson = ({ Type, Txtpic, Txtpic0 }: Lesson) => ({ lessontype: Type, txtpic: Txtpic, txtpic0: Txtpic0 })
+const lessonQuery = ({ Type, Txtpic, Txtpic0 }: Lesson) => ({ lessontype: Type, txtpic: Txtpic, txtpic0: Txtpic0 })
 
-/** The answers of a question, or the elements of a page. */
-export const toElements = (lesson: Lesson, { ID, Title, Type, Bgheight, Bgfixed }: Item): Way => ({
+/** Returns the route to the answers of a question, or the elements of a page. */
+export const toElements = (lesson: Lesson, { ID, Title, Type, Bgheight, Bgfixed }: Item): Destination => ({
   path: '/itemmgmt0',
-  query: { ...ofLesson(lesson), ltitle: lesson.Title, pid: ID, ptitle: Title, type: Type, bgheight: Bgheight, bgfixed: Bgfixed },
+  query: {
+    ...lessonQuery(lesson),
+    ltitle: lesson.Title,
+    pid: ID,
+    ptitle: Title,
+    type: Type,
+    bgheight: Bgheight,
+    bgfixed: Bgfixed,
+  },
 })
 
-/** The page designer, on one page or on the lesson's first. */
-export const toDesigner = (lesson: Lesson, item?: Pick<Item, 'Title' | 'Type'> & { ID0: number }): Way => ({
+/** Returns the route to the page designer, for one page or the lesson's first. */
+export const toDesigner = (lesson: Lesson, item?: Pick<Item, 'Title' | 'Type'> & { ID0: number }): Destination => ({
   path: '/itemdesign',
-  query: { ...ofLesson(lesson), from0: 'itemmgmt', itemid: item?.ID0, itemtitle: item?.Title, type: item?.Type },
+  query: { ...lessonQuery(lesson), from0: 'itemmgmt', itemid: item?.ID0, itemtitle: item?.Title, type: item?.Type },
 })
 
-export const exists = (router: Router, path: string) => router.getRoutes().some((route) => route.path === path)
+export const hasRoute = (router: Router, path: string) => router.getRoutes().some((route) => route.path === path)
 
-/** What belongs to an item; a question to fill in holds nothing. */
-export function elementWord(lessonType: number, { Type }: Item) {
+/** Returns what an item's children are called. A fill-in question has none. */
+export function elementsLabel(lessonType: number, { Type }: Item) {
   if (lessonType === lessonTypes.fillIn) return ''
   return lessonType === lessonTypes.combined && Type === pageTypes.reading ? '题目' : '答案'
 }

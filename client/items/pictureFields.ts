@@ -1,34 +1,36 @@
+import { displays } from '../../records/item0'
 import { lessonTypes } from '../../records/lesson'
 import type { Fields } from '../kit/fields'
 import type { LessonForm } from '../lessons/form'
-import { type ItemForm, pageHeights } from './form'
-import { anyColour, border, both, boxes, choice, isExercise, kinds, slider, type When } from './fields'
+import { type ItemForm, pageHeightRange } from './form'
+import { anyColour, border, both, sizeFields, choice, isGridExercise, itemTraits, slider, type When } from './fields'
 
-/** The tabs about an item's pictures. `step` is the learning step on screen, 0 for all of them. */
+/** The fields of an item's picture tabs. `step` is the learning step on screen, 0 for all of them. */
 
-const asksPictures = (lesson: LessonForm) => isExercise(lesson) && lesson.Txtpic > 0
-const copiesPictures = ({ Txtpic6 }: LessonForm, step: number) => Txtpic6 > 0 && [0, 6].includes(step)
+const hasPictureQuestions = (lesson: LessonForm) => isGridExercise(lesson) && lesson.Txtpic > displays.text
+const hasPicturesInStep6 = ({ Txtpic6 }: LessonForm, step: number) => Txtpic6 > displays.text && [0, 6].includes(step)
 
 export const hasDisplay = (lesson: LessonForm, step: number) =>
-  kinds(lesson).pages || asksPictures(lesson) || (isExercise(lesson) && copiesPictures(lesson, step))
+  itemTraits(lesson).pages || hasPictureQuestions(lesson) || (isGridExercise(lesson) && hasPicturesInStep6(lesson, step))
 
-/** A question on a page has a picture of its own, besides the page's. */
-export const hasQuestionPicture = (lesson: LessonForm, item: ItemForm) => kinds(lesson).grid(item) && item.Txtpic > 0
+/** A question on a grid page has a picture of its own, besides the page's background. */
+export const hasQuestionPicture = (lesson: LessonForm, item: ItemForm) =>
+  itemTraits(lesson).grid(item) && item.Txtpic > displays.text
 
 export const pictureFrame = (when?: When): Fields<ItemForm> => [
   anyColour('背景颜色', 'Picbgcolor', when),
   ...border('Picb', when),
 ]
 
-export function display(lesson: LessonForm, step: number): Fields<ItemForm> {
-  const pages = () => kinds(lesson).pages
-  const framed = () => asksPictures(lesson) || (lesson.Type === lessonTypes.steps && copiesPictures(lesson, step))
+export function displayFields(lesson: LessonForm, step: number): Fields<ItemForm> {
+  const pages = () => itemTraits(lesson).pages
+  const framed = () => hasPictureQuestions(lesson) || (lesson.Type === lessonTypes.steps && hasPicturesInStep6(lesson, step))
   const aligned = both(pages, ({ Zoom }) => Zoom === 1)
   const height = (fixed: number, hint: string) => ({
     ...slider(
       '页面高度',
       'Bgheight',
-      ...pageHeights(fixed),
+      ...pageHeightRange(fixed),
       1,
       both(pages, ({ Bgfixed }) => Bgfixed === fixed),
     ),
@@ -43,6 +45,6 @@ export function display(lesson: LessonForm, step: number): Fields<ItemForm> {
     choice('垂直对齐方式', 'Bgy', { 上: 'top', 中: 'center', 下: 'bottom' }, aligned),
     anyColour('背景颜色', 'Bgcolor', pages),
     ...pictureFrame(framed),
-    ...boxes(({ Col3 }) => asksPictures(lesson) && Col3 > 0),
+    ...sizeFields(({ Col3 }) => hasPictureQuestions(lesson) && Col3 > 0),
   ]
 }

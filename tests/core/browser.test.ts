@@ -1,11 +1,11 @@
 import { readFile } from 'node:fs/promises'
 import { expect, type Page, test } from '@playwright/test'
 import { build, preview, type PreviewServer } from 'vite'
-import type * as Stage from './stage'
+import type * as Harness from './harness'
 
-declare const stage: typeof Stage
+declare const harness: typeof Harness
 
-// One build serves them all.
+// The tests run in one worker, so that they share one build.
 test.describe.configure({ mode: 'default' })
 let server: PreviewServer
 test.beforeAll(async () => {
@@ -27,7 +27,7 @@ async function drag(page: Page, from: [number, number], to: [number, number]) {
 }
 
 test('a dialog is dragged by its title bar, stays in the window, and its fields take the focus', async ({ page }) => {
-  await page.evaluate(() => stage.showDialog())
+  await page.evaluate(() => harness.mountDialog())
   await expect(page.locator('.el-dialog')).toHaveCSS('translate', '0px')
 
   await drag(page, [600, 70], [700, 170])
@@ -44,7 +44,7 @@ test('a dialog is dragged by its title bar, stays in the window, and its fields 
 })
 
 test('a dialog is resized by its corner, fills the window, and goes back to where it was', async ({ page }) => {
-  await page.evaluate(() => stage.showDialog(true))
+  await page.evaluate(() => harness.mountDialog(true))
   const corner = (await page.locator('.dialog-grip').boundingBox())!
   await drag(page, [corner.x + 16, corner.y + 16], [corner.x + 116, corner.y + 216])
   const resized = await boxOf(page)
@@ -57,69 +57,69 @@ test('a dialog is resized by its corner, fills the window, and goes back to wher
 })
 
 test('pictures load when they come near, after three attempts they show that they are missing', async ({ page }) => {
-  const asked: string[] = []
+  const requested: string[] = []
   await page.route('**/*.png', (route) => {
     const name = new URL(route.request().url()).pathname
-    asked.push(name)
+    requested.push(name)
     return name === '/1.png'
       ? route.abort()
       : route.fulfill({ contentType: 'image/svg+xml', body: '<svg xmlns="http://www.w3.org/2000/svg"/>' })
   })
-  await page.evaluate(() => stage.showPictures(['/1.png', '/2.png', '/3.png', '/4.png']))
+  await page.evaluate(() => harness.mountPictures(['/1.png', '/2.png', '/3.png', '/4.png']))
   const pictures = page.locator('main img')
   await expect(pictures.nth(1)).toHaveAttribute('src', '/2.png')
   await expect(pictures.nth(0)).toHaveAttribute('src', /^data:.*path/)
   await expect(pictures.nth(3)).toHaveAttribute('src', /^data:.*circle/)
-  expect(asked.toSorted()).toEqual(['/1.png', '/1.png', '/1.png', '/2.png'])
+  expect(requested.toSorted()).toEqual(['/1.png', '/1.png', '/1.png', '/2.png'])
 
   await pictures.nth(3).scrollIntoViewIfNeeded()
   await expect(pictures.nth(3)).toHaveAttribute('src', '/4.png')
 })
 
 test('a thumbnail has at most 20 KB, and what is no picture comes back as it is', async ({ page }) => {
-  const { type, bytes, kept } = await page.evaluate(async () => {
+  const { type, bytes, unchanged } = await page.evaluate(async () => {
     const canvas = document.createElement('canvas')
     canvas.width = canvas.height = 2000
-    const pen = canvas.getContext('2d')!
+    const context = canvas.getContext('2d')!
     for (let i = 0; i < 40_000; i++) {
-      pen.fillStyle = `hsl(${(i * 137) % 360} 90% ${(i * 31) % 100}%)`
-      pen.fillRect((i % 200) * 10, Math.floor(i / 200) * 10, 10, 10)
+      context.fillStyle = `hsl(${(i * 137) % 360} 90% ${(i * 31) % 100}%)`
+      context.fillRect((i % 200) * 10, Math.floor(i / 200) * 10, 10, 10)
     }
-    const small = await stage.compressBase64To20KB(canvas.toDataURL())
+    const small = await harness.compressBase64To20KB(canvas.toDataURL())
     const broken = `data:image/png;base64,${'A'.repeat(40_000)}`
     return {
       type: small.slice(0, 15),
       bytes: atob(small.split(',')[1]!).length,
-      kept: (await stage.compressBase64To20KB(broken)) === broken,
+      unchanged: (await harness.compressBase64To20KB(broken)) === broken,
     }
   })
   expect(type).toBe('data:image/jpeg')
   expect(bytes).toBeLessThanOrEqual(20 * 1024)
-  expect(kept).toBe(true)
+  expect(unchanged).toBe(true)
 })
 
 test('a frame is taken from a video, and a file that is none says so', async ({ page }) => {
   const video = `data:video/webm;base64,${(await readFile('tests/core/red.webm')).toString('base64')}`
   const frame = await page.evaluate(async (source) => {
     const image = new Image()
-    image.src = await stage.getVideoFrame(source)
+    image.src = await harness.getVideoFrame(source)
     await image.decode()
     const canvas = document.createElement('canvas')
-    const pen = canvas.getContext('2d')!
-    pen.drawImage(image, 0, 0)
-    return { width: image.width, height: image.height, red: pen.getImageData(9, 9, 1, 1).data[0]! }
+    const context = canvas.getContext('2d')!
+    context.drawImage(image, 0, 0)
+    return { width: image.width, height: image.height, red: context.getImageData(9, 9, 1, 1).data[0]! }
   }, video)
   expect(frame).toMatchObject({ width: 64, height: 48 })
   expect(frame.red).toBeGreaterThan(200)
-  await expect(page.evaluate(() => stage.getVideoFrame('data:video/webm;base64,AAAA'))).rejects.toThrow('视频加载失败')
+  await expect(page.evaluate(() => harness.getVideoFrame('data:video/webm;base64,AAAA'))).rejects.toThrow('视频加载失败')
 })
 
 test('a file is saved with what the device offers', async ({ page }) => {
-  const told: string[] = []
-  page.on('console', (message) => told.push(message.text()))
+  const messages: string[] = []
+  page.on('console', (message) => messages.push(message.text()))
 
   const downloading = page.waitForEvent('download')
-  await page.evaluate(() => stage.saveFile(btoa('春'.replace('春', 'spring')), '../春.txt', { fileType: '课文' }))
+  await page.evaluate(() => harness.saveFile(btoa('春'.replace('春', 'spring')), '../春.txt', { fileType: '课文' }))
   const download = await downloading
   expect(download.suggestedFilename()).toBe('_春.txt')
   expect(await readFile(await download.path(), 'utf8')).toBe('spring')
@@ -127,17 +127,17 @@ test('a file is saved with what the device offers', async ({ page }) => {
   const app = await page.evaluate(async () => {
     const saved: string[] = []
     window.AndroidBridge = { saveFileFromBlob: (...file) => void saved.push(...file) }
-    await stage.saveFile(new Uint8Array([1, 2, 3]), 'a.vorn')
+    await harness.saveFile(new Uint8Array([1, 2, 3]), 'a.vorn')
     return saved
   })
   expect(app).toEqual(['AQID', 'a.vorn'])
 
   await page.evaluate(async () => {
     window.saveFileWithDialog = async (name) => (name === 'a.vorn' ? '/home/a.vorn' : undefined)
-    await stage.saveFile('data:text/plain,a', 'a.vorn', { overrideMessage: '好' })
+    await harness.saveFile('data:text/plain,a', 'a.vorn', { overrideMessage: '好' })
   })
-  const save = (name: string) => page.evaluate((given) => stage.saveFile('AQID', given), name)
+  const save = (name: string) => page.evaluate((fileName) => harness.saveFile('AQID', fileName), name)
   await expect(save('b.vorn')).rejects.toThrow('用户取消了保存')
   await expect(save(' ')).rejects.toThrow('文件名不能为空')
-  expect(told).toEqual(['课文下载成功！', '文件已保存到下载目录', '好'])
+  expect(messages).toEqual(['课文下载成功！', '文件已保存到下载目录', '好'])
 })

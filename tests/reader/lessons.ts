@@ -4,8 +4,8 @@ import { type Lesson, lesson, lessonTypes } from '../../records/lesson'
 import { sysNodes } from '../../records/sys'
 import type { callApi, ApiRequest } from '../../server/testing/callApi'
 
-/** Media as lesson files carry them. */
-interface Content {
+/** Embedded media, as data URLs in a lesson file. */
+interface EmbeddedMedia {
   Picfilecontent?: string
   Picfilecontent1?: string
   Aufilecontent?: string
@@ -13,7 +13,7 @@ interface Content {
 }
 type Post = (who: 'administrator' | 'author', endpoint: string, request?: ApiRequest) => ReturnType<typeof callApi>
 
-/** A sound of so many seconds: a quiet hum, so that no test depends on a codec. */
+/** Returns a quiet hum as a data URL. It is plain WAV, so that no test depends on a codec. */
 export function sound(seconds: number): string {
   const rate = 8000
   const samples = Buffer.from(Array.from({ length: Math.round(seconds * rate) }, (_, i) => 128 + 8 * Math.sin(i / 4)))
@@ -42,7 +42,7 @@ export const picture = (text: string, colour = '#f2b33d') =>
   ).toString('base64')}`
 
 let id = 1
-export const element = (fields: Partial<Item0> & Content): Item0 => ({
+export const element = (fields: Partial<Item0> & EmbeddedMedia): Item0 => ({
   ...item0,
   ...item0ReplyFields,
   ID: id++,
@@ -50,8 +50,8 @@ export const element = (fields: Partial<Item0> & Content): Item0 => ({
   ...fields,
 })
 
-/** A page with its elements in their order, one under the other. */
-export const page = ({ elements = [], ...fields }: Partial<Item> & Content & { elements?: Item0[] }): Item => ({
+/** Returns a page with its elements in the given order, one below the other. */
+export const lessonPage = ({ elements = [], ...fields }: Partial<Item> & EmbeddedMedia & { elements?: Item0[] }): Item => ({
   ...item,
   ...itemReplyFields,
   ID: id++,
@@ -61,23 +61,23 @@ export const page = ({ elements = [], ...fields }: Partial<Item> & Content & { e
   itemvs: elements.map((each, i) => ({ ...each, Seq: 10 * (i + 1), Top0: 10 * (i + 1), Top1: 10 * (i + 1) })),
 })
 
-/** Puts a page lesson on the server and answers its ID. */
-export async function make(post: Post, { itemvs = [], ...fields }: Partial<Lesson>): Promise<number> {
-  const whole = { ...lesson, Type: lessonTypes.combined, Title: `课程${id++}`, ...fields }
+/** Creates a page lesson on the server and returns its ID. */
+export async function createLesson(post: Post, { itemvs = [], ...fields }: Partial<Lesson>): Promise<number> {
+  const record = { ...lesson, Type: lessonTypes.combined, Title: `课程${id++}`, ...fields }
   const pages = itemvs.map((each, i) => ({ ...each, Seq: 10 * (i + 1) }))
-  const file = new Blob([JSON.stringify([{ ...whole, itemvs: pages }])])
+  const file = new Blob([JSON.stringify([{ ...record, itemvs: pages }])])
   await post('author', 'lesson/uploadlesson', { form: { tid: 0, file } })
-  const [made] = await post('author', 'lesson/getlessons', { body: { title: whole.Title } })
-  return made.ID
+  const [created] = await post('author', 'lesson/getlessons', { body: { title: record.Title } })
+  return created.ID
 }
 
-/** The system's sounds for right, wrong and the turning page, by their IDs. */
-export async function effects(post: Post) {
+/** Uploads the system's sounds for right, wrong and page turns, and returns their IDs as lesson fields. */
+export async function uploadSoundEffects(post: Post) {
   const add = async (sysid: number, name: string) => {
     const file = new File([Buffer.from(sound(0.2).split(',')[1]!, 'base64')], `${name}.wav`)
     await post('administrator', 'pic/uploadpictures', { form: { sysid, tid: 0, userid: 0, bbsid: 0, replace: 0, file } })
-    const [made] = await post('administrator', 'pic/getpictures', { form: { sysid } })
-    return made.ID as number
+    const [created] = await post('administrator', 'pic/getpictures', { form: { sysid } })
+    return created.ID as number
   }
   return {
     Auidc: await add(sysNodes.rightSounds, 'right'),

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import type { Lesson } from '../../records/lesson'
 
-/** What was heard: when it began, in seconds since the last `hear`, and what it was. */
+/** The sounds played: each one's start, in seconds since the clock was stopped, and its name. */
 type Heard = [seconds: number, sound: string][]
 
 declare global {
@@ -11,9 +11,9 @@ declare global {
   }
 }
 
-/** Every sound of a lesson with the title of what it belongs to. */
+/** Maps each sound file of a lesson to the title of the record that it belongs to. */
 function namesOf(lesson: Lesson): Record<string, string> {
-  const parts = (lesson.itemvs ?? []).flatMap((page) => [
+  const records = (lesson.itemvs ?? []).flatMap((page) => [
     page,
     ...(page.itemvs ?? []),
     ...(page.itemvstatics ?? []),
@@ -25,7 +25,7 @@ function namesOf(lesson: Lesson): Record<string, string> {
     [lesson.Aufilenamef]: '错',
     [lesson.Aufilenamep]: '翻页',
     ...Object.fromEntries(
-      parts.flatMap(({ Title, Aufilename, Aufilename0 }) => [
+      records.flatMap(({ Title, Aufilename, Aufilename0 }) => [
         [Aufilename, Title],
         [Aufilename0, `${Title}！`],
       ]),
@@ -33,14 +33,11 @@ function namesOf(lesson: Lesson): Record<string, string> {
   }
 }
 
-/**
- * Puts the page's clock into the hands of the test, and players that follow it in place of the browser's own: every sound
- * lasts a second, and is written down when it begins.
- */
-export async function takeClock(page: Page, lesson: Lesson) {
+/** Installs a fake clock, and fake media playback that follows it. Every sound lasts a second and is logged when it starts. */
+export async function installFakePlayback(page: Page, lesson: Lesson) {
   await page.clock.install()
   await page.addInitScript((names) => {
-    const ends = new WeakMap<HTMLMediaElement, { timer: number; began: number }>()
+    const playing = new WeakMap<HTMLMediaElement, { timer: number; began: number }>()
     window.heard = []
     window.since = Date.now()
     const nameOf = ({ src }: HTMLMediaElement) => names[new URL(src).pathname] ?? '录像'
@@ -49,25 +46,25 @@ export async function takeClock(page: Page, lesson: Lesson) {
       media.pause.call(this)
       window.heard.push([(Date.now() - window.since) / 1000, nameOf(this)])
       const end = () => {
-        ends.delete(this)
+        playing.delete(this)
         this.dispatchEvent(new Event('ended'))
       }
-      ends.set(this, { timer: window.setTimeout(end, 1000), began: Date.now() })
+      playing.set(this, { timer: window.setTimeout(end, 1000), began: Date.now() })
       this.dispatchEvent(new Event('play'))
       return Promise.resolve()
     }
     media.pause = function () {
-      clearTimeout(ends.get(this)?.timer)
-      if (ends.delete(this)) this.dispatchEvent(new Event('pause'))
+      clearTimeout(playing.get(this)?.timer)
+      if (playing.delete(this)) this.dispatchEvent(new Event('pause'))
     }
-    const own = (name: string, get: (this: HTMLMediaElement) => unknown) =>
+    const defineGetter = (name: string, get: (this: HTMLMediaElement) => unknown) =>
       Object.defineProperty(media, name, { configurable: true, get, set() {} })
-    own('duration', () => 1)
-    own('paused', function () {
-      return !ends.has(this)
+    defineGetter('duration', () => 1)
+    defineGetter('paused', function () {
+      return !playing.has(this)
     })
-    own('currentTime', function () {
-      return ends.has(this) ? (Date.now() - ends.get(this)!.began) / 1000 : 0
+    defineGetter('currentTime', function () {
+      return playing.has(this) ? (Date.now() - playing.get(this)!.began) / 1000 : 0
     })
   }, namesOf(lesson))
 
@@ -76,7 +73,7 @@ export async function takeClock(page: Page, lesson: Lesson) {
     async stop() {
       await page.waitForFunction(() => window.heard.length > 0)
       await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 1000)
-      // What faded in or out is done with it.
+      // Lets running fades finish.
       await page.clock.runFor(1000)
       await page.evaluate(() => {
         window.heard = []

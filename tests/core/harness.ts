@@ -10,10 +10,10 @@ export { saveFile } from '../../client/core/files/saveFile'
 export { compressBase64To20KB } from '../../client/core/files/thumbnail'
 export { getVideoFrame } from '../../client/core/files/videoFrame'
 
-const place = () => document.body.appendChild(document.createElement('main'))
+const mountPoint = () => document.body.appendChild(document.createElement('main'))
 
 /** A dialog with a field, as the kit's dialogs are built. */
-export function showDialog(resizable = false) {
+export function mountDialog(resizable = false) {
   const open = ref(true)
   const behaviours = resizable ? [[vDialogDrag], [vDialogResize]] : [[vDialogDrag]]
   createApp({
@@ -25,17 +25,17 @@ export function showDialog(resizable = false) {
           title: '课程',
           width: 400,
           top: '50px',
-          'onUpdate:modelValue': (now: boolean) => (open.value = now),
+          'onUpdate:modelValue': (isOpen: boolean) => (open.value = isOpen),
         },
         () => withDirectives(h('div', [h('input', { 'aria-label': '标题' })]), behaviours as never),
       ),
-  }).mount(place())
+  }).mount(mountPoint())
 }
 
 const picture = (location: string) =>
   withDirectives(h('img', { style: 'display:block;width:320px;height:100vh' }), [[vLazy, location]])
 
 /** A scrolling column of pictures, one a window high each. */
-export function showPictures(locations: string[]) {
-  createApp({ render: () => h('div', { style: 'height:100vh;overflow:auto' }, locations.map(picture)) }).mount(place())
+export function mountPictures(locations: string[]) {
+  createApp({ render: () => h('div', { style: 'height:100vh;overflow:auto' }, locations.map(picture)) }).mount(mountPoint())
 }
