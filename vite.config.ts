@@ -26,5 +26,5 @@ export default defineConfig({
       },
     },
   },
-  test: { include: ['{records,client,server}/**/*.test.ts'], testTimeout: 120_000 },
+  test: { include: ['{records,client,server}/**/*.test.ts', 'tests/contract/*.test.ts'], testTimeout: 120_000 },
 })

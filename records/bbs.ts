@@ -5,17 +5,17 @@ export const bbs = {
   Cid: 0,
   /** the author's name at the time of writing */
   Realname: '',
-  /** at most 1000 characters */
+  /** at most `maxPostLength` characters */
   Content: '',
   Cdate: null as string | null,
 }
 export const maxPostLength = 1000
 
-/** What replies add. */
+/** The fields that replies add. */
 export const bbsReplyFields = {
   /** the time of writing again, for the timeline */
   createTime: null as string | null,
-  /** the asker wrote it, or looks after the board */
+  /** whether the caller wrote it or administers the board */
   Editable: false,
 }
 

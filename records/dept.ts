@@ -14,7 +14,7 @@ export const dept = {
   /** 1 marked */
   Vinteger: 0,
   Content: '',
-  /** quotas to hand on, in the units of a user's */
+  /** quotas to distribute, in the same units as a user's */
   Aipic: 0,
   Aitoken: 0,
   Yyhc: 0,
@@ -26,5 +26,5 @@ export type Dept = typeof dept & { children?: Dept[] }
 /** A user who runs a department. */
 export const deptmaster = { ID: 0, Deptid: 0, Userid: 0, Seq: 0 }
 
-/** A department's master as replies name him: by his account. */
+/** A department's master in replies: `ID` is that of his account. */
 export type Deptmaster = Pick<User, 'ID' | 'Realname'>

@@ -5,7 +5,7 @@ export const film = {
   Userid: 0,
   Title: '',
   Seq: 0,
-  /** the lesson where it goes on */
+  /** the lesson at which playing resumes */
   Lid0: 0,
   /** comma list of its lessons, in their order */
   Lids: '',

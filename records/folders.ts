@@ -1,4 +1,4 @@
-/** Folders with a fixed part in the system. The server makes them at its first start. */
+/** Folders with fixed IDs. The server creates them at its first start. */
 export const pictureFolders = {
   /** attachments of the question board */
   bbspictreeID: 1,
@@ -18,7 +18,7 @@ export const pictureFolders = {
   /** media of administrators' scenes, and of everybody else's */
   sysctpictreeID: 10,
   perctpictreeID: 11,
-  /** backgrounds of whoever has none of his own */
+  /** default backgrounds, for users without their own */
   homepicsysID: 13,
 }
 
@@ -31,7 +31,7 @@ export const audioFolders = {
   offlineautreeID: 7,
 }
 
-/** Pictures of the grids that characters are written in, and recordings that voices are cloned from. */
+/** The folders for pictures of the grids that characters are written in, and for recordings that voices are cloned from. */
 export const gridPictures = 50
 export const voiceSamples = 20
 

@@ -1,7 +1,7 @@
 const kai = "'LXGW WenKai GB Screen', 'Kaiti SC', KaiTi, serif"
 
 /**
- * The faces to choose from, by the name that records keep. `family` names the stylesheet's face and those of the devices;
+ * The fonts to choose from, by the name that records store. `family` lists the bundled font and those of devices;
  * `grid` is how far the dictionary's grid moves down to meet the characters, at a line height of 1.5: 200 is one character.
  */
 export const faces: Record<string, { family: string; grid: number }> = {
@@ -12,5 +12,5 @@ export const faces: Record<string, { family: string; grid: number }> = {
   仿宋: { family: 'STFangsong, FangSong, serif', grid: 50 },
 }
 
-/** The CSS font family for a record's `Ffamily`. A name that is none of the faces is a font of the device. */
+/** Returns the CSS font family for a record's `Ffamily`. A name that is not in `fontFaces` is a font of the device. */
 export const fontFamily = (name: string) => fontFaces[name || '缺省字体']?.family ?? name

@@ -1,6 +1,9 @@
-import { type Item0, item0 } from './item0'
+import { displays, type Item0, item0 } from './item0'
 import { unset } from './record'
 import { audioSlot, pictureSlot } from './slots'
+
+/** How a page of a page lesson works, by its `Type`. */
+export const pageTypes = { choice: 1, reading: 2, free: 3, ordering: 4, relation: 5 }
 
 /** A question of a question lesson, or a page of a page lesson. */
 export const item = {
@@ -15,11 +18,12 @@ export const item = {
   /** a note, or the answer */
   Content: '',
   /** see `pageTypes`; meaningful in page lessons only */
-  Type: 3,
-  /** what the question shows: 0 text, 1 picture, 2 both */
-  Txtpic: 0,
+  Type: pageTypes.free,
+  /** what the question shows, see `displays` */
+  Txtpic: displays.text,
   Whitespace: 1,
   Pagenum: 1,
+  /** see `answerKinds` */
   Correct: unset,
 
   /** seconds before the page turns, and before its first element */
@@ -78,7 +82,7 @@ export const item = {
   Auid0: 0,
 }
 
-/** What replies add. */
+/** The fields that replies add. */
 export const itemReplyFields = { ...pictureSlot(''), ...pictureSlot('1'), ...audioSlot(''), ...audioSlot('0') }
 
 export type Item = typeof item &
@@ -91,18 +95,15 @@ export type Item = typeof item &
     itemvhands?: Item0[]
   }
 
-/** What a new page or question begins with, and a new element or answer: the store keeps them as one kind of record. */
+/** The defaults of a new page or question, and of a new element or answer. Both have all fields, since they share one table. */
 export const newPage = { ...item0, ...item, Ufcolor: '#FF0080' }
 export const newElement = { ...item, ...item0 }
 
-/** Where a page on screen holds its elements, by their `Static`. */
+/** The lists in which a page of a reply holds its elements, indexed by their `Static` (see `uses`). */
 export const elementLists = ['itemvs', 'itemvstatics', 'itemvstars', 'itemvmedals', 'itemvhands'] as const
 
-/** As many pages of a document are taken in at once. */
+/** The largest number of pages that one import of a document may have. */
 export const maxPages = 300
 
-/** How a page of a page lesson works, by its `Type`. */
-export const pageTypes = { choice: 1, reading: 2, free: 3, ordering: 4, relation: 5 }
-
-/** Pages with placed elements; the others show their answers in a grid. */
+/** Returns whether a page has freely placed elements. The others show their answers in a grid. */
 export const isPlacedPage = (type: number) => type === pageTypes.reading || type === pageTypes.free

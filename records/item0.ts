@@ -1,5 +1,14 @@
 import { audioSlot, pictureSlot } from './slots'
 
+/** What an element is for, by its `Static`. */
+export const uses = { dynamic: 0, static: 1, star: 2, medal: 3, hand: 4 }
+
+/** What an answer or a dynamic element counts as, by its `Correct`. A reading pause can be switched on and off. */
+export const answerKinds = { wrong: 0, right: 1, readAloud: 2, pauseOn: 4, pauseOff: 5 }
+
+/** What a question, an answer or an element shows, by its `Txtpic`. */
+export const displays = { text: 0, picture: 1, both: 2 }
+
 /** An answer of a question, or an element placed on a page. Boxes and font sizes are in percent of the page's width. */
 export const item0 = {
   ID: 0,
@@ -16,31 +25,31 @@ export const item0 = {
   Textalign: 'left',
   Ffamily: '缺省字体',
   /** see `displays` */
-  Txtpic: 0,
+  Txtpic: displays.text,
   /** see `uses` */
-  Static: 1,
+  Static: uses.static,
   /** see `answerKinds` */
-  Correct: 2,
+  Correct: answerKinds.readAloud,
   /** a page number, an address, or 【AI】 */
   Link: '',
   /** comma list of the dynamic elements that make a static one appear */
   Mid: '',
   Piclink: 0,
   Txtlink: 0,
-  /** 1: the first face goes while the effect face shows */
+  /** 1: the first face is hidden while the effect face shows */
   Hideorig: 1,
   Audiocf: 1,
   Zindex: 0,
   /** seconds after its sound before the next element */
   Staytime: 1,
   Pointspeed: 1,
-  /** seconds of delay + 1, negative where the star goes instead of coming */
+  /** seconds of delay + 1, negative if the star disappears instead of appearing */
   Star: 1,
-  /** stars needed, negative where the medal goes instead of coming */
+  /** stars needed, negative if the medal disappears instead of appearing */
   Medal: 1,
   /** how long a star or medal stays, in ticks */
   Effect: 0,
-  /** JSON list of the sounds that play during a video: {ID, Title, T1, T2} */
+  /** JSON list of the sounds that play during a video, see `Cue` */
   Audioids: '[]',
 
   Left0: 40,
@@ -115,21 +124,12 @@ export const item0 = {
   Vtid: 0,
 }
 
-/** What replies add. */
+/** The fields that replies add. */
 export const item0ReplyFields = { ...pictureSlot(''), ...pictureSlot('1'), ...audioSlot(''), ...audioSlot('0'), Vtfilename: '' }
 
 export type Item0 = typeof item0 & typeof item0ReplyFields
 
-/** What an element is for, by its `Static`. */
-export const uses = { dynamic: 0, static: 1, star: 2, medal: 3, hand: 4 }
-
-/** What an answer or a dynamic element counts as, by its `Correct`. A reading pause can be switched on and off. */
-export const answerKinds = { wrong: 0, right: 1, readAloud: 2, pauseOn: 4, pauseOff: 5 }
-
-/** What a question, an answer or an element shows, by its `Txtpic`. */
-export const displays = { text: 0, picture: 1, both: 2 }
-
-/** The element that shows a picture all over its page, which is `height` percent of its width high. */
+/** Returns the fields of an element whose picture covers its page. `height` is in percent of the page's width. */
 export function cover(height: number) {
   const box = { Left0: 0, Top0: 0, Width0: 100, Height0: height, Left1: 0, Top1: 0, Width1: 100, Height1: height }
   return { ...box, Seq: 10, Title: '背景图片', Txtpic: displays.picture, Correct: answerKinds.wrong }

@@ -1,5 +1,26 @@
 import type { Item } from './item'
+import { displays } from './item0'
 import { pictureSlot } from './slots'
+
+/** Which screen plays a lesson, by its `Type`. */
+export const lessonTypes = {
+  steps: 1,
+  combined: 2,
+  fillIn: 3,
+  sorting: 4,
+  relations: 5,
+  writing: 6,
+  pages: 7,
+}
+
+/**
+ * What a lesson or a scene costs, by its `Feeid`: free for members, public for guests too, charged at the list price, premium
+ * at its own `Price` in yuan.
+ */
+export const feeKinds = { free: 0, public: 1, charged: 2, premium: 3 }
+
+/** How the screen is turned, by `Orient`. */
+export const orientations = { any: 0, landscape: 1, portrait: 2 }
 
 /** A lesson: what authors build and children play. */
 export const lesson = {
@@ -18,18 +39,18 @@ export const lesson = {
   Voiceids: '',
 
   /** see `lessonTypes` */
-  Type: 2,
-  /** what the questions, the answers and the copy step show: 0 text, 1 picture, 2 both */
-  Txtpic: 0,
-  Txtpic0: 0,
-  Txtpic6: 0,
+  Type: lessonTypes.combined,
+  /** what the questions, the answers and the copy step show, see `displays` */
+  Txtpic: displays.text,
+  Txtpic0: displays.text,
+  Txtpic6: displays.text,
   /** 1 questions in their order, 0 shuffled */
   Quo: 0,
   /** columns of the preview and summary grids, and of the answer grids */
   Col1: 4,
   Col2: 4,
-  /** 0 any, 1 landscape, 2 portrait */
-  Orient: 0,
+  /** see `orientations` */
+  Orient: orientations.any,
   Hidenav: 0,
   /** millimetres */
   Pagesizew: 185,
@@ -43,7 +64,7 @@ export const lesson = {
   Ageto: 10,
 
   /** see `feeKinds` */
-  Feeid: 0,
+  Feeid: feeKinds.free,
   Price: 0,
   Ownerid: 0,
   /** 1: only the author and administrators may copy or download */
@@ -97,7 +118,7 @@ export const lesson = {
   Psizeh5: 20,
 }
 
-/** What replies add. */
+/** The fields that replies add. */
 export const lessonReplyFields = {
   Realname: '',
   Classifytitle: '',
@@ -112,20 +133,9 @@ export const lessonReplyFields = {
 export type Lesson = typeof lesson &
   typeof lessonReplyFields & {
     itemvs?: Item[]
-    /** on the first row of a list: the folder it answers for */
+    /** on the first row of a list: the folder that was listed */
     treeidbak?: number
   }
-
-/** Which screen plays a lesson, by its `Type`. */
-export const lessonTypes = {
-  steps: 1,
-  combined: 2,
-  fillIn: 3,
-  sorting: 4,
-  relations: 5,
-  writing: 6,
-  pages: 7,
-}
 
 /** Page lessons hold pages with placed elements; the others hold questions with answers. */
 export const isPageLesson = (type: number) => type === lessonTypes.combined || type === lessonTypes.pages
@@ -133,12 +143,3 @@ export const isPageLesson = (type: number) => type === lessonTypes.combined || t
 /** Exercises are played in learning steps. */
 export const isExercise = (type: number) =>
   [lessonTypes.steps, lessonTypes.fillIn, lessonTypes.sorting, lessonTypes.relations].includes(type)
-
-/**
- * What a lesson or a scene costs, by its `Feeid`: free for members, public for guests too, charged at the list price, premium
- * at its own `Price` in yuan.
- */
-export const feeKinds = { free: 0, public: 1, charged: 2, premium: 3 }
-
-/** How the screen is turned, by `Orient`. */
-export const orientations = { any: 0, landscape: 1, portrait: 2 }

@@ -7,8 +7,8 @@ import type { Audio, Lessonaudio } from './media'
 import type { Result } from './result'
 
 /*
- * Lesson files hold lessons with all of their own, as gzipped JSON: records as replies show them, and beside the name of
- * every file its content, as a data URL, '' for none.
+ * A lesson file is gzipped JSON: a list of lessons with all the records that belong to them, in the format of replies.
+ * Beside every file name is a field with the file's content as a data URL, '' for none.
  */
 
 /** Fields of pages, questions, elements and answers that name a file, with the field that holds its content. */
@@ -22,7 +22,7 @@ export const itemFiles = {
   Vtfilename: 'Vtfilecontent',
 } as const
 
-/** The same of lessons. */
+/** The same for the fields of lessons. */
 export const lessonFiles = {
   Picfilename0: 'Picfilecontent0',
   Picfilename0_0: 'Picfilecontent0_0',
@@ -35,10 +35,10 @@ export const lessonFiles = {
 
 type Contents<Files> = Record<Files[keyof Files] & string, string>
 
-/** What a sound slot says in another voice version. */
+/** A sound slot's variant in another voice version. */
 type FileSound = Audio & { Aufilecontent: string }
 
-/** A page or question with all its elements or answers, whatever they are for; or one of these. */
+/** A page, question, element or answer in a lesson file. `itemvs` holds the children of every use. */
 export type FileItem = Omit<Item0 & Item, 'itemvs' | 'itemvstatics' | 'itemvstars' | 'itemvmedals' | 'itemvhands'> &
   Contents<typeof itemFiles> & { itemvs: FileItem[]; audios: FileSound[] }
 

@@ -9,11 +9,11 @@ export const picture = {
   Cid: 0,
   Title: '',
   /** see `mediaKinds` */
-  Type: 0,
-  /** the file's name in the media folder; replies carry its location */
+  Type: mediaKinds.none,
+  /** the file's name in the media folder; replies carry its URL */
   Filename: '',
-  /** thumbnail */
-  Type_0: 0,
+  /** the thumbnail's kind and file */
+  Type_0: mediaKinds.none,
   Filename_0: '',
   /** the record whose file this one shows, 0 its own */
   Linkid: 0,
@@ -21,7 +21,7 @@ export const picture = {
   /** pixels of the main file */
   Width: 0,
   Height: 0,
-  /** whose own picture, which row of the system table or which post it belongs to */
+  /** the user, the row of the system table or the post that it belongs to */
   Userid: 0,
   Sysid: 0,
   Bbsid: 0,
@@ -31,7 +31,8 @@ export type Picture = typeof picture
 
 /** Technical facts of a stored picture or video. */
 export const picinfo = {
-  Type: 0,
+  /** see `mediaKinds` */
+  Type: mediaKinds.none,
   Pictureformat: '',
   Videoformat: '',
   /** KB */
@@ -47,7 +48,8 @@ export const picinfo = {
 }
 export type Picinfo = typeof picinfo
 
-export const pictree = { ID: 0, Pid: 0, Cid: 0, Title: '', Seq: 0, /** 1 kept for the system */ Vinteger: 0 }
+/** A folder of the picture library. */
+export const pictree = { ID: 0, Pid: 0, Cid: 0, Title: '', Seq: 0, /** 1 reserved for the system */ Vinteger: 0 }
 export type Pictree = typeof pictree & { children?: Pictree[] }
 
 /** A sound: in the library, in a slot of a page or element, or a slot's variant in another voice. */
@@ -70,6 +72,7 @@ export const audio = {
 }
 export type Audio = typeof audio
 
+/** A folder of the sound library. */
 export const autree = { ID: 0, Pid: 0, Cid: 0, Title: '', Seq: 0 }
 export type Autree = typeof autree & { children?: Autree[] }
 

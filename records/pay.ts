@@ -1,3 +1,6 @@
+import { displays } from './item0'
+import { mediaKinds } from './media'
+
 /** A purchase: the right to a lesson, a scene or a cloned voice for a time. */
 export const pay = {
   ID: 0,
@@ -13,23 +16,24 @@ export const pay = {
   Tdate: null as string | null,
 }
 
-/** What lists of a buyer's lessons and scenes add; `Cid` is the lesson's author. */
+/** The fields that lists of a buyer's lessons and scenes add; `Cid` is the lesson's author. */
 export const payReplyFields = {
   Ltitle: '',
+  /** see `lessonTypes` */
   Ltype: 0,
-  Txtpic: 0,
-  Pictypel: 0,
+  Txtpic: displays.text,
+  Pictypel: mediaKinds.none,
   Picfilenamel: '',
   Protect: 0,
   Cid: 0,
   Ctitle: '',
-  Pictypec: 0,
+  Pictypec: mediaKinds.none,
   Picfilenamec: '',
 }
 
 export type Pay = typeof pay & typeof payReplyFields
 
-/** An order as it was placed. What it buys is written down once the gateway has reported the payment. */
+/** An order as it was placed. Its purchases are recorded once the gateway has reported the payment. */
 export const payorder = {
   ID: 0,
   Userid: 0,

@@ -1,7 +1,7 @@
-/** A request body: fields of a record under lower-case keys. What was typed travels as the text typed. */
+/** A request body: fields of a record under lower-case keys. Values from input fields are sent as the text that was typed. */
 export type Body<R> = { [K in keyof R as Lowercase<K & string>]?: unknown }
 
-/** The named fields of a form as a request body carries them. */
+/** Returns the named fields of a form as a request body. */
 export function toBody<F extends object>(form: F, fields: readonly (keyof F & string)[]): Body<F> {
   return Object.fromEntries(fields.map((field) => [field.toLowerCase(), form[field] ?? null])) as Body<F>
 }
@@ -9,24 +9,24 @@ export function toBody<F extends object>(form: F, fields: readonly (keyof F & st
 type Value = string | number | null
 
 /**
- * A value as a record keeps it in a field that a new one fills with `blank`. Forms send numbers as the text typed, and an
- * empty text for none. What may be missing is a number or a date. One too large for a number would come back as null.
+ * Converts a value to the type of a field whose default is `blank`. Forms send numbers as text, and an empty text for none.
+ * A field that defaults to null holds a number or a text. Infinity becomes 0, because JSON would turn it into null.
  */
 export function toFieldValue(blank: Value, value: unknown): Value {
-  // `unset` is NaN, and kept as null.
+  // `unset` is NaN, which is stored as null.
   if (Number.isNaN(blank) && (value === null || value === '' || Number.isNaN(value))) return blank
   if (typeof blank === 'number') return Number.isFinite(Number(value)) ? Number(value) : 0
   if (blank === null && (value === '' || /^-?\d{1,15}$/.test(String(value)))) return value === '' ? null : Number(value)
   return value === null ? blank : typeof value === 'object' ? JSON.stringify(value) : String(value)
 }
 
-/** A number that a new record does not have yet. SQLite and JSON both make null of it. */
+/** The default of a number field that may be empty. SQLite and JSON both turn it into null. */
 export const unset = NaN as number | null
 
-/** The fields of a record, typed as its keys. */
+/** Returns the field names of a record, typed as its keys. */
 export const fieldsOf = <R extends object>(record: R) => Object.keys(record) as (keyof R & string)[]
 
-/** The answer to every write; a read that is refused answers it too. */
+/** The reply to every write, and to a read that is refused. */
 export interface ServerReply {
   /** 0 done, 1 refused, "50000" the server failed */
   code: number | string

@@ -1,4 +1,6 @@
-/** What a student did in a lesson, kept to be shown again or gone on with. */
+import { mediaKinds } from './media'
+
+/** A learning record: what a student did in a lesson, saved to be reviewed or resumed. */
 export const result = {
   ID: 0,
   /** whose record it is, and who saved it */
@@ -12,8 +14,8 @@ export const result = {
   Cdate: null as string | null,
 }
 
-/** What replies add: the lesson's title, type and icon. */
-export const resultReplyFields = { Ltitle: '', Ltype: 0, Pictype: 0, Picfilename: '' }
+/** The fields that replies add: the lesson's title, type and icon. */
+export const resultReplyFields = { Ltitle: '', Ltype: 0, Pictype: mediaKinds.none, Picfilename: '' }
 
 export type Result = typeof result & typeof resultReplyFields
 
@@ -48,10 +50,10 @@ export interface Stepresult {
   wf: string
 }
 
-/** A learning record names pages, questions and writing areas by their IDs: this is the record once they became others. */
-export function remapResult(text: string, became: ReadonlyMap<number, number>) {
+/** Returns the JSON of a learning record with the IDs of its pages, questions and writing areas replaced by their new ones. */
+export function remapResult(text: string, newIDs: ReadonlyMap<number, number>) {
   const record = JSON.parse(text || 'null') as Stepresult[] | Readresult | null
-  const follow = (entries: { id: number }[] = []) => entries.map((entry) => ({ ...entry, id: became.get(entry.id) }))
-  if (Array.isArray(record)) return JSON.stringify(follow(record))
-  return JSON.stringify({ ...record, stars: record?.stars?.map((id) => became.get(id)), result: follow(record?.result) })
+  const remap = (entries: { id: number }[] = []) => entries.map((entry) => ({ ...entry, id: newIDs.get(entry.id) }))
+  if (Array.isArray(record)) return JSON.stringify(remap(record))
+  return JSON.stringify({ ...record, stars: record?.stars?.map((id) => newIDs.get(id)), result: remap(record?.result) })
 }

@@ -1,3 +1,4 @@
+import { displays } from './item0'
 import { pictureSlot } from './slots'
 
 /** A lesson in a folder of a user: given to a student, or an author's favourite. */
@@ -11,11 +12,12 @@ export const selectlesson = {
   Itemids: '',
 }
 
-/** What replies add, all of it the lesson's; `Cid` is its author. */
+/** The fields of the lesson that replies add; `Cid` is its author. */
 export const selectlessonReplyFields = {
   Ltitle: '',
+  /** see `lessonTypes` */
   Ltype: 0,
-  Txtpic: 0,
+  Txtpic: displays.text,
   Protect: 0,
   Cid: 0,
   ...pictureSlot('0'),
@@ -24,6 +26,6 @@ export const selectlessonReplyFields = {
 
 export type Selectlesson = typeof selectlesson &
   typeof selectlessonReplyFields & {
-    /** on the first row of a list: the folder it answers for */
+    /** on the first row of a list: the folder that was listed */
     treeidbak?: number
   }

@@ -1,13 +1,18 @@
+import { mediaKinds } from './media'
+
+/** What is requested, by `Askwhat`: to join a department, to receive a folder, or to give one away. */
+export const shareKinds = { join: 0, receive: 1, give: 2 }
+
 /** A request between two parties, and what it grants once agreed to. */
 export const share = {
   ID: 0,
-  /** see `askKinds` */
-  Askwhat: 0,
+  /** see `shareKinds` */
+  Askwhat: shareKinds.join,
   /** 0 waiting, 1 agreed, 2 refused */
   Status: 0,
   /** who joins, asks for the folder or receives it */
   Userid: 0,
-  /** the folder's owner; who joins, where he asked himself, 0 where the department invited him */
+  /** the folder's owner; for joining, the user if he applied himself and 0 if the department invited him */
   Cid: 0,
   /** the shared folder */
   Treeid: 0,
@@ -19,7 +24,7 @@ export const share = {
   Cdate: null as string | null,
 }
 
-/** What replies add: names of `Userid` and `Cid`, the folder, the department, and the avatar of `Userid`. */
+/** The fields that replies add: names of `Userid` and `Cid`, the folder, the department, and the avatar of `Userid`. */
 export const shareReplyFields = {
   Realname: '',
   Username: '',
@@ -28,11 +33,8 @@ export const shareReplyFields = {
   Treetitle: '',
   Deptcode: '',
   Depttitle: '',
-  Pictype: 0,
+  Pictype: mediaKinds.none,
   Picfilename: '',
 }
 
 export type Share = typeof share & typeof shareReplyFields
-
-/** To join a department, to be given a folder, to give one away. */
-export const shareKinds = { join: 0, ask: 1, give: 2 }

@@ -1,13 +1,15 @@
-/**
- * Media slots. A record keeps only the ID of the media record that belongs to a slot (`Picid1`, `Auid0`), and owns
- * that media record from birth; what the slot shows is added to every reply.
+import { mediaKinds } from './media'
+
+/*
+ * Media slots. A record stores only the ID of the media record that belongs to a slot (`Picid1`, `Auid0`), and that
+ * media record is created with it. Every reply adds the fields that describe the slot's content.
  */
 
 export type PictureSlot<S extends string = ''> = {
   [K in `Picid${S}` | `Pictid${S}` | `Piclinkid${S}` | `Pictype${S}` | `Pictype${S}_0` | `Picwidth${S}` | `Picheight${S}`]: number
 } & { [K in `Pictitle${S}` | `Picfilename${S}` | `Picfilename${S}_0`]: string }
 
-/** What a reply adds to a picture slot's ID: `Picid` + suffix is the record's own column. */
+/** Returns the fields that replies add for the picture slot `Picid` + suffix, with the values of an empty slot. */
 export function pictureSlot<S extends string>(suffix: S) {
   return {
     /** the folder of the picture record */
@@ -15,11 +17,11 @@ export function pictureSlot<S extends string>(suffix: S) {
     /** the picture record whose file is shown, 0 its own */
     [`Piclinkid${suffix}`]: 0,
     [`Pictitle${suffix}`]: '',
-    /** kind of the main file: 0 none, 1 picture, 2 video */
-    [`Pictype${suffix}`]: 0,
+    /** kind of the main file, see `mediaKinds` */
+    [`Pictype${suffix}`]: mediaKinds.none,
     [`Picfilename${suffix}`]: '',
-    /** kind of the small form: 0 none, 1 picture, 2 video */
-    [`Pictype${suffix}_0`]: 0,
+    /** kind of the thumbnail, see `mediaKinds` */
+    [`Pictype${suffix}_0`]: mediaKinds.none,
     [`Picfilename${suffix}_0`]: '',
     [`Picwidth${suffix}`]: 0,
     [`Picheight${suffix}`]: 0,
@@ -30,7 +32,7 @@ type AudioSlot<S extends string = ''> = { [K in `Auid${S}` | `Autid${S}`]: numbe
   [K in `Autxt${S}` | `Aufilename${S}`]: string
 }
 
-/** What a reply adds to an audio slot's ID. */
+/** Returns the fields that replies add for the sound slot `Auid` + suffix, with the values of an empty slot. */
 export function audioSlot<S extends string>(suffix: S) {
   return {
     [`Autid${suffix}`]: 0,

@@ -13,29 +13,29 @@ export interface VoiceOptions {
 /** Directories of the voices. Which settings a voice takes depends on its family; the local ones need no service. */
 export const voiceFamilies = { basic: 66, styled: 59, emotional: 71, local: 78 }
 
-/** How a user has texts spoken. */
+/** A user's settings for speech synthesis. */
 export const audioset = {
   ID: 0,
   Userid: 0,
-  /** family of the chosen voice */
+  /** family of the chosen voice, see `voiceFamilies` */
   Who: voiceFamilies.local,
-  /** family 66: the voice, speed and pitch 0 to 15, volume 0 to 9 */
+  /** the basic family: the voice, speed and pitch 0 to 15, volume 0 to 9 */
   Per: null as string | null,
   Spd: 5,
   Pit: 5,
   Vol: 5,
-  /** the other families: the voice's code up to its comma; what follows the comma in family 59, else the whole code */
+  /** the other families: the voice's code up to its comma; what follows the comma in the styled family, else the whole code */
   voice: 'cmn+f2',
   voicetype: 'cmn+f2',
   speed: 5,
   pitch: 10,
   volume: 30,
-  /** family 59 */
+  /** the styled family */
   stylename: '',
-  /** family 71; percent */
+  /** the emotional family; percent */
   emotioncategory: 'neutral',
   emotionintensity: 100,
-  /** families 59 and 71 */
+  /** the styled and emotional families */
   language: '',
   /** the text to try the voice with */
   Txt: '',
@@ -59,13 +59,13 @@ export const timbre = {
   Seq: 0,
   Content: '',
   Cdate: null as string | null,
-  /** end of the paid upkeep */
+  /** end of the paid period */
   Payto: null as string | null,
   /** trainings left */
   Traintimes: 10,
 }
 
-/** What replies add: 1 when the upkeep has run out. */
+/** The fields that replies add: 1 when the paid period has ended. */
 export const timbreReplyFields = { Expire: 0 }
 
 export type Timbre = typeof timbre & typeof timbreReplyFields

@@ -7,7 +7,7 @@ export const sys = {
   Pid: 0,
   Cid: 0,
   Title: '',
-  /** what records that choose the value keep: a text in some lists, a number in others */
+  /** what a record stores when this value is chosen: a text in some lists, a number in others */
   Vstring: '',
   /** of a lesson folder: 1 the system's, 0 open, 2 for films */
   Vinteger: 0,
@@ -28,7 +28,7 @@ export type Sys = typeof sys & {
   Picfilenamec?: string
 }
 
-/** Directories with a fixed part in the system; for the roots of lesson folders see `lessonRoot`. */
+/** Directories with fixed IDs; for the roots of lesson folders see `lessonRoot`. */
 export const sysNodes = {
   /** numbers in `Vinteger` */
   pageTypes: 11,

@@ -29,13 +29,16 @@ export const templateFields = {
     ...textLines,
   ],
   elementBoxes: ['Left0', 'Top0', 'Width0', 'Height0', 'Left1', 'Top1', 'Width1', 'Height1'],
-  /** pixels: the board's place and size, and the picture's size */
+  /** pixels: the board's position and size, and the picture's size */
   whiteboard: ['Left0', 'Top0', 'Width0', 'Height0', 'Width1', 'Height1'],
   reading: [...readColours, ...readLines, ...textLines],
 } as const
 
-const styled = { ...item0, ...lesson }
+const styleDefaults = { ...item0, ...lesson }
 type Style = (typeof templateFields)[keyof typeof templateFields][number]
+
+/** What a template is for, by its `Type`. */
+export const templateKinds = { lesson: 1, element: 2, whiteboard: 3, reading: 4, keywords: 5 }
 
 /** Styles saved under a name. What a template does not hold is null, so that applying it changes only what it holds. */
 export const template = {
@@ -43,15 +46,13 @@ export const template = {
   Cid: 0,
   Title: '',
   /** see `templateKinds` */
-  Type: 1,
+  Type: templateKinds.lesson,
   ...(Object.fromEntries(
     Object.values(templateFields).flatMap((fields) =>
-      fields.map((field) => [field, typeof styled[field] === 'number' ? unset : null]),
+      fields.map((field) => [field, typeof styleDefaults[field] === 'number' ? unset : null]),
     ),
-  ) as { [F in Style]: (typeof styled)[F] | null }),
+  ) as { [F in Style]: (typeof styleDefaults)[F] | null }),
   /** keywords for drawing pictures */
   Vstring: null as string | null,
 }
 export type Template = typeof template
-
-export const templateKinds = { lesson: 1, element: 2, whiteboard: 3, reading: 4, keywords: 5 }

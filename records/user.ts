@@ -31,13 +31,13 @@ export const user = {
   Valid: 1,
   /** time of the last sign-in */
   Olright: null as string | null,
-  /** what is left: pictures drawn, characters written, sound made, speech and text recognised by services */
+  /** remaining quotas: generated pictures, generated text, speech synthesis, speech recognition, text recognition */
   Aipic: 0,
   Aitoken: 0,
   Yyhc: 0,
   Yysb: 0,
   Ocr: 0,
-  /** avatar, and the picture that drawn pictures follow */
+  /** avatar, and the reference picture for generated pictures */
   Picid: 0,
   Aipicid: 0,
 }
@@ -45,7 +45,7 @@ export const user = {
 /** The account made at the first start: it alone sets the quotas of authors and parents. */
 export const chiefAdminID = 1
 
-/** What replies add. A password is never among it. */
+/** The fields that replies add. They never include the password. */
 export const userReplyFields = { ...pictureSlot(''), Aipicfilename: '' }
 
 export type User = typeof user &

@@ -1,41 +1,41 @@
+import { matchVoices, usedVoiceIDs, variantsForCopy, withChildren } from '../../records/copies'
 import { newElement, newPage } from '../../records/item'
 import { item0ReplyFields } from '../../records/item0'
 import { lesson, lessonReplyFields } from '../../records/lesson'
 import { type FileLesson, type FileItem, itemFiles, lessonFiles } from '../../records/lessonFile'
-import type { Lessonaudio } from '../../records/media'
+import { relinked } from '../../records/links'
+import { seqStep } from '../../records/order'
 import { remapResult } from '../../records/result'
 import { common } from '../core/common'
-import { cuesOf } from '../elements/cues'
-import { idsIn } from '../elements/links'
-import { lessonOf, lessons, newID, numberAnew, partOf, partsOf, siblingsOf } from './lessons'
+import { lessonOf, lessons, newID, renumberLesson, itemOf, siblingsOf } from './store'
 
-const contents = (files: object) => Object.fromEntries(Object.values(files).map((content) => [content, '']))
-const blankPage = { ...newPage, ...item0ReplyFields, ...contents(itemFiles) }
+const emptyContents = (files: object) => Object.fromEntries(Object.values(files).map((content) => [content, '']))
+const blankPage = { ...newPage, ...item0ReplyFields, ...emptyContents(itemFiles) }
 const blankElement = { ...blankPage, ...newElement }
-const blankLesson = { ...lesson, ...lessonReplyFields, ...contents(lessonFiles) }
+const blankLesson = { ...lesson, ...lessonReplyFields, ...emptyContents(lessonFiles) }
 
-/** What a record leaves open, or holds nothing in, is as in a blank one. */
-const filled = (blank: object, given: object) => ({
+/** Returns the record with defaults for its missing and null fields. */
+const withDefaults = (blank: object, fields: object) => ({
   ...blank,
-  ...Object.fromEntries(Object.entries(given).filter(([, value]) => value !== null)),
+  ...Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== null)),
 })
 
-/** A page with whatever an older file or a new record leaves open. */
-export function wholePart(given: object, blank: object = blankPage): FileItem {
-  const part = filled(blank, given) as FileItem
-  return { ...part, audios: part.audios ?? [], itemvs: (part.itemvs ?? []).map((element) => wholePart(element, blankElement)) }
+/** Returns a page with defaults for every field that an older file or a new record lacks, also in its elements. */
+export function completeItem(fields: object, blank: object = blankPage): FileItem {
+  const item = withDefaults(blank, fields) as FileItem
+  return { ...item, audios: item.audios ?? [], itemvs: (item.itemvs ?? []).map((element) => completeItem(element, blankElement)) }
 }
 
-/** A lesson the same way. What is below it gets IDs of its own, so that a file may be open more than once. */
-export function wholeLesson(given: object): FileLesson {
-  const { lessonaudios, lessonsteps, selectcartoons, results, ...own } = filled(blankLesson, given) as FileLesson
+/** Completes a lesson in the same way. Its items get new IDs, so that the same file can be open more than once. */
+export function completeLesson(fields: object): FileLesson {
+  const { lessonaudios, lessonsteps, selectcartoons, results, ...own } = withDefaults(blankLesson, fields) as FileLesson
   const isOpen = lessons.value.some(({ ID }) => ID === own.ID)
   const ID = own.ID && !isOpen ? own.ID : newID()
-  const itemvs = (own.itemvs ?? []).map((page) => wholePart(page))
+  const itemvs = (own.itemvs ?? []).map((page) => completeItem(page))
   const voices = lessonaudios ?? []
-  const became = renew(itemvs, new Map(voices.map((voice) => [voice.ID, voice.ID])))
-  for (const part of partsOf(itemvs)) part.Lid = ID
-  const whole = {
+  const newIDs = assignNewIDs(itemvs, new Map(voices.map((voice) => [voice.ID, voice.ID])))
+  for (const item of withChildren(itemvs)) item.Lid = ID
+  const complete = {
     ...own,
     ID,
     itemvs,
@@ -46,84 +46,68 @@ export function wholeLesson(given: object): FileLesson {
       ...record,
       ID: newID(),
       Lessonid: ID,
-      Result: remapResult(record.Result, became),
+      Result: remapResult(record.Result, newIDs),
     })),
   }
-  numberAnew(whole)
-  return whole
+  renumberLesson(complete)
+  return complete
 }
 
 /**
- * Gives parts IDs of their own, and their slots too: only so does a new picture or sound land in one of them and in no
- * other. What refers to them follows. Answers which ID became which.
+ * Gives items and their media slots new IDs, so that a new picture or sound lands in one item only, and updates what refers
+ * to them. `voiceIDs` maps their voice versions to those of their lesson. Returns the new IDs by the old ones.
  */
-export function renew(parts: readonly FileItem[], voices: ReadonlyMap<number, number>) {
-  const became = new Map<number, number>()
-  for (const part of partsOf(parts)) {
-    const { ID, Auid, Auid0 } = part
+export function assignNewIDs(items: readonly FileItem[], voiceIDs: ReadonlyMap<number, number>) {
+  const newIDs = new Map<number, number>()
+  for (const item of withChildren(items)) {
+    const { ID, Auid, Auid0 } = item
     const own = { ID: newID(), Auid: newID(), Auid0: newID(), Picid: newID(), Picid1: newID(), Vtid: newID() }
-    became.set(ID, own.ID)
-    part.audios = part.audios
-      .filter(({ Lessonaudioid }) => voices.has(Lessonaudioid))
-      .map((sound) => ({
-        ...sound,
-        ID: newID(),
-        Alterid: sound.Alterid === Auid ? own.Auid : sound.Alterid === Auid0 ? own.Auid0 : 0,
-        Lessonaudioid: voices.get(sound.Lessonaudioid)!,
-      }))
-    Object.assign(part, own)
-    for (const child of part.itemvs) child.Pid = own.ID
+    newIDs.set(ID, own.ID)
+    item.audios = variantsForCopy(item.audios, voiceIDs).map((variant) => ({
+      ...variant,
+      ID: newID(),
+      Alterid: variant.Alterid === Auid ? own.Auid : variant.Alterid === Auid0 ? own.Auid0 : 0,
+    }))
+    Object.assign(item, own)
+    for (const child of item.itemvs) child.Pid = own.ID
   }
-  for (const { itemvs } of parts) relink(itemvs, itemvs, became)
-  return became
+  for (const { itemvs } of items) relink(itemvs, itemvs, newIDs)
+  return newIDs
 }
 
-/**
- * Elements name others of their page: those that make them appear, and those that sound during a video. This follows the
- * ones that got new IDs, and drops those that do not stand on the page.
- */
-export function relink(elements: readonly FileItem[], page: readonly FileItem[], became: ReadonlyMap<number, number>) {
-  const there = new Set(page.map(({ ID }) => ID))
-  const follow = (id: number) => [became.get(id) ?? id].find((other) => there.has(other)) ?? 0
-  for (const element of elements) {
-    element.Mid = idsIn(element.Mid).map(follow).filter(Boolean).join()
-    // A cue may still wait for its sound.
-    const cues = cuesOf(element).map((cue) => ({ ...cue, ID: cue.ID && follow(cue.ID) }))
-    element.Audioids = JSON.stringify(cues.filter(({ ID }) => ID !== 0))
-  }
+/** Updates the links of elements after some of their siblings got new IDs or left the page; see `relinked`. */
+export function relink(elements: readonly FileItem[], siblings: readonly FileItem[], newIDs: ReadonlyMap<number, number>) {
+  const onPage = new Set(siblings.map(({ ID }) => ID))
+  const isOnPage = (id: number) => onPage.has(id)
+  for (const element of elements) Object.assign(element, relinked(element, newIDs, isOnPage))
 }
 
-/** The voice versions of a lesson that correspond to those that a part speaks in, by title. Missing ones are made. */
-function matchVoices(part: FileItem, voices: readonly Lessonaudio[], { ID: Lessonid, lessonaudios }: FileLesson) {
-  const used = new Set(partsOf([part]).flatMap(({ audios }) => audios.map(({ Lessonaudioid }) => Lessonaudioid)))
-  return new Map(
-    voices
-      .filter(({ ID }) => used.has(ID))
-      .map(({ ID, Title }) => {
-        const same = lessonaudios.find((voice) => voice.ID === ID) ?? lessonaudios.find((voice) => voice.Title === Title)
-        if (same) return [ID, same.ID]
-        const Seq = Math.max(0, ...lessonaudios.map((voice) => voice.Seq)) + 10
-        const voice = { ID: newID(), Cid: common.userID, Title, Seq, Lessonid }
-        lessonaudios.push(voice)
-        return [ID, voice.ID]
-      }),
-  )
+/** Maps the voice versions that an item uses to those of a lesson, and adds the ones that the lesson lacks. */
+function ensureVoices(item: FileItem, { ID: Lessonid, lessonaudios }: FileLesson) {
+  const used = usedVoiceIDs([item])
+  const voices = lessonOf(item.Lid).lessonaudios.filter(({ ID }) => used.has(ID))
+  return matchVoices(voices, lessonaudios, ({ Title }) => {
+    const Seq = Math.max(0, ...lessonaudios.map((voice) => voice.Seq)) + seqStep
+    const voice = { ID: newID(), Cid: common.userID, Title, Seq, Lessonid }
+    lessonaudios.push(voice)
+    return voice.ID
+  })
 }
 
-/** Copies pages into a lesson, or elements onto a page, behind its last unless `Seq` says where. Answers the first copy's ID. */
-export function copyParts(ids: readonly number[], { Lid, Pid, Seq }: Pick<FileItem, 'Lid' | 'Pid' | 'Seq'>) {
-  const target = lessonOf(Lid)
+/** Copies pages into a lesson, or elements onto a page. `Seq` 0 appends them. Returns the first copy's ID. */
+export function copyItems(ids: readonly number[], { Lid, Pid, Seq }: Pick<FileItem, 'Lid' | 'Pid' | 'Seq'>) {
+  const destination = lessonOf(Lid)
   const siblings = siblingsOf({ Lid, Pid })
-  const became = new Map<number, number>()
+  const newIDs = new Map<number, number>()
   const copies = ids.map((id) => {
-    const part = partOf(id)
-    const copy = structuredClone(part)
-    for (const pair of renew([copy], matchVoices(part, lessonOf(part.Lid).lessonaudios, target))) became.set(...pair)
-    for (const one of partsOf([copy])) one.Lid = Lid
+    const item = itemOf(id)
+    const copy = structuredClone(item)
+    for (const pair of assignNewIDs([copy], ensureVoices(item, destination))) newIDs.set(...pair)
+    for (const copied of withChildren([copy])) copied.Lid = Lid
     siblings.push(Object.assign(copy, { Pid, Seq: Seq || Infinity }))
     return copy
   })
-  if (Pid) relink(copies, siblings, became)
-  numberAnew(target)
+  if (Pid) relink(copies, siblings, newIDs)
+  renumberLesson(destination)
   return copies[0]?.ID
 }

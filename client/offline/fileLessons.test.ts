@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Item } from '../../records/item'
+import { answerKinds, uses } from '../../records/item0'
 import type { Lesson } from '../../records/lesson'
 
 vi.mock('../core/common', () => ({ common: { userID: 7, serverUrl: 'http://server', pointspeed: 10 } }))
@@ -11,29 +12,32 @@ vi.mock('../core/api/http', () => ({
   isReported: () => false,
   Refused: class extends Error {},
 }))
-const { wholeLesson } = await import('./copies')
+const { completeLesson } = await import('./copies')
 const { fileLessons } = await import('./fileLessons')
-const { lessons } = await import('./lessons')
+const { lessons } = await import('./store')
 
 /** Two open lessons: one with a page whose second element appears after the first, and speaks in a voice of its own. */
 beforeEach(() => {
   const sounds = [{ ID: 90, Alterid: 31, Lessonaudioid: 8, Aufilecontent: 'blob:mother' }]
   const elements = [
-    { ID: 21, Title: '草', Static: 0, Seq: 10, Left0: 50, Auid: 31, Aufilecontent: 'blob:own', audios: sounds },
-    { ID: 22, Title: '花', Static: 1, Seq: 10, Left0: 10, Mid: '21' },
-    { ID: 23, Title: '树', Static: 0, Seq: 20, Left0: 30, Picfilename: 'a b.jpg', Mid: null, audios: null },
+    { ID: 21, Title: '草', Static: uses.dynamic, Seq: 10, Left0: 50, Auid: 31, Aufilecontent: 'blob:own', audios: sounds },
+    { ID: 22, Title: '花', Static: uses.static, Seq: 10, Left0: 10, Mid: '21' },
+    { ID: 23, Title: '树', Static: uses.dynamic, Seq: 20, Left0: 30, Picfilename: 'a b.jpg', Mid: null, audios: null },
   ]
   const page = { ID: 11, Title: '一', Seq: 10, itemvs: elements }
   const voices = [{ ID: 8, Title: '妈妈', Seq: 10 }]
   lessons.value = []
-  lessons.value = [wholeLesson({ ID: 1, Title: '春', itemvs: [page], lessonaudios: voices }), wholeLesson({ ID: 2, Title: '夏' })]
+  lessons.value = [
+    completeLesson({ ID: 1, Title: '春', itemvs: [page], lessonaudios: voices }),
+    completeLesson({ ID: 2, Title: '夏' }),
+  ]
 })
 
 const read = (id: number, voice = 0): Promise<Lesson> => fileLessons.getLesson(id, 1, 0, 0, voice)
 const firstPage = async (id = 1): Promise<Required<Item>> => (await read(id)).itemvs![0] as Required<Item>
-const titles = (parts: readonly { Title: string }[]) => parts.map(({ Title }) => Title).join('')
+const titles = (items: readonly { Title: string }[]) => items.map(({ Title }) => Title).join('')
 
-test('a lesson shows its elements by what they are for, and files that came along before those of the server', async () => {
+test('a lesson shows its elements by their use, and prefers embedded files to those of the server', async () => {
   const page = await firstPage()
   expect([titles(page.itemvs), titles(page.itemvstatics)]).toEqual(['草树', '花'])
   expect(page.itemvs.map(({ Aufilename, Picfilename }) => [Aufilename, Picfilename])).toEqual([
@@ -42,7 +46,7 @@ test('a lesson shows its elements by what they are for, and files that came alon
   ])
 })
 
-test('a copied page shares nothing with its model, and speaks in the voices of its new lesson', async () => {
+test('a copied page shares nothing with its original, and speaks in the voices of its new lesson', async () => {
   const page = await firstPage()
   expect(await fileLessons.copyItem([page.ID], 2, 0)).toMatchObject({ code: 0 })
   expect(await fileLessons.copyItem([page.ID], 2, 0)).toMatchObject({ code: 0 })
@@ -66,9 +70,9 @@ test('elements keep their order among their own kind, wherever a change puts the
   const [grass, tree] = itemvs
   await fileLessons.updateSeq(ID, 10, 20, 0, 0)
   expect(titles((await firstPage()).itemvs)).toBe('树草')
-  await fileLessons.updateItem({ static: 0, seq: '15', title: '花儿' }, itemvstatics[0]!.ID)
+  await fileLessons.updateItem({ static: uses.dynamic, seq: '15', title: '花儿' }, itemvstatics[0]!.ID)
   expect(titles((await firstPage()).itemvs)).toBe('树花儿草')
-  await fileLessons.addItems({ title: ['1,2', '3'], static: 0, seq: 10 }, 1, ID)
+  await fileLessons.addItems({ title: ['1,2', '3'], static: uses.dynamic, seq: 10 }, 1, ID)
   await fileLessons.copyItem0([tree!.ID], ID, 15)
   await fileLessons.deleteItems([grass!.ID])
   const page = await firstPage()
@@ -77,13 +81,13 @@ test('elements keep their order among their own kind, wherever a change puts the
   expect(page.itemvs.at(-1)!.Mid).toBe('')
 })
 
-test('one style goes to all elements that are as right as the one it comes from', async () => {
+test('one style goes to all elements with the same answer kind as its source', async () => {
   const { ID, itemvs } = await firstPage()
-  await fileLessons.updateItem({ correct: 1 }, itemvs[0]!.ID)
-  const body = { pid: ID, lid: 1, correct: 1, fsize0: '9' }
+  await fileLessons.updateItem({ correct: answerKinds.right }, itemvs[0]!.ID)
+  const body = { pid: ID, lid: 1, correct: answerKinds.right, fsize0: '9' }
   expect(await fileLessons.updateItemAll(body, [ID])).toMatchObject({ code: 0 })
   expect((await firstPage()).itemvs.map(({ Fsize0 }) => Fsize0)).toEqual([9, 5])
-  expect(await fileLessons.updateItemAll({ ...body, correct: 5 }, [ID])).toMatchObject({ code: 1 })
+  expect(await fileLessons.updateItemAll({ ...body, correct: answerKinds.pauseOff }, [ID])).toMatchObject({ code: 1 })
 })
 
 test('a new sound lands in its slot and in the voice worked on', async () => {

@@ -1,5 +1,8 @@
+import { withChildren } from '../../records/copies'
 import { newPage } from '../../records/item'
 import { isPageLesson, lesson as newLesson } from '../../records/lesson'
+import { idsIn } from '../../records/links'
+import { seqStep } from '../../records/order'
 import { result, resultReplyFields } from '../../records/result'
 import { testAudio } from '../core/api/au'
 import { Refused } from '../core/api/http'
@@ -8,159 +11,159 @@ import { common } from '../core/common'
 import { fetchFile, nameWithoutExtension } from '../core/files/content'
 import type { LessonSource } from '../core/lessonSource'
 import { report } from '../core/report'
-import { idsIn } from '../elements/links'
-import { copyParts, relink } from './copies'
+import { copyItems, relink } from './copies'
 import {
-  allParts,
+  allItems,
   lessonOf,
   lessons,
   newID,
-  numberAnew,
-  partOf,
-  partsOf,
+  renumberLesson,
+  itemOf,
   refuse,
-  relist,
+  refreshList,
   siblingsOf,
-  write,
-  writes,
-} from './lessons'
+  assignFields,
+  withReply,
+} from './store'
 import { clearPicture, clearSound, pictureSlotOf, putPicture, putSound, soundSlotOf } from './media'
-import { addSheets, makeAppear, newCover, newFileLesson, newPart, numberByPlace, takeMedia } from './items'
-import { sheetOf } from './sheets'
-import { showLesson } from './show'
+import { addImagePages, setDependents, newCover, newFileLesson, newFileItem, renumberByPosition, reuseMedia } from './items'
+import { toPageImage } from './pageImage'
+import { lessonForReply } from './replies'
 
-/** What forms write into pages and questions, elements and answers. */
-const partFields = { ...newPage, Autxt: '', Autxt0: '' }
+/** The fields that forms may set in pages, questions, elements and answers. */
+const itemFields = { ...newPage, Autxt: '', Autxt0: '' }
 
-/** The lessons of open lesson files, for those who otherwise work with the server's. */
+/** The lesson source that reads and changes open lesson files in memory. */
 export const fileLessons: LessonSource = {
   async getLesson(id, _setseq, _fromwhat, _sharetreeid, lessonaudioid) {
     const lesson = lessons.value.find(({ ID }) => ID === id)
-    if (lesson) return showLesson(lesson, lessonaudioid)
+    if (lesson) return lessonForReply(lesson, lessonaudioid)
     report.error('这门课程没有打开！')
     throw new Refused()
   },
-  getLessonList: async () => lessons.value.map((lesson) => showLesson(lesson)),
-  insertLesson: writes((body) => {
+  getLessonList: async () => lessons.value.map((lesson) => lessonForReply(lesson)),
+  insertLesson: withReply((body) => {
     const lesson = newFileLesson()
-    write(lesson, body, newLesson)
-    if (isPageLesson(lesson.Type)) lesson.itemvs.push(newPart({ Lid: lesson.ID, Pid: 0, Seq: 10, Title: '1' }))
+    assignFields(lesson, body, newLesson)
+    if (isPageLesson(lesson.Type)) lesson.itemvs.push(newFileItem({ Lid: lesson.ID, Pid: 0, Seq: seqStep, Title: '1' }))
     lessons.value = [...lessons.value, lesson]
     return { id: lesson.ID }
   }),
-  updateLesson: writes((body, id) => {
-    write(lessonOf(id), body, newLesson)
-    relist()
+  updateLesson: withReply((body, id) => {
+    assignFields(lessonOf(id), body, newLesson)
+    refreshList()
   }),
 
-  insertItem: writes((body, createitem0, media) => {
-    const part = newPart({ Lid: Number(body.lid), Pid: Number(body.pid) || 0 })
-    siblingsOf(part).push(part)
-    write(part, body, partFields)
-    if (createitem0 && !part.Pid) part.itemvs.push(newCover(part))
-    takeMedia(part, media)
-    numberAnew(lessonOf(part.Lid))
-    return { id: part.ID }
+  insertItem: withReply((body, createitem0, media) => {
+    const item = newFileItem({ Lid: Number(body.lid), Pid: Number(body.pid) || 0 })
+    siblingsOf(item).push(item)
+    assignFields(item, body, itemFields)
+    if (createitem0 && !item.Pid) item.itemvs.push(newCover(item))
+    reuseMedia(item, media)
+    renumberLesson(lessonOf(item.Lid))
+    return { id: item.ID }
   }),
-  updateItem: writes((body, id, media) => {
-    const part = partOf(id)
-    write(part, body, partFields)
-    takeMedia(part, media)
-    numberAnew(lessonOf(part.Lid))
+  updateItem: withReply((body, id, media) => {
+    const item = itemOf(id)
+    assignFields(item, body, itemFields)
+    reuseMedia(item, media)
+    renumberLesson(lessonOf(item.Lid))
   }),
-  deleteItems: writes((ids) => {
+  deleteItems: withReply((ids) => {
     for (const id of ids) {
-      const part = partOf(id)
-      const siblings = siblingsOf(part)
-      siblings.splice(siblings.indexOf(part), 1)
-      if (part.Pid) relink(siblings, siblings, new Map())
-      numberAnew(lessonOf(part.Lid))
+      const item = itemOf(id)
+      const siblings = siblingsOf(item)
+      siblings.splice(siblings.indexOf(item), 1)
+      if (item.Pid) relink(siblings, siblings, new Map())
+      renumberLesson(lessonOf(item.Lid))
     }
   }),
-  copyItem: writes((ids, Lid, Seq) => ({ id: copyParts(ids, { Lid, Pid: 0, Seq }) })),
-  copyItem0: writes((ids, Pid, Seq) => ({ msg: String(copyParts(ids, { Lid: partOf(Pid).Lid, Pid, Seq })) })),
+  copyItem: withReply((ids, Lid, Seq) => ({ id: copyItems(ids, { Lid, Pid: 0, Seq }) })),
+  copyItem0: withReply((ids, Pid, Seq) => ({ msg: String(copyItems(ids, { Lid: itemOf(Pid).Lid, Pid, Seq })) })),
 
-  addItems: writes(({ title, ...body }, Lid, Pid) => {
-    const made = title.map((text) => {
-      const part = newPart({ Lid, Pid })
-      write(part, { ...body, title: text }, partFields)
-      return part
+  addItems: withReply(({ title, ...body }, Lid, Pid) => {
+    const elements = title.map((text) => {
+      const item = newFileItem({ Lid, Pid })
+      assignFields(item, { ...body, title: text }, itemFields)
+      return item
     })
-    partOf(Pid).itemvs.push(...made)
-    numberAnew(lessonOf(Lid))
-    return { msg: String(made.at(-1)?.ID ?? 0) }
+    itemOf(Pid).itemvs.push(...elements)
+    renumberLesson(lessonOf(Lid))
+    return { msg: String(elements.at(-1)?.ID ?? 0) }
   }),
-  updateItem0positions: writes((rows) => {
-    for (const { id, ...row } of rows) write(partOf(id), row, partFields)
+  updateItem0positions: withReply((rows) => {
+    for (const { id, ...row } of rows) assignFields(itemOf(id), row, itemFields)
   }),
-  updateItemAll: writes((body, ids) => {
+  updateItemAll: withReply((body, ids) => {
     const { cid: _cid, lid: _lid, pid, correct, ...style } = body
-    const pages = ids.map(partOf)
+    const pages = ids.map(itemOf)
     const elements = pages.flatMap(({ itemvs }) => itemvs).filter(({ Correct }) => Correct === (Number(correct) || 0))
-    const parts = Number(pid) ? elements : pages
-    if (!parts.length) refuse('没有可以更新的数据！')
-    for (const part of parts) write(part, style, partFields)
+    const items = Number(pid) ? elements : pages
+    if (!items.length) refuse('没有可以更新的数据！')
+    for (const item of items) assignFields(item, style, itemFields)
   }),
-  updateItemdid: writes(({ id, did }) => makeAppear(partOf(id), idsIn(String(did)))),
-  updateSeq: writes((id, from, to, axis, falling) => numberByPlace(partOf(id), from, to, axis ? 'Top0' : 'Left0', !!falling)),
+  updateItemdid: withReply(({ id, did }) => setDependents(itemOf(id), idsIn(String(did)))),
+  updateSeq: withReply((id, from, to, axis, descending) =>
+    renumberByPosition(itemOf(id), from, to, axis ? 'Top0' : 'Left0', !!descending),
+  ),
 
-  uploadPicture: writes(async ({ ids, file }) => {
-    const sheet = await sheetOf(file)
-    for (const id of ids) putPicture(...pictureSlotOf(id), sheet)
+  uploadPicture: withReply(async ({ ids, file }) => {
+    const image = await toPageImage(file)
+    for (const id of ids) putPicture(...pictureSlotOf(id), image)
   }),
-  deletePicture: writes((id) => {
-    const subtitled = allParts().find(({ Vtid }) => Vtid === id)
+  deletePicture: withReply((id) => {
+    const subtitled = allItems().find(({ Vtid }) => Vtid === id)
     if (subtitled) Object.assign(subtitled, { Vtfilename: '', Vtfilecontent: '' })
     else clearPicture(...pictureSlotOf(id))
   }),
-  uploadVtfile: writes(async ({ itid, file }) => {
+  uploadVtfile: withReply(async ({ itid, file }) => {
     if (!(await file.text()).startsWith('WEBVTT')) refuse('离线课件的字幕只能是WebVTT文件！')
-    Object.assign(partOf(itid), { Vtfilename: 'temp.vtt', Vtfilecontent: URL.createObjectURL(file) })
+    Object.assign(itemOf(itid), { Vtfilename: 'temp.vtt', Vtfilecontent: URL.createObjectURL(file) })
   }),
 
-  uploadAudio: writes(({ id, lessonaudioid, file }) => ({ url: putSound(Number(id), file, Number(lessonaudioid)) })),
-  makeAudio: writes(async ({ id, ...spoken }, lessonaudioid) => {
+  uploadAudio: withReply(({ id, lessonaudioid, file }) => ({ url: putSound(Number(id), file, Number(lessonaudioid)) })),
+  makeAudio: withReply(async ({ id, ...spoken }, lessonaudioid) => {
     const title = `${common.realName}${new Date().toLocaleString()}离线`
     const reply = await testAudio({ ...spoken, tid: common.offlineautreeID, title })
     if (!reply.url) return refuse(reply.msg ?? '')
     return { url: putSound(Number(id), await fetchFile(reply.url), lessonaudioid) }
   }),
-  deleteAudio: writes((id, _, lessonaudioid) => clearSound(id, lessonaudioid)),
-  updateAudio: writes(({ txt, pointspeed }, id) => {
-    const [part, slot] = soundSlotOf(id)
-    if (txt !== undefined) part[`Autxt${slot}`] = String(txt)
-    if (pointspeed !== undefined) part.Pointspeed = pointspeed
+  deleteAudio: withReply((id, _, lessonaudioid) => clearSound(id, lessonaudioid)),
+  updateAudio: withReply(({ txt, pointspeed }, id) => {
+    const [item, slot] = soundSlotOf(id)
+    if (txt !== undefined) item[`Autxt${slot}`] = String(txt)
+    if (pointspeed !== undefined) item.Pointspeed = pointspeed
   }),
-  updatePspeedm: writes((where, speed, lesson, page) => {
+  updatePspeedm: withReply((where, speed, lesson, page) => {
     const pages = lessonOf(lesson).itemvs.filter(({ ID }) => where === 'lesson' || ID === page)
-    for (const part of partsOf(pages)) part.Pointspeed = speed
+    for (const item of withChildren(pages)) item.Pointspeed = speed
   }),
 
-  uploadItemPictures: writes(async ({ lid, seq, forwhat, file }) =>
-    addSheets(lessonOf(lid), Number(seq), await Promise.all(file.map(sheetOf)), Number(forwhat) === 1),
+  uploadItemPictures: withReply(async ({ lid, seq, forwhat, file }) =>
+    addImagePages(lessonOf(lid), Number(seq), await Promise.all(file.map(toPageImage)), Number(forwhat) === 1),
   ),
-  uploadItemPdf: writes(async ({ lid, seq, forwhat, file, ...chosen }) => {
-    const [from, to, dpi] = [chosen.pagefrom, chosen.pageto, chosen.dpi].map(Number) as [number, number, number]
-    const { pdfSheets } = await import('./pdf')
-    const sheets = (await pdfSheets(file, from, to, dpi)).map((sheet) => ({
-      ...sheet,
-      title: `${nameWithoutExtension(file)}_${sheet.title}`,
+  uploadItemPdf: withReply(async ({ lid, seq, forwhat, file, ...range }) => {
+    const [from, to, dpi] = [range.pagefrom, range.pageto, range.dpi].map(Number) as [number, number, number]
+    const { renderPdfPages } = await import('./pdf')
+    const images = (await renderPdfPages(file, from, to, dpi)).map((image) => ({
+      ...image,
+      title: `${nameWithoutExtension(file)}_${image.title}`,
     }))
-    addSheets(lessonOf(lid), Number(seq), sheets, Number(forwhat) === 1)
+    addImagePages(lessonOf(lid), Number(seq), images, Number(forwhat) === 1)
   }),
-  uploadItemPpt: writes(() => refuse('PPT转换失败或没有提取到图片')),
+  uploadItemPpt: withReply(() => refuse('PPT转换失败或没有提取到图片')),
 
   insertLessonlog: (lid) => log.insertLessonlog(lid, 1),
   getResultList: async ({ lessonid }) => lessonOf(lessonid).results,
-  /** A title that was used in this lesson before names the record to replace. */
-  insertResult: writes((body) => {
+  /** A record with the same title in this lesson is replaced. */
+  insertResult: withReply((body) => {
     const { results } = lessonOf(body.lessonid)
     const record = results.find(({ Title }) => Title && Title === body.title) ?? { ...result, ...resultReplyFields, ID: newID() }
-    write(record, { ...body, cid: common.userID, cdate: new Date().toISOString() }, result)
+    assignFields(record, { ...body, cid: common.userID, cdate: new Date().toISOString() }, result)
     if (!results.includes(record)) results.push(record)
     return { id: record.ID }
   }),
-  deleteResult: writes((id) => {
+  deleteResult: withReply((id) => {
     for (const lesson of lessons.value) lesson.results = lesson.results.filter(({ ID }) => ID !== id)
   }),
 }

@@ -1,46 +1,48 @@
+import { withChildren } from '../../records/copies'
 import { newElement } from '../../records/item'
 import { cover, uses } from '../../records/item0'
 import type { FileLesson, FileItem } from '../../records/lessonFile'
+import { withTrigger } from '../../records/links'
+import { type Edge, seqsByPosition } from '../../records/order'
 import type { insertItem } from '../core/api/lesson'
 import { common } from '../core/common'
 import { pick } from '../elements/form'
-import { idsIn } from '../elements/links'
-import { renew, wholeLesson, wholePart } from './copies'
-import { lessonOf, numberAnew, partOf, partsOf } from './lessons'
+import { assignNewIDs, completeLesson, completeItem } from './copies'
+import { lessonOf, renumberLesson, itemOf } from './store'
 import { putPicture } from './media'
-import type { Sheet } from './sheets'
-import { showPart } from './show'
+import type { PageImage } from './pageImage'
+import { itemForReply } from './replies'
 
-const made = () => ({ Cid: common.userID, Cdate: new Date().toISOString() })
+const creationFields = () => ({ Cid: common.userID, Cdate: new Date().toISOString() })
 
-/** A new lesson, which joins the others once it is complete. */
+/** Returns a new lesson. The caller adds it to the list. */
 export const newFileLesson = (fields: Partial<FileLesson> = {}) =>
-  wholeLesson({ ...made(), Realname: common.realName, ...fields })
+  completeLesson({ ...creationFields(), Realname: common.realName, ...fields })
 
-/** A new page of a lesson, or with a `Pid` a new element of a page. Its place is among its siblings. */
-export function newPart(fields: Partial<FileItem> & Pick<FileItem, 'Lid' | 'Pid'>): FileItem {
-  const part = wholePart({ ...(fields.Pid && newElement), ...made(), Pointspeed: common.pointspeed, ...fields })
-  renew([part], new Map())
-  return part
+/** Returns a new page, or with a `Pid` a new element. The caller adds it to its siblings. */
+export function newFileItem(fields: Partial<FileItem> & Pick<FileItem, 'Lid' | 'Pid'>): FileItem {
+  const item = completeItem({ ...(fields.Pid && newElement), ...creationFields(), Pointspeed: common.pointspeed, ...fields })
+  assignNewIDs([item], new Map())
+  return item
 }
 
-/** The element that shows a page's picture. */
-export const newCover = ({ ID: Pid, Lid, Bgheight }: FileItem) => newPart({ ...cover(Bgheight), Lid, Pid })
+/** Returns a new element that covers the page and shows its picture. */
+export const newCover = ({ ID: Pid, Lid, Bgheight }: FileItem) => newFileItem({ ...cover(Bgheight), Lid, Pid })
 
-/** Gives a lesson a page for each picture or video, as high as it is: behind the page, or on it. They follow the `Seq` given. */
-export function addSheets(lesson: FileLesson, Seq: number, sheets: readonly Sheet[], behind: boolean) {
-  for (const sheet of sheets) {
-    const Bgheight = Math.round((100 * sheet.height) / sheet.width)
-    const page = newPart({ Lid: lesson.ID, Pid: 0, Seq, Title: sheet.title, Bgheight })
-    if (!behind) page.itemvs.push(newCover(page))
-    putPicture(behind ? page : page.itemvs[0]!, '', sheet)
+/** Adds a page at `Seq` for each picture or video, in its proportions. It becomes the background, or an element on the page. */
+export function addImagePages(lesson: FileLesson, Seq: number, images: readonly PageImage[], asBackground: boolean) {
+  for (const image of images) {
+    const Bgheight = Math.round((100 * image.height) / image.width)
+    const page = newFileItem({ Lid: lesson.ID, Pid: 0, Seq, Title: image.title, Bgheight })
+    if (!asBackground) page.itemvs.push(newCover(page))
+    putPicture(asBackground ? page : page.itemvs[0]!, '', image)
     lesson.itemvs.push(page)
   }
-  numberAnew(lesson)
+  renumberLesson(lesson)
 }
 
-/** What a title of the lesson can lend to another, by the files that screens name as they load them. */
-const loans = {
+/** The fields that an item takes over from another, by the request key that names the other's file. */
+const reusableFields = {
   aufilename: ['Aufilename', 'Aufilecontent'],
   aufilename0: ['Aufilename0', 'Aufilecontent0'],
   picfilename: [
@@ -49,29 +51,24 @@ const loans = {
   ],
 } as const
 
-export function takeMedia(part: FileItem, wanted: Parameters<typeof insertItem>[2] = {}) {
-  const all = partsOf(lessonOf(part.Lid).itemvs)
-  for (const [name, fields] of Object.entries(loans)) {
-    const file = wanted[name as keyof typeof loans]
-    const lender = file && all.find((other) => showPart(other)[fields[0]] === file)
-    if (lender) Object.assign(part, pick(lender, fields))
+/** Gives an item the media of other items of its lesson, which `wanted` names by their URLs. */
+export function reuseMedia(item: FileItem, wanted: Parameters<typeof insertItem>[2] = {}) {
+  const all = withChildren(lessonOf(item.Lid).itemvs)
+  for (const [name, fields] of Object.entries(reusableFields)) {
+    const file = wanted[name as keyof typeof reusableFields]
+    const source = file && all.find((other) => itemForReply(other)[fields[0]] === file)
+    if (source) Object.assign(item, pick(source, fields))
   }
 }
 
-/** Numbers those elements of each use that have a `Seq` between two by where they stand, in steps of 10 from the first. */
-export function numberByPlace({ Lid, itemvs }: FileItem, from: number, to: number, edge: 'Left0' | 'Top0', falling: boolean) {
-  for (const use of new Set(itemvs.map(({ Static }) => Static)))
-    itemvs
-      .filter(({ Static, Seq }) => Static === use && Seq >= from && Seq <= to)
-      .toSorted((a, b) => (falling ? b[edge] - a[edge] : a[edge] - b[edge]) || a.Seq - b.Seq)
-      .forEach((element, i) => (element.Seq = from + 10 * i))
-  numberAnew(lessonOf(Lid))
+/** Numbers a range of a page's elements by their position; see `seqsByPosition`. */
+export function renumberByPosition({ Lid, itemvs }: FileItem, from: number, to: number, edge: Edge, descending: boolean) {
+  for (const [element, Seq] of seqsByPosition(itemvs, from, to, edge, descending)) element.Seq = Seq
+  renumberLesson(lessonOf(Lid))
 }
 
-/** The static elements of a page that an element makes appear are those listed, and no others. */
-export function makeAppear({ ID, Pid }: FileItem, listed: readonly number[]) {
-  for (const other of partOf(Pid).itemvs.filter(({ Static }) => Static === uses.static)) {
-    const masters = idsIn(other.Mid).filter((master) => master !== ID)
-    other.Mid = (listed.includes(other.ID) ? [...masters, ID] : masters).join()
-  }
+/** Makes the listed static elements, and no others, appear with the given element. */
+export function setDependents({ ID, Pid }: FileItem, dependentIDs: readonly number[]) {
+  for (const other of itemOf(Pid).itemvs.filter(({ Static }) => Static === uses.static))
+    other.Mid = withTrigger(other.Mid, ID, dependentIDs.includes(other.ID))
 }

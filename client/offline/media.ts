@@ -1,55 +1,56 @@
 import type { FileItem } from '../../records/lessonFile'
-import { audio } from '../../records/media'
+import { audio, mediaKinds } from '../../records/media'
+import { seqStep } from '../../records/order'
 import { pictureSlot } from '../../records/slots'
 import { common } from '../core/common'
 import { extensionOf } from '../core/files/content'
-import { allParts, newID, refuse } from './lessons'
-import type { Sheet } from './sheets'
+import { allItems, newID, refuse } from './store'
+import type { PageImage } from './pageImage'
 
-/** What lesson files call a file that was made on a device. */
-const nameFor = (extension: string) => `temp.${extension}`
+/** Returns the name that lesson files give to a file that is not on the server. */
+const localFilename = (extension: string) => `temp.${extension}`
 
-export function putPicture(part: FileItem, slot: '' | '1', { file, small, ...sheet }: Sheet) {
-  Object.assign(part, {
-    [`Pictype${slot}`]: sheet.type,
-    [`Picfilename${slot}`]: nameFor(sheet.extension),
+export function putPicture(item: FileItem, slot: '' | '1', { file, thumbnail, ...image }: PageImage) {
+  Object.assign(item, {
+    [`Pictype${slot}`]: image.type,
+    [`Picfilename${slot}`]: localFilename(image.extension),
     [`Picfilecontent${slot}`]: URL.createObjectURL(file),
-    [`Pictype${slot}_0`]: 1,
-    [`Picfilename${slot}_0`]: nameFor('jpg'),
-    [`Picfilecontent${slot}_0`]: URL.createObjectURL(small),
-    [`Picwidth${slot}`]: sheet.width,
-    [`Picheight${slot}`]: sheet.height,
+    [`Pictype${slot}_0`]: mediaKinds.picture,
+    [`Picfilename${slot}_0`]: localFilename('jpg'),
+    [`Picfilecontent${slot}_0`]: URL.createObjectURL(thumbnail),
+    [`Picwidth${slot}`]: image.width,
+    [`Picheight${slot}`]: image.height,
     [`Piclinkid${slot}`]: 0,
   })
 }
 
-export const clearPicture = (part: FileItem, slot: '' | '1') =>
-  Object.assign(part, pictureSlot(slot), { [`Picfilecontent${slot}`]: '', [`Picfilecontent${slot}_0`]: '' })
+export const clearPicture = (item: FileItem, slot: '' | '1') =>
+  Object.assign(item, pictureSlot(slot), { [`Picfilecontent${slot}`]: '', [`Picfilecontent${slot}_0`]: '' })
 
-/** The part that a slot belongs to, by the ID that the slot holds. */
+/** Returns the item and the suffix of the slot that holds the given ID. */
 function slotOf<Slot extends string>(name: 'Picid' | 'Auid', slots: readonly Slot[], id: number): [FileItem, Slot] {
-  for (const part of allParts())
-    for (const slot of slots) if ((part as Record<string, unknown>)[name + slot] === Number(id)) return [part, slot]
+  for (const item of allItems())
+    for (const slot of slots) if ((item as Record<string, unknown>)[name + slot] === Number(id)) return [item, slot]
   return refuse('记录不存在！')
 }
 export const pictureSlotOf = (id: number) => slotOf('Picid', ['', '1'], id)
 export const soundSlotOf = (id: number) => slotOf('Auid', ['', '0'], id)
 
-/** Gives a slot a sound, in a voice version of its own or in the default voice (0). Answers where it can be heard. */
+/** Puts a sound into a slot, for a voice version or for the default voice (0). Returns its URL. */
 export function putSound(slotID: number, file: File, Lessonaudioid = 0): string {
-  const [part, slot] = soundSlotOf(slotID)
-  const sound = { Aufilecontent: URL.createObjectURL(file), Filename: nameFor(extensionOf(file.name).slice(1)) }
-  const variant = part.audios.find((one) => one.Alterid === slotID && one.Lessonaudioid === Lessonaudioid)
+  const [item, slot] = soundSlotOf(slotID)
+  const sound = { Aufilecontent: URL.createObjectURL(file), Filename: localFilename(extensionOf(file.name).slice(1)) }
+  const variant = item.audios.find((one) => one.Alterid === slotID && one.Lessonaudioid === Lessonaudioid)
   if (!Lessonaudioid)
-    Object.assign(part, { [`Aufilecontent${slot}`]: sound.Aufilecontent, [`Aufilename${slot}`]: sound.Filename })
+    Object.assign(item, { [`Aufilecontent${slot}`]: sound.Aufilecontent, [`Aufilename${slot}`]: sound.Filename })
   else if (variant) Object.assign(variant, sound)
-  else part.audios.push({ ...audio, ...sound, ID: newID(), Cid: common.userID, Seq: 10, Alterid: slotID, Lessonaudioid })
+  else item.audios.push({ ...audio, ...sound, ID: newID(), Cid: common.userID, Seq: seqStep, Alterid: slotID, Lessonaudioid })
   return sound.Aufilecontent
 }
 
-/** In a voice version of its own a slot falls back to the default voice. */
+/** Removes a slot's sound. In a voice version the slot then falls back to the default voice. */
 export function clearSound(slotID: number, version = 0) {
-  const [part, slot] = soundSlotOf(slotID)
-  if (version) part.audios = part.audios.filter((one) => one.Alterid !== slotID || one.Lessonaudioid !== version)
-  else Object.assign(part, { [`Aufilecontent${slot}`]: '', [`Aufilename${slot}`]: '' })
+  const [item, slot] = soundSlotOf(slotID)
+  if (version) item.audios = item.audios.filter((one) => one.Alterid !== slotID || one.Lessonaudioid !== version)
+  else Object.assign(item, { [`Aufilecontent${slot}`]: '', [`Aufilename${slot}`]: '' })
 }

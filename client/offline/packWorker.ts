@@ -3,17 +3,17 @@ import { toBase64 } from '../core/files/content'
 
 const contentField = /("\w{1,9}filecontent\w{0,9}":")(blob:[^"]+)/
 
-/** bytes that are read at once */
-const piece = 3 * 2 ** 20
+/** A multiple of 3, so that the base64 of the chunks can be joined. */
+const chunkBytes = 3 * 2 ** 20
 
-/** The text of a lesson file. The content of its media streams in where the records hold its address. */
+/** Yields the text of a lesson file, with every object URL replaced by its content as a data URL. */
 async function* textOf(lessons: readonly FileLesson[]) {
   for (const [i, text] of JSON.stringify(lessons).split(contentField).entries()) {
     if (i % 3 !== 2) yield text
     else {
-      const medium = await (await fetch(text)).blob()
-      yield `data:${medium.type};base64,`
-      for (let from = 0; from < medium.size; from += piece) yield await toBase64(medium.slice(from, from + piece))
+      const blob = await (await fetch(text)).blob()
+      yield `data:${blob.type};base64,`
+      for (let from = 0; from < blob.size; from += chunkBytes) yield await toBase64(blob.slice(from, from + chunkBytes))
     }
   }
 }

@@ -1,40 +1,38 @@
+import { type Edge, type Ordered, seqsByPosition, seqsInOrder, seqStep } from '../../records/order'
 import type { ServerContext } from '../db/context'
 
-/** Numbers a lesson's pages, and on every page the elements of each kind, 10, 20, 30 in their order. */
-export const renumberLesson = ({ store }: ServerContext, lesson: number) =>
-  store.db
-    .prepare(
-      `UPDATE item SET Seq = place.Seq
-      FROM (SELECT ID, 10 * row_number() OVER (PARTITION BY Pid, iif(Pid, Static, 0) ORDER BY Seq, ID) AS Seq
-        FROM item WHERE Lid = ?) place
-      WHERE item.ID = place.ID AND item.Seq <> place.Seq`,
-    )
-    .run(lesson)
+type OrderRow = Ordered & Record<'ID' | Edge, number>
 
-/** Numbers those elements of each use that have a `Seq` between two by where they stand, in steps of 10 from the first. */
+/** Reads only the columns that ordering needs, because a lesson may have thousands of items with a hundred columns each. */
+const readOrderRows = ({ store }: ServerContext, column: 'Lid' | 'Pid', id: number) =>
+  store.db.prepare(`SELECT ID, Pid, Static, Seq, Left0, Top0 FROM item WHERE ${column} = ? ORDER BY ID`).all(id) as OrderRow[]
+
+function saveSeqs({ store }: ServerContext, seqs: readonly [OrderRow, number][]) {
+  const changed = seqs.filter(([row, Seq]) => row.Seq !== Seq)
+  if (!changed.length) return
+  const update = store.db.prepare('UPDATE item SET Seq = ? WHERE ID = ?')
+  store.transaction(() => changed.forEach(([{ ID }, Seq]) => update.run(Seq, ID)))
+}
+
+/** Numbers a lesson's pages, and on every page the elements of each use, 10, 20, 30 in their order. */
+export const renumberLesson = (context: ServerContext, lessonID: number) =>
+  saveSeqs(context, seqsInOrder(readOrderRows(context, 'Lid', lessonID)))
+
+/** Numbers a range of a page's elements by their position; see `seqsByPosition`. */
 export const renumberByPosition = (
-  { store }: ServerContext,
-  page: number,
+  context: ServerContext,
+  pageID: number,
   from: number,
   to: number,
-  edge: 'Left0' | 'Top0',
-  falling: boolean,
-) =>
-  store.db
-    .prepare(
-      `UPDATE item SET Seq = place.Seq
-      FROM (SELECT ID, @from - 10 + 10 * row_number()
-          OVER (PARTITION BY Static ORDER BY ${edge} ${falling ? 'DESC' : 'ASC'}, Seq, ID) AS Seq
-        FROM item WHERE Pid = @page AND Seq BETWEEN @from AND @to) place
-      WHERE item.ID = place.ID`,
-    )
-    .run({ page, from, to })
+  edge: Edge,
+  descending: boolean,
+) => saveSeqs(context, seqsByPosition(readOrderRows(context, 'Pid', pageID), from, to, edge, descending))
 
-/** The place behind the last of a lesson's pages, or of a page's elements. */
+/** Returns the `Seq` after the last of a lesson's pages, or of a page's elements. */
 export const nextSeq = ({ store }: ServerContext, { Lid, Pid }: { Lid: number; Pid: number }) =>
-  store.db.prepare('SELECT coalesce(max(Seq), 0) + 10 FROM item WHERE Lid = ? AND Pid = ?').pluck().get(Lid, Pid) as number
+  seqStep + (store.db.prepare('SELECT coalesce(max(Seq), 0) FROM item WHERE Lid = ? AND Pid = ?').pluck().get(Lid, Pid) as number)
 
-/** A record got another ID: comma lists that name it follow. */
+/** Replaces an ID in a column of comma lists, after the record got a new one. */
 export const replaceIDInLists = ({ store }: ServerContext, table: string, column: string, from: number, to: number) =>
   store.db
     .prepare(

@@ -1,19 +1,19 @@
+import { mediaKinds } from '../../records/media'
 import { common } from '../core/common'
 import { extensionOf, nameWithoutExtension, toBlob, toDataUrl } from '../core/files/content'
 import { compressBase64To20KB } from '../core/files/thumbnail'
 import { getVideoFrame } from '../core/files/videoFrame'
-import { refuse } from './lessons'
+import { refuse } from './store'
 
 /** A picture or video that goes into a slot, or onto a page of its own. */
-export interface Sheet {
+export interface PageImage {
   title: string
-  /** 1 picture, 2 video */
-  type: 1 | 2
+  /** picture or video, see `mediaKinds` */
+  type: number
   /** without its dot */
   extension: string
   file: Blob
-  /** its small form */
-  small: Blob
+  thumbnail: Blob
   /** pixels */
   width: number
   height: number
@@ -26,15 +26,23 @@ async function sizeOf(picture: string) {
   return { width: image.naturalWidth, height: image.naturalHeight }
 }
 
-export async function sheetOf(file: File): Promise<Sheet> {
+/** Measures a picture or video and makes its thumbnail. */
+export async function toPageImage(file: File): Promise<PageImage> {
   const extension = extensionOf(file.name)
   const isVideo = common.videotypes.split(',').includes(extension)
   const url = URL.createObjectURL(file)
   try {
     const picture = isVideo ? await getVideoFrame(url) : await toDataUrl(file)
-    const small = await toBlob(await compressBase64To20KB(picture))
+    const thumbnail = await toBlob(await compressBase64To20KB(picture))
     const size = await sizeOf(picture)
-    return { title: nameWithoutExtension(file), type: isVideo ? 2 : 1, extension: extension.slice(1), file, small, ...size }
+    return {
+      title: nameWithoutExtension(file),
+      type: isVideo ? mediaKinds.video : mediaKinds.picture,
+      extension: extension.slice(1),
+      file,
+      thumbnail,
+      ...size,
+    }
   } finally {
     URL.revokeObjectURL(url)
   }

@@ -1,0 +1,62 @@
+import { lessonTypes } from '../../records/lesson'
+import type { FileLesson } from '../../records/lessonFile'
+import { seqStep } from '../../records/order'
+import { withSpinner } from '../core/api/http'
+import { ask, notifyError } from '../kit/messages'
+import { askFileName, askToInclude, type saveLessonFile } from '../lessons/exportFile'
+import { releaseMedia, packLessons } from './lessonFile'
+import { lessons } from './store'
+
+/** Replaces the list of open lessons and numbers them 10, 20, 30. */
+function setLessons(listed: readonly FileLesson[]) {
+  const closed = lessons.value.filter((lesson) => !listed.includes(lesson))
+  listed.forEach((lesson, i) => (lesson.Seq = seqStep * (i + 1)))
+  lessons.value = listed
+  releaseMedia(closed)
+}
+
+/** Each lesson as it was last opened or saved. A new position in the list does not count as a change. */
+const snapshots = new WeakMap<FileLesson, string>()
+const snapshotOf = (lesson: FileLesson) => JSON.stringify({ ...lesson, Seq: 0 })
+const markSaved = (stored: readonly FileLesson[]) => stored.forEach((lesson) => snapshots.set(lesson, snapshotOf(lesson)))
+// The browser asks for confirmation before unsaved changes are lost.
+addEventListener('beforeunload', (event) => {
+  if (lessons.value.some((lesson) => snapshots.get(lesson) !== snapshotOf(lesson))) event.preventDefault()
+})
+
+/** Appends newly opened lessons to the list, or replaces the list with them. */
+export function addLessons(added: readonly FileLesson[], replacing: boolean) {
+  setLessons(replacing ? added : [...lessons.value, ...added])
+  markSaved(added)
+}
+export const removeLessons = (removed: readonly FileLesson[]) =>
+  setLessons(lessons.value.filter((lesson) => !removed.includes(lesson)))
+
+/** Swaps a lesson with the previous or the next one. */
+export function moveLesson(lesson: FileLesson, by: 1 | -1) {
+  const from = lessons.value.indexOf(lesson)
+  const other = lessons.value[from + by]
+  if (other) setLessons(lessons.value.with(from, other).with(from + by, lesson))
+}
+
+/** Asks whether the open lessons may be replaced, which loses unsaved changes. */
+export const confirmReplace = async () =>
+  !lessons.value.length || (await ask('现在打开的课程会被替换，没有保存的改动会丢失，请确认！')) === 'yes'
+
+/** Asks whether to include learning records and returns the lessons to export, or undefined if the question was closed. */
+async function askAboutResults(selected: readonly FileLesson[]) {
+  const hasResults = ({ Type, results }: FileLesson) => Type === lessonTypes.combined && results.length > 0
+  if (!selected.some(hasResults)) return selected
+  const wanted = await askToInclude('学习记录', '请选择是否同时下载课程的学习记录？')
+  if (wanted === undefined) return undefined
+  return wanted ? selected : selected.map((lesson) => (hasResults(lesson) ? { ...lesson, results: [] } : lesson))
+}
+
+/** Packs lessons into one file and passes it to `deliver`, which saves or shares it. */
+export async function exportLessons(selected: readonly FileLesson[], deliver: typeof saveLessonFile) {
+  const name = await askFileName(selected[0]!.Title + (selected.length > 1 ? ' 等' : ''))
+  const exported = name && (await askAboutResults(selected))
+  if (!exported) return
+  const file = await withSpinner(packLessons(exported)).catch(({ message }) => notifyError(`文件保存失败: ${message}`))
+  if (file && (await deliver(file, name))) markSaved(selected)
+}

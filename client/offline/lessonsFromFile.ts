@@ -1,0 +1,37 @@
+import type { FileLesson } from '../../records/lessonFile'
+import { common } from '../core/common'
+import { extensionOf, nameWithoutExtension } from '../core/files/content'
+import { readLessons } from './lessonFile'
+import { refuse } from './store'
+import { addImagePages, newFileLesson } from './items'
+import { type PageImage, toPageImage } from './pageImage'
+
+/** Lesson files can be opened, and so can documents, pictures and videos, which become lessons. */
+export const openableExtensions = () => ['.vorn', '.pdf', common.pictypes, common.videotypes].join()
+
+const dpi = 200
+
+function lessonFromImages(Title: string, images: readonly PageImage[]) {
+  const lesson = newFileLesson({ Title })
+  addImagePages(lesson, 0, images, false)
+  return lesson
+}
+
+/** Returns the lessons in a lesson file, or a new lesson made from a document, picture or video. */
+export async function lessonsFromFile(file: File): Promise<FileLesson[]> {
+  const extension = extensionOf(file.name)
+  if (extension === '.vorn') return readLessons(file)
+  if (!openableExtensions().split(',').includes(extension)) refuse(`不支持的文件类型 ${extension}`)
+  const Title = nameWithoutExtension(file)
+  if (extension === '.pdf') return lessonsFromPdf(file, [{ Title, Pagefrom: 1, Pageto: Infinity }])
+  return [lessonFromImages(Title, [await toPageImage(file)])]
+}
+
+/** Returns one lesson for each range of a PDF's pages. */
+export async function lessonsFromPdf(file: File, ranges: readonly { Title: string; Pagefrom: number; Pageto: number }[]) {
+  const { renderPdfPages } = await import('./pdf')
+  const lessons: FileLesson[] = []
+  for (const { Title, Pagefrom, Pageto } of ranges)
+    lessons.push(lessonFromImages(Title, await renderPdfPages(file, Pagefrom, Pageto, dpi)))
+  return lessons
+}

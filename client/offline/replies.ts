@@ -1,0 +1,53 @@
+import { elementLists, type Item } from '../../records/item'
+import { type FileLesson, type FileItem, itemFiles, lessonFiles } from '../../records/lessonFile'
+import type { Lesson } from '../../records/lesson'
+import { mediaKinds } from '../../records/media'
+import { common } from '../core/common'
+
+/** Returns the server's URL for a file that the lesson file only names. Files called `temp…` were never on the server. */
+const serverUrlOf = (name = '') =>
+  name && !name.startsWith('temp') ? `${common.serverUrl}/Pictures/${encodeURIComponent(name)}` : ''
+
+/** Returns the URLs of a record's files. A sound that is not embedded stays silent, so that playing never waits for the network. */
+function mediaUrls(record: object, files: Record<string, string>) {
+  const fields = record as Record<string, string>
+  return Object.fromEntries(
+    Object.entries(files).map(([name, content]) => [
+      name,
+      fields[content] || (name.startsWith('Au') ? '' : serverUrlOf(fields[name])),
+    ]),
+  )
+}
+
+/** Returns the URL of a slot's sound in a voice version, or else in the default voice. */
+function soundUrl(item: FileItem, slot: '' | '0', version: number) {
+  const variant = item.audios.find(({ Alterid, Lessonaudioid }) => Alterid === item[`Auid${slot}`] && Lessonaudioid === version)
+  return variant?.Aufilecontent || item[`Aufilecontent${slot}`]
+}
+
+/** A filled slot holds a picture or a video, whatever kind the lesson file claims. */
+const kindOf = (file: string, type: number) =>
+  !file ? mediaKinds.none : type === mediaKinds.video ? mediaKinds.video : mediaKinds.picture
+
+/** Returns a page, question, element or answer in the format of the server's replies. */
+export function itemForReply(item: FileItem, version = 0): Omit<FileItem, 'itemvs'> {
+  const sounds = { Aufilename: soundUrl(item, '', version), Aufilename0: soundUrl(item, '0', version) }
+  const reply = { ...item, ...mediaUrls(item, itemFiles), ...sounds }
+  for (const slot of ['', '_0', '1', '1_0'] as const)
+    reply[`Pictype${slot}`] = kindOf(reply[`Picfilename${slot}`], reply[`Pictype${slot}`])
+  return reply
+}
+
+function pageForReply(page: FileItem, version: number): Item {
+  const reply: Item = itemForReply(page, version)
+  for (const list of elementLists) reply[list] = []
+  for (const element of page.itemvs) reply[elementLists[element.Static] ?? 'itemvs']!.push(itemForReply(element, version))
+  return reply
+}
+
+/** Returns a copy of a lesson in the format of the server's replies, with the sounds of the given voice version. */
+export const lessonForReply = (lesson: FileLesson, version = 0): Lesson => ({
+  ...lesson,
+  ...mediaUrls(lesson, lessonFiles),
+  itemvs: lesson.itemvs.map((page) => pageForReply(page, version)),
+})

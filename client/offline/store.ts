@@ -1,0 +1,58 @@
+import { shallowRef } from 'vue'
+import { withChildren } from '../../records/copies'
+import type { FileLesson, FileItem } from '../../records/lessonFile'
+import { bySeq, seqsInOrder } from '../../records/order'
+import { toFieldValue, type ServerReply } from '../../records/record'
+import { isReported } from '../core/api/http'
+
+/**
+ * The lessons of the open files, in the format of lesson files and in the order of their list. Content fields hold object
+ * URLs. Everything lives in memory only: what is not saved to a file is lost when the page reloads.
+ */
+export const lessons = shallowRef<readonly FileLesson[]>([])
+
+/** Tells watchers of the list that a lesson's own fields have changed. */
+export const refreshList = () => (lessons.value = [...lessons.value])
+
+export function refuse(reason: string): never {
+  throw new Error(reason)
+}
+
+/** Wraps a write so that it returns a reply like the server's: a thrown error becomes a refusal with its message. */
+export const withReply =
+  <Args extends unknown[], More extends object>(work: (...args: Args) => More | void | Promise<More | void>) =>
+  async (...args: Args) => {
+    try {
+      return { code: 0, ...(await work(...args)) } as ServerReply & Partial<More>
+    } catch (error) {
+      if (isReported(error)) throw error
+      return { code: 1, msg: (error as Error).message } as ServerReply & Partial<More>
+    }
+  }
+
+export const newID = () => 1_000_000 + Math.floor(Math.random() * 999_000_000)
+
+export const lessonOf = (id: unknown) => lessons.value.find(({ ID }) => ID === Number(id)) ?? refuse('课程不存在！')
+
+/** Returns the pages, questions, elements and answers of all open lessons. */
+export const allItems = () => lessons.value.flatMap(({ itemvs }) => withChildren(itemvs))
+
+export const itemOf = (id: unknown) => allItems().find(({ ID }) => ID === Number(id)) ?? refuse('没有找到页面或题目！')
+
+/** Returns the list that holds an item: the pages of its lesson, or the elements of its page. */
+export const siblingsOf = ({ Lid, Pid }: Pick<FileItem, 'Lid' | 'Pid'>) => (Pid ? itemOf(Pid) : lessonOf(Lid)).itemvs
+
+/** Copies a request body's values into a record: only the fields that `blank` has, and never the ID. */
+export function assignFields(record: object, body: object, blank: object) {
+  const values = body as Record<string, unknown>
+  for (const [field, empty] of Object.entries(blank)) {
+    const value = values[field.toLowerCase()]
+    if (field !== 'ID' && value !== undefined) Object.assign(record, { [field]: toFieldValue(empty, value) })
+  }
+}
+
+/** Numbers a lesson's pages, and on every page the elements of each use, 10, 20, 30, and sorts their lists to match. */
+export function renumberLesson(lesson: FileLesson) {
+  for (const parent of [lesson, ...lesson.itemvs]) parent.itemvs = parent.itemvs.toSorted(bySeq)
+  for (const [item, Seq] of seqsInOrder(withChildren(lesson.itemvs))) item.Seq = Seq
+}

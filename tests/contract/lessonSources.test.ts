@@ -1,0 +1,150 @@
+// The server and opened lesson files must behave alike, so every case here runs against both.
+import { afterAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { LessonSource } from '../../client/core/lessonSource'
+import type { Item } from '../../records/item'
+import { type Item0, uses } from '../../records/item0'
+import { lessonTypes } from '../../records/lesson'
+import { cuesOf, idsIn } from '../../records/links'
+import type { Lessonaudio } from '../../records/media'
+import type { Body, ServerReply } from '../../records/record'
+import { startTestServer } from '../../server/testing/testServer'
+
+const server = await startTestServer()
+afterAll(server.close)
+const { author } = server.people
+
+vi.stubGlobal('navigator', { userAgent: '' })
+vi.doMock('../../client/core/common', () => ({
+  common: { userID: author.ID, token: author.Token, serverPath: server.address, pointspeed: 10 },
+}))
+const serverLessons = await import('../../client/core/serverLessons')
+const { fileLessons } = await import('../../client/offline/fileLessons')
+const { lessonOf, newID } = await import('../../client/offline/store')
+
+/** A lesson source, and direct access to its voice versions, for which the interface has no functions. */
+interface Backend {
+  source: LessonSource
+  addVoice(Lessonid: number, Title: string): number
+  voicesOf(Lessonid: number): Lessonaudio[]
+}
+
+const backends: Record<string, Backend> = {
+  server: {
+    source: serverLessons,
+    addVoice: (Lessonid, Title) => server.context.tables.lessonaudios.insert({ Lessonid, Title }),
+    voicesOf: (Lessonid) => server.context.tables.lessonaudios.where({ Lessonid }),
+  },
+  'lesson file': {
+    source: fileLessons,
+    addVoice(Lessonid, Title) {
+      const ID = newID()
+      lessonOf(Lessonid).lessonaudios.push({ ID, Cid: 0, Seq: 0, Lessonid, Title })
+      return ID
+    },
+    voicesOf: (Lessonid) => lessonOf(Lessonid).lessonaudios,
+  },
+}
+
+/** The IDs of the fixture. Page P has the dynamic elements a, b, c and the static element v; page Q has the element x. */
+type IDs = Record<'lesson' | 'P' | 'Q' | 'a' | 'b' | 'c' | 'v' | 'x', number>
+
+/**
+ * Each case is a change and the outline of the lesson after it. `v(a;b)` is a static element that appears with a and has a
+ * cue for b.
+ */
+const cases: [name: string, change: (source: LessonSource, ids: IDs) => Promise<ServerReply>, outline: string][] = [
+  ['a page moves', (s, { Q }) => s.updateItem({ seq: 5 }, Q), 'Q: x | P: a b c v(a;b)'],
+  ['an element moves between two others', (s, { c }) => s.updateItem({ seq: '15' }, c), 'P: a c b v(a;b) | Q: x'],
+  ['elements are ordered from left to right', (s, { P }) => s.updateSeq(P, 10, 30, 0, 0), 'P: c b a v(a;b) | Q: x'],
+  ['elements are ordered from bottom to top', (s, { P }) => s.updateSeq(P, 10, 30, 1, 1), 'P: b c a v(a;b) | Q: x'],
+  ['only the given range is ordered', (s, { P }) => s.updateSeq(P, 20, 30, 0, 0), 'P: a c b v(a;b) | Q: x'],
+  ['a deleted element makes nothing appear', (s, { a }) => s.deleteItems([a]), 'P: b c v(;b) | Q: x'],
+  ['a deleted element loses its cue', (s, { b }) => s.deleteItems([b]), 'P: a c v(a;) | Q: x'],
+  [
+    'an element gains a dependent',
+    (s, { lesson, P, c, v }) => s.updateItemdid({ id: c, cid: 0, lid: lesson, pid: P, did: v }),
+    'P: a b c v(ac;b) | Q: x',
+  ],
+  [
+    'an element loses its dependents',
+    (s, { lesson, P, a }) => s.updateItemdid({ id: a, cid: 0, lid: lesson, pid: P, did: '' }),
+    'P: a b c v(;b) | Q: x',
+  ],
+  [
+    'a copied page is appended and links its own elements',
+    (s, { lesson, P }) => s.copyItem([P], lesson, 0),
+    'P: a b c v(a;b) | Q: x | P: a b c v(a;b)',
+  ],
+  ['a copied page goes to its Seq', (s, { lesson, Q }) => s.copyItem([Q], lesson, 5), 'Q: x | P: a b c v(a;b) | Q: x'],
+  ['a copy with a taken Seq comes second', (s, { P, x }) => s.copyItem0([x], P, 10), 'P: a x b c v(a;b) | Q: x'],
+  ['a copy on the same page keeps its links', (s, { P, v }) => s.copyItem0([v], P, 0), 'P: a b c v(a;b) v(a;b) | Q: x'],
+  [
+    'copies on another page keep only their links to each other',
+    (s, { Q, b, v }) => s.copyItem0([v, b], Q, 0),
+    'P: a b c v(a;b) | Q: x b v(;b)',
+  ],
+]
+
+/** A link to an element that is not on the page shows as a question mark. */
+function outlineOf({ Title, itemvs = [], itemvstatics = [] }: Item) {
+  const titleOf = (id: unknown) => itemvs.find(({ ID }) => ID === id)?.Title ?? '?'
+  const linksOf = (element: Item0) =>
+    [idsIn(element.Mid), cuesOf(element).map(({ ID }) => ID)].map((ids) => ids.map(titleOf).join('')).join(';')
+  const statics = itemvstatics.map((element) => `${element.Title}(${linksOf(element)})`)
+  return `${Title}: ${[...itemvs.map((element) => element.Title), ...statics].join(' ')}`
+}
+
+/** A WAV file of one sample. */
+const recording = new File([Buffer.from('UklGRiYAAABXQVZFZm10IBAAAAABAAEAQB8AAIA+AAACABAAZGF0YQIAAAAAAA==', 'base64')], 'a.wav')
+
+describe.each(Object.entries(backends))('%s', (_, { source, addVoice, voicesOf }) => {
+  const readPages = async (lesson: number, voice = 0) => (await source.getLesson(lesson, 1, 0, 0, voice)).itemvs!
+
+  async function emptyLesson() {
+    const { id } = await source.insertLesson({ title: '春', type: lessonTypes.pages })
+    // A new lesson in a file starts with one page.
+    for (const { ID } of await readPages(id!)) await source.deleteItems([ID])
+    return id!
+  }
+
+  let ids: IDs
+  beforeEach(async () => {
+    const lesson = await emptyLesson()
+    const add = async (pid: number, title: string, seq: number, fields?: Body<Item0>) =>
+      (await source.insertItem({ lid: lesson, pid, title, seq, static: uses.dynamic, ...fields })).id!
+    const P = await add(0, 'P', 10)
+    const Q = await add(0, 'Q', 20)
+    const a = await add(P, 'a', 10, { left0: 30, top0: 10 })
+    const b = await add(P, 'b', 20, { left0: 20, top0: 30 })
+    const c = await add(P, 'c', 30, { left0: 10, top0: 20 })
+    const audioids = JSON.stringify([{ ID: b, Title: 'b', T1: 1, T2: 2 }])
+    const v = await add(P, 'v', 10, { static: uses.static, mid: String(a), audioids })
+    ids = { lesson, P, Q, a, b, c, v, x: await add(Q, 'x', 10) }
+  })
+
+  test.each(cases)('%s', async (_, change, outline) => {
+    expect(await change(source, ids)).toMatchObject({ code: 0 })
+    const pages = await readPages(ids.lesson)
+    expect(pages.map(outlineOf).join(' | ')).toBe(outline)
+    for (const list of [pages, ...pages.flatMap(({ itemvs = [], itemvstatics = [] }) => [itemvs, itemvstatics])])
+      expect(list.map(({ Seq }) => Seq)).toEqual([10, 20, 30, 40].slice(0, list.length))
+  })
+
+  test.each([
+    ['uses the voice with the same title', ['奶奶', '妈妈']],
+    ['adds the voice that it speaks in, and no other', ['奶奶']],
+  ])('a page copied to another lesson %s', async (_, titles) => {
+    addVoice(ids.lesson, '爸爸')
+    const [page] = await readPages(ids.lesson)
+    await source.uploadAudio({ id: page!.itemvs![0]!.Auid, lessonaudioid: addVoice(ids.lesson, '妈妈'), file: recording })
+    const destination = await emptyLesson()
+    for (const title of titles) addVoice(destination, title)
+
+    await source.copyItem([ids.P], destination, 0)
+
+    const voices = voicesOf(destination)
+    expect(voices.map(({ Title }) => Title)).toEqual(['奶奶', '妈妈'])
+    const hasSound = async ({ ID }: Lessonaudio) => Boolean((await readPages(destination, ID))[0]!.itemvs![0]!.Aufilename)
+    expect(await Promise.all(voices.map(hasSound))).toEqual([false, true])
+  })
+})
