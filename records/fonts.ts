@@ -4,7 +4,7 @@ const kai = "'LXGW WenKai GB Screen', 'Kaiti SC', KaiTi, serif"
  * The fonts to choose from, by the name that records store. `family` lists the bundled font and those of devices;
  * `grid` is how far the dictionary's grid moves down to meet the characters, at a line height of 1.5: 200 is one character.
  */
-export const faces: Record<string, { family: string; grid: number }> = {
+export const fontFaces: Record<string, { family: string; grid: number }> = {
   缺省字体: { family: kai, grid: 54 },
   楷书: { family: kai, grid: 54 },
   宋体: { family: "'Songti SC', SimSun, 'Noto Serif CJK SC', serif", grid: 50 },

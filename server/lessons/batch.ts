@@ -1,4 +1,5 @@
 import { answerKinds, uses } from '../../records/item0'
+import { withTrigger } from '../../records/links'
 import type { ServerContext } from '../db/context'
 import { administrators, type Call, done, type Endpoints, refuse } from '../http/endpoint'
 import { idsOf, type Keys, number } from '../http/values'
@@ -65,10 +66,8 @@ export function batchEndpoints(context: ServerContext): Endpoints {
   /** Sets which static elements of the page (`did`) appear with the element `id`, and removes it from all the others. */
   function updateDependents({ body }: Call<Keys<'id' | 'pid' | 'did'>>) {
     const [id, dependents] = [Number(body.id), new Set(idsOf(body.did))]
-    for (const { ID, Mid } of items.where({ Pid: Number(body.pid), Static: uses.static })) {
-      const others = idsOf(Mid).filter((trigger) => trigger !== id)
-      items.update(ID, { Mid: (dependents.has(ID) ? [...others, id] : others).join() })
-    }
+    for (const { ID, Mid } of items.where({ Pid: Number(body.pid), Static: uses.static }))
+      items.update(ID, { Mid: withTrigger(Mid, id, dependents.has(ID)) })
     return done()
   }
 
