@@ -6,24 +6,25 @@ import { getSelectlessonList } from '../core/api/selectlesson'
 
 /** A lesson as catalogues show it, whichever record it comes from. */
 export interface CatalogueLesson {
-  /** the lesson's own, and that of the row that puts it into a user's folder */
+  /** The lesson's ID. */
   ID: number
+  /** The ID of the `Selectlesson` row that puts the lesson into a user's folder; 0 without such a row. */
   rowID: number
-  /** where it stands in the tree that it is listed by */
+  /** The lesson's folder in the tree that it is listed by. */
   folder: number
   Title: string
   Type: number
   Pictype0: number
   Picfilename0: string
-  /** author, and whether only he may copy it */
+  /** The author, and whether only he may copy the lesson. */
   Cid: number
   Protect: number
-  /** the whole record, unless the lesson stands in a user's folder */
+  /** The whole record. A lesson that comes from a `Selectlesson` row lacks it. */
   lesson?: Lesson
 }
 
-const ofLesson = (lesson: Lesson): CatalogueLesson => ({ ...lesson, rowID: 0, folder: lesson.Classify, lesson })
-const ofRow = (row: Selectlesson): CatalogueLesson => ({
+const fromLesson = (lesson: Lesson): CatalogueLesson => ({ ...lesson, rowID: 0, folder: lesson.Classify, lesson })
+const fromSelectlesson = (row: Selectlesson): CatalogueLesson => ({
   ...row,
   ID: row.Lessonid,
   rowID: row.ID,
@@ -32,15 +33,15 @@ const ofRow = (row: Selectlesson): CatalogueLesson => ({
   Type: row.Ltype,
 })
 
-/** The folder that stands for all lessons; 0 stands for those in none. */
+/** The folder ID that lists the lessons of all folders. The ID 0 lists those in no folder. */
 export const allFolders = -1
 
 export const platformLessons = async (title: string, classify = allFolders) =>
-  (await getLessonList({ usertree: lessonRoot, classify, title })).map(ofLesson)
+  (await getLessonList({ usertree: lessonRoot, classify, title })).map(fromLesson)
 
 export const ownLessons = async (cid: number, usertree: number, title: string, classify = allFolders) =>
-  (await getLessonList({ usertree, cid, classify, title })).map(ofLesson)
+  (await getLessonList({ usertree, cid, classify, title })).map(fromLesson)
 
-/** An author's favourites, or the lessons given to a student. */
+/** Loads an author's favourites, or the lessons assigned to a student. */
 export const selectedLessons = async (userid: number, ltitle: string, folder = allFolders) =>
-  (await getSelectlessonList({ userid, ltitle }, folder)).map(ofRow)
+  (await getSelectlessonList({ userid, ltitle }, folder)).map(fromSelectlesson)

@@ -1,19 +1,25 @@
+import { feeKinds } from '../../records/lesson'
 import { sysNodes } from '../../records/sys'
+import { roles } from '../../records/user'
 import { common } from '../core/common'
 import { sysOptions } from '../kit/sysOptions'
 import type { CatalogueLesson } from './catalogueLessons'
 
-/** A tab for each fee kind that some of the lessons have. Free ones need none. */
+/** Returns a tab for each fee kind that some of the lessons have. Free lessons get no tab. */
 export const feeTabs = (lessons: readonly CatalogueLesson[]) =>
   sysOptions(sysNodes.feeKinds)
-    .filter(({ value }) => value && lessons.some(({ lesson }) => lesson?.Feeid === value))
-    .map(({ Title, value }) => ({ Title: `${Title}课程`, value: Title, Feeid: value }))
+    .filter(({ value }) => value !== feeKinds.free && lessons.some(({ lesson }) => lesson?.Feeid === value))
+    .map(({ Title, value }) => ({ Title: `${Title}课程`, value: Title, Feeid: Number(value) }))
+
+/** Returns the lessons of one fee kind, or all of them if none is given. */
+export const withFeeKind = (lessons: readonly CatalogueLesson[], feeKind?: number) =>
+  lessons.filter(({ lesson }) => feeKind === undefined || lesson?.Feeid === feeKind)
 
 /**
- * Whether somebody may play a lesson, as far as its record tells: guests play public ones, members free ones too. What
- * stands in a folder of his own has been given to him. The server has the last word.
+ * Returns whether the user may play a lesson, as far as its record tells: guests play public lessons, members also free
+ * ones. A lesson without its record was assigned to him. The server makes the final check.
  */
-export function isOpen({ lesson }: CatalogueLesson): boolean {
-  if (!lesson || common.role === 1 || (common.role && lesson.Cid === common.userID)) return true
-  return lesson.Feeid === 1 || (common.role > 0 && lesson.Feeid === 0)
+export function isUnlocked({ lesson }: CatalogueLesson): boolean {
+  if (!lesson || common.role === roles.administrator || lesson.Feeid === feeKinds.public) return true
+  return common.role !== roles.guest && (lesson.Cid === common.userID || lesson.Feeid === feeKinds.free)
 }

@@ -1,6 +1,6 @@
 import type { Sys } from '../../records/sys'
 
-/** The folders from the top of a tree down to one; none where the tree doesn't hold it. */
+/** Returns the folders from the top of a tree down to the given one; an empty path if it is not in the tree. */
 export function pathTo(tree: readonly Sys[], id: number): Sys[] {
   for (const folder of tree) {
     if (folder.ID === id) return [folder]
@@ -10,11 +10,11 @@ export function pathTo(tree: readonly Sys[], id: number): Sys[] {
   return []
 }
 
-/** The IDs of a folder and of all folders below it. */
-export const withBelow = (folder: Sys): number[] => [folder.ID, ...(folder.children ?? []).flatMap(withBelow)]
+/** Returns the IDs of a folder and of all folders below it. */
+export const subtreeIDs = (folder: Sys): number[] => [folder.ID, ...(folder.children ?? []).flatMap(subtreeIDs)]
 
-/** The part of a tree that leads to some of the given folders. */
-export const leadingTo = (ids: ReadonlySet<number>, tree: readonly Sys[]): Sys[] =>
+/** Returns the tree without the branches that hold none of the given folders. */
+export const pruneTree = (ids: ReadonlySet<number>, tree: readonly Sys[]): Sys[] =>
   tree
-    .map((folder) => ({ ...folder, children: leadingTo(ids, folder.children ?? []) }))
+    .map((folder) => ({ ...folder, children: pruneTree(ids, folder.children ?? []) }))
     .filter((folder) => ids.has(folder.ID) || folder.children.length)

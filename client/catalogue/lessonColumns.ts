@@ -1,12 +1,13 @@
 import type { Lesson } from '../../records/lesson'
 import { sysNodes } from '../../records/sys'
+import { roles } from '../../records/user'
 import { common } from '../core/common'
 import type { Column } from '../kit/columns'
 import type { Field } from '../kit/fields'
 import { sysOptions } from '../kit/sysOptions'
 
-/** What lessons are searched by. */
-export const conditions = {
+/** The search conditions of the lesson table, all empty. */
+export const emptyFilter = {
   ID: '',
   Cid: '',
   Title: '',
@@ -15,12 +16,19 @@ export const conditions = {
   Adate: null as [Date, Date] | null,
 }
 
-/** Whoever sees only his own lessons needs no author. */
-export const lessonConditions = (ownOnly: boolean): Field<typeof conditions>[] => [
+/** Returns the search fields. A list of one author's lessons needs no field for the author. */
+export const filterFields = (ownOnly: boolean): Field<typeof emptyFilter>[] => [
   { label: '标题', field: 'Title' },
   { label: 'ID', field: 'ID', as: 'digits' },
   { label: '作者ID', field: 'Cid', as: 'digits', when: () => !ownOnly },
-  { label: '费用', field: 'Feeid', as: 'select', sys: sysNodes.feeKinds, clearable: true, when: () => common.role === 1 },
+  {
+    label: '费用',
+    field: 'Feeid',
+    as: 'select',
+    sys: sysNodes.feeKinds,
+    clearable: true,
+    when: () => common.role === roles.administrator,
+  },
   { label: '说明', field: 'Content' },
   { label: '日期', field: 'Adate', as: 'range' },
 ]
@@ -35,7 +43,7 @@ export function lessonColumns(ownOnly: boolean): Column<Lesson>[] {
     { label: 'ID', field: 'ID', width: 80 },
     { label: '标题', field: 'Title' },
     ...(ownOnly ? [] : authors),
-    ...(common.role === 1 ? fees : []),
+    ...(common.role === roles.administrator ? fees : []),
     { label: '类型', field: 'Type', width: 120, options: sysOptions(sysNodes.lessonTypes) },
     { label: '日期', field: 'Cdate', as: 'datetime' },
     { label: '目录', field: 'Classifytitle' },

@@ -1,51 +1,50 @@
-import { computed, reactive, ref, shallowRef, watch } from 'vue'
-import { useSwipe } from '../kit/swipe'
-import { feeTabs } from './fees'
-import { usePlace } from './place'
-import type { CatalogueLesson } from './catalogueLessons'
-import type { Shelf } from './userShelves'
+import { computed, reactive, watch } from 'vue'
+import { notifyError } from '../kit/messages'
+import type { CatalogueCommand, CatalogueTab } from './catalogueTabs'
+import { feeTabs, withFeeKind } from './fees'
+import { useLoadedLessons, usePagedLessons } from './lessonLists'
+import { type CatalogueQuery, useCatalogueQuery } from './useCatalogueQuery'
 
-/**
- * The lessons of one shelf at a time, in pages, with those that are ticked. Besides the shelves themselves, every fee
- * kind among the platform's lessons has a tab.
- */
-export function useCatalogue(shelves: readonly Shelf[], platform: Shelf) {
-  const place = usePlace()
-  const title = place.text('searchtitle')
-  const activename = place.text('activename')
-  const shelf = computed(
-    () => shelves.find(({ value }) => value === activename.value) ?? (activename.value ? platform : shelves[0]!),
-  )
-  const folder = place.folder(() => shelf.value.treeKey)
+/** The state behind `Catalogue`: the open tab, its lessons in pages, and its commands. */
+export function useCatalogue(tabs: readonly CatalogueTab[], from: string) {
+  const query: CatalogueQuery = useCatalogueQuery(() => tab.value.folders.treeKey)
 
-  const lessons = shallowRef<CatalogueLesson[]>()
-  const fees = computed(() => (shelf.value === platform ? feeTabs(lessons.value ?? []) : []))
-  const fee = computed(() => fees.value.find(({ value }) => value === activename.value))
-  const shown = computed(() => (lessons.value ?? []).filter(({ lesson }) => !fee.value || lesson?.Feeid === fee.value.Feeid))
-  const tab = computed({ get: () => fee.value?.value ?? shelf.value.value, set: (name) => (activename.value = name) })
-
-  const pages = place.pages(shown)
-  useSwipe(pages)
-
-  const ticks = ref(new Set<number>())
-  const ticked = computed(() => shown.value.filter(({ ID }) => ticks.value.has(ID)))
-  function tick({ ID }: CatalogueLesson) {
-    if (!ticks.value.delete(ID)) ticks.value.add(ID)
-  }
-  const pageTicked = computed({
-    get: () => pages.rows.length > 0 && pages.rows.every(({ ID }) => ticks.value.has(ID)),
-    set: (on) => (ticks.value = new Set(on ? pages.rows.map(({ ID }) => ID) : [])),
+  // A name that no tab has is that of a fee kind.
+  const tab = computed(() => {
+    const named = query.tabName && (tabs.find(({ name }) => name === query.tabName) ?? tabs.find((each) => each.hasFeeTabs))
+    return named || tabs[0]!
   })
+  const { lessons, load } = useLoadedLessons(() => tab.value.loadLessons(query.searchText, query.folder))
 
-  let latest = 0
-  async function load() {
-    const mine = ++latest
-    ticks.value.clear()
-    const loaded = await shelf.value.loadLessons(title.value, folder.value)
-    if (mine === latest) lessons.value = loaded
+  const fees = computed(() => (tab.value.hasFeeTabs ? feeTabs(lessons.value ?? []) : []))
+  const openFee = computed(() => fees.value.find(({ value }) => value === query.tabName))
+  const tabChoices = computed(() => [...tabs.map(({ title, name }) => ({ Title: title, value: name })), ...fees.value])
+  const tabName = computed({ get: () => openFee.value?.value ?? tab.value.name, set: (name) => (query.tabName = name) })
+
+  const filtered = computed(() => withFeeKind(lessons.value ?? [], openFee.value?.Feeid))
+  const list = usePagedLessons(filtered, query)
+
+  function reload() {
+    list.untickAll()
+    return load()
   }
-  watch([shelf, folder, title], load, { immediate: true })
+  watch([tab, () => query.folder, () => query.searchText], reload, { immediate: true })
 
-  const tabs = computed(() => [...shelves, ...fees.value])
-  return reactive({ place, title, tabs, tab, shelf, folder, lessons, pages, ticks, ticked, tick, pageTicked, load })
+  const context = reactive({ folder: computed(() => query.folder), lessons, reload, returnQuery: () => query.returnQuery(from) })
+
+  /** A command is offered while the tab lists a lesson that it works on. */
+  const commands = computed(() =>
+    tab.value.commands.filter(({ needs, accepts = () => true }) => needs === 'none' || list.pvData.some(accepts)),
+  )
+
+  async function runCommand({ needs, accepts, run }: CatalogueCommand) {
+    // Commands get the lessons in the order of the list, not in the order of ticking.
+    const ticked = list.pvData.filter(list.isTicked)
+    if (needs !== 'none' && !ticked.length) return notifyError('请选择课程！')
+    if (needs === 'one' && ticked.length > 1) return notifyError('只能选择一个课程！')
+    if (accepts && !ticked.every(accepts)) return notifyError('无法获得课程类型！')
+    if (await run(ticked, context)) await reload()
+  }
+
+  return { query, tab, tabChoices, tabName, lessons, list, reload, commands, runCommand }
 }

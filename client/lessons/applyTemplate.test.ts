@@ -4,7 +4,7 @@ import { applyTemplate } from './applyTemplate'
 import { newForm } from './form'
 
 test('a template changes only what it holds', () => {
-  // as it comes from the server, where what isn't held is null
+  // The server sends null for the fields that a template doesn't hold.
   const texts: Template = JSON.parse(JSON.stringify({ ...template, Fsize1: 33, Fcolor0: '' }))
   const form = newForm()
   applyTemplate(form, texts, templateFields.lessonPictures)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { type Lesson, lesson, lessonReplyFields } from '../../records/lesson'
-import { beginAnew, lessonBody, newForm, sharedBody, styleBody, toForm } from './form'
+import { resetForNewLesson, lessonBody, newForm, sharedBody, styleBody, toForm } from './form'
 
 const stored: Lesson = {
   ...lesson,
@@ -18,7 +18,7 @@ const stored: Lesson = {
 test('a new lesson takes over the style of the one edited before, and nothing else of it', () => {
   const form = Object.assign(newForm(), toForm({ ...stored, Auidc: 5, itemvs: [] }))
   expect(form).not.toHaveProperty('itemvs')
-  beginAnew(form, { Classify: 4, Seq: 25 })
+  resetForNewLesson(form, { Classify: 4, Seq: 25 })
   expect(lessonBody(form)).toMatchObject({
     id: null,
     title: '',

@@ -2,47 +2,50 @@ import type { ServerReply } from '../../records/record'
 import type { Field } from '../kit/fields'
 import { uploadLessonPdf, uploadLessonPdf1, uploadLessonPpt, uploadLessonPpt1 } from '../core/api/lesson'
 
-/** What the import dialog leaves to its opener: where the pages go. */
+/** The target of an import: the opener of `ImportFile` decides where the pages go. */
 export interface Import {
   kind: 'pdf' | 'pptx'
-  /** makes lessons, each from a titled range; else pages of one lesson */
+  /** Each titled range of pages becomes a lesson. Otherwise the pages are added to one lesson. */
   createsLessons?: boolean
-  /** the pages are drawn here and not by the server: without a choice of resolution and place */
+  /** The browser renders the pages, not the server, so resolution and picture use are fixed. */
   rendersLocally?: boolean
-  upload(chosen: Chosen): Promise<ServerReply>
+  upload(settings: ImportSettings): Promise<ServerReply>
 }
 
-interface Chosen {
+interface ImportSettings {
   file: File
   pagefrom: number
   pageto: number
   dpi: number
-  /** percent of the width */
+  /** The height of a page, in percent of its width. */
   bgheight: number
-  /** 1 the pictures become backgrounds, 2 elements */
+  /** See `pictureUses`. */
   forwhat: number
   lessons: { Title: string; Pagefrom: number; Pageto: number }[]
-  /** 1: the new records get small IDs */
+  /** With 1 the new records get small IDs. */
   minid: number
 }
 
-/** What each picture becomes on the page that is made for it. */
+/** What an imported picture becomes on its new page, by `forwhat`. */
+export const pictureUses = { background: 1, element: 2 }
+
+/** The form field that asks for it. */
 export const pictureUse: Field<{ forwhat: number }> = {
   label: '图片位置',
   field: 'forwhat',
   as: 'radio',
   options: [
-    { Title: '背景', value: 1 },
-    { Title: '题目', value: 2 },
+    { Title: '背景', value: pictureUses.background },
+    { Title: '题目', value: pictureUses.element },
   ],
 }
 
-/** New lessons in the folder `classify`, ordered like the record with the `seq` given. */
+/** Returns the target for new lessons in the folder `classify`, ordered after the lesson with the given `seq`. */
 export const lessonImport = (kind: Import['kind'], classify: number, seq: number): Import => ({
   kind,
   createsLessons: true,
-  upload({ minid, ...chosen }) {
+  upload({ minid, ...settings }) {
     const [upload, upload1] = kind === 'pdf' ? [uploadLessonPdf, uploadLessonPdf1] : [uploadLessonPpt, uploadLessonPpt1]
-    return (minid ? upload1 : upload)({ ...chosen, classify, seq })
+    return (minid ? upload1 : upload)({ ...settings, classify, seq })
   },
 })

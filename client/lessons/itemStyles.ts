@@ -1,4 +1,5 @@
-import type { Item } from '../../records/item'
+import { displays } from '../../records/item0'
+import { type Item, pageTypes } from '../../records/item'
 import { lessonTypes } from '../../records/lesson'
 import type { Fields } from '../kit/fields'
 import type { LessonForm } from './form'
@@ -15,13 +16,13 @@ import {
   contents,
   copiesPictures,
   either,
-  exercise,
+  gridExercise,
   fillIn,
   orientation,
-  pages,
+  pageLesson,
   reading,
   size,
-  steps,
+  stepLesson,
   symbols,
   text,
   types,
@@ -29,102 +30,111 @@ import {
 } from './styleRows'
 
 /**
- * The lesson's styles as they are set beside one of its items: those that the item, and the learning step on screen,
- * make use of. Step 0 stands for all.
+ * The lesson's style tabs in the item dialog. They offer only the styles that the item and the learning step on screen
+ * use. Step 0 stands for all steps.
  */
 
-const answering = types(lessonTypes.sorting, lessonTypes.relations)
-const asksOnlyText: When = ({ Txtpic }) => Txtpic === 0
+// The numbers of the learning steps, named as in the labels below.
+const preview = 1
+const learning = 2
+const copying = 6
+const summary = 8
+const reviewAndTest = [3, 4]
+const questionSteps = [...reviewAndTest, 5, copying, 7]
+const sortAndRelate = [14, 15]
+
+const sortingOrRelations = types(lessonTypes.sorting, lessonTypes.relations)
+const asksOnlyText: When = ({ Txtpic }) => Txtpic === displays.text
 const never: When = () => false
 
-type Styled = Pick<Item, 'Type' | 'Txtpic' | 'Col3'>
-const isGrid = ({ Type }: Styled) => [1, 4, 5].includes(Type)
+type StyledItem = Pick<Item, 'Type' | 'Txtpic' | 'Col3'>
+const isGrid = ({ Type }: StyledItem) => [pageTypes.choice, pageTypes.ordering, pageTypes.relation].includes(Type)
 
-function circumstances(item: Styled, step: number) {
+function conditionsFor(item: StyledItem, step: number) {
   const at = (...steps: number[]) => !step || steps.includes(step)
   /** The item has no columns, sizes and colours of its own. */
-  const plain = !item.Col3
-  return { at, plain, grid: both(pages, isGrid(item) && plain) }
+  const inheritsStyle = !item.Col3
+  return { at, inheritsStyle, grid: both(pageLesson, isGrid(item) && inheritsStyle) }
 }
 
-export const hasItemTexts = (item: Styled, step: number): When =>
+export const hasItemTexts = (item: StyledItem, step: number): When =>
   either(
     fillIn,
     both(
-      exercise,
+      gridExercise,
       either(
         asksText,
         answersText,
-        both(({ Txtpic6 }) => Txtpic6 !== 1, !step || step === 6),
+        both(({ Txtpic6 }) => Txtpic6 !== displays.picture, !step || step === copying),
       ),
     ),
-    both(pages, item.Type === 3 || (isGrid(item) && item.Txtpic !== 1)),
+    both(pageLesson, item.Type === pageTypes.free || (isGrid(item) && item.Txtpic !== displays.picture)),
   )
 
-export const hasItemPictures = (item: Styled, step: number): When =>
+export const hasItemPictures = (item: StyledItem, step: number): When =>
   either(
-    both(exercise, either(asksPictures, answersPictures, both(copiesPictures, !step || step === 6))),
-    both(pages, isGrid(item) && item.Txtpic > 0),
+    both(gridExercise, either(asksPictures, answersPictures, both(copiesPictures, !step || step === copying))),
+    both(pageLesson, isGrid(item) && item.Txtpic !== displays.text),
   )
 
-/** How the lesson is laid out. */
-function layout(item: Styled, step: number, answers: string): Fields<LessonForm> {
-  const { at, grid } = circumstances(item, step)
+/** Returns the rows for columns, orientation and contents. */
+function layout(item: StyledItem, step: number, answersLabel: string): Fields<LessonForm> {
+  const { at, grid } = conditionsFor(item, step)
   return [
     '排列',
-    columns('预习总结环节排列', 'Col1', both(exercise, at(1, 8))),
-    columns('复习测试环节排列', 'Col2', both(steps, at(3, 4))),
-    columns('答题环节排列', 'Col2', both(answering, at(14, 15))),
-    columns(answers, 'Col2', grid),
-    orientation(1),
-    ...contents(both(steps, asksOnlyText, at(6))),
+    columns('预习总结环节排列', 'Col1', both(gridExercise, at(preview, summary))),
+    columns('复习测试环节排列', 'Col2', both(stepLesson, at(...reviewAndTest))),
+    columns('答题环节排列', 'Col2', both(sortingOrRelations, at(...sortAndRelate))),
+    columns(answersLabel, 'Col2', grid),
+    orientation({ optional: false }),
+    ...contents(both(stepLesson, asksOnlyText, at(copying))),
   ]
 }
 
-export function itemTexts(item: Styled, step: number): Fields<LessonForm> {
-  const { at, plain, grid } = circumstances(item, step)
-  const texts = both(exercise, either(asksText, answersText))
+export function itemTexts(item: StyledItem, step: number): Fields<LessonForm> {
+  const { at, inheritsStyle, grid } = conditionsFor(item, step)
+  const texts = both(gridExercise, either(asksText, answersText))
   return [
     '文字',
     ...text('题目', 1, fillIn),
     ...text('题目', 3, grid),
     ...text('答案', 4, grid),
-    ...text('预习总结', 1, both(exercise, at(1, 8))),
-    ...text('学习', 2, both(steps, at(2))),
-    ...text('复习朗读抄写题目', 3, both(steps, plain, at(3, 4, 5, 6, 7))),
-    ...text('题目', 3, both(answering, plain)),
-    ...text('复习测试答案', 4, both(steps, plain, at(3, 4))),
-    ...text('答案', 4, both(answering, plain, at(14, 15))),
-    anyColour('完成颜色', 'Fcolor40', either(fillIn, grid, both(answering, plain, at(14, 15)))),
+    ...text('预习总结', 1, both(gridExercise, at(preview, summary))),
+    ...text('学习', 2, both(stepLesson, at(learning))),
+    ...text('复习朗读抄写题目', 3, both(stepLesson, inheritsStyle, at(...questionSteps))),
+    ...text('题目', 3, both(sortingOrRelations, inheritsStyle)),
+    ...text('复习测试答案', 4, both(stepLesson, inheritsStyle, at(...reviewAndTest))),
+    ...text('答案', 4, both(sortingOrRelations, inheritsStyle, at(...sortAndRelate))),
+    anyColour('完成颜色', 'Fcolor40', either(fillIn, grid, both(sortingOrRelations, inheritsStyle, at(...sortAndRelate)))),
     '效果',
-    size('效果字号', 'Fsize5', exercise),
+    size('效果字号', 'Fsize5', gridExercise),
     colour('效果文字颜色', 'Fcolor5', either(fillIn, texts)),
-    size('效果备注字号', 'Fsize6', exercise),
+    size('效果备注字号', 'Fsize6', gridExercise),
     colour('效果备注文字颜色', 'Fcolor6', texts),
     '符号',
-    ...symbols(exercise, never),
+    ...symbols(gridExercise, never),
     '朗读',
-    ...reading(both(exercise, asksText, plain)),
+    ...reading(both(gridExercise, asksText, inheritsStyle)),
     ...layout(item, step, '答案排列'),
   ]
 }
 
-export function itemPictures(item: Styled, step: number): Fields<LessonForm> {
-  const { at, plain, grid } = circumstances(item, step)
+export function itemPictures(item: StyledItem, step: number): Fields<LessonForm> {
+  const { at, inheritsStyle, grid } = conditionsFor(item, step)
   return [
     '图片',
     ...box('题目', 3, grid),
     ...box('答案', 4, grid),
-    ...box('预习总结', 1, both(exercise, at(1, 8))),
-    ...box('学习', 2, both(steps, at(2))),
-    ...box('复习朗读抄写题目', 3, both(steps, plain, asksPictures, at(3, 4, 5, 6, 7))),
-    ...box('题目', 3, both(answering, plain, asksPictures)),
-    ...box('抄写题目', 3, both(steps, plain, asksOnlyText, at(6))),
-    ...box('复习测试答案', 4, both(steps, plain, at(3, 4))),
-    ...box('答案', 4, both(answering, plain, answersPictures, at(14, 15))),
-    ...box('效果', 5, exercise),
+    ...box('预习总结', 1, both(gridExercise, at(preview, summary))),
+    ...box('学习', 2, both(stepLesson, at(learning))),
+    ...box('复习朗读抄写题目', 3, both(stepLesson, inheritsStyle, asksPictures, at(...questionSteps))),
+    ...box('题目', 3, both(sortingOrRelations, inheritsStyle, asksPictures)),
+    ...box('抄写题目', 3, both(stepLesson, inheritsStyle, asksOnlyText, at(copying))),
+    ...box('复习测试答案', 4, both(stepLesson, inheritsStyle, at(...reviewAndTest))),
+    ...box('答案', 4, both(sortingOrRelations, inheritsStyle, answersPictures, at(...sortAndRelate))),
+    ...box('效果', 5, gridExercise),
     '符号',
-    ...symbols(exercise, never),
+    ...symbols(gridExercise, never),
     ...layout(item, step, '选择题排列'),
   ]
 }

@@ -1,26 +1,27 @@
 import { type Lesson, lessonTypes } from '../../records/lesson'
+import { roles } from '../../records/user'
 import { downloadLesson, uploadLesson } from '../core/api/lesson'
 import { common } from '../core/common'
 import { extensionOf } from '../core/files/content'
 import { notifyError, notifySuccess, notifyResult } from '../kit/messages'
 import { pickFiles } from '../kit/pickFiles'
 import { gzip } from '../core/files/worker'
-import { mayTake } from './protected'
+import { checkCopyProtection } from './copyProtection'
 import { askFileName, askToInclude, extension, saveLessonFile, shareLessonFile } from './exportFile'
 
-function fileNameOf(lessons: readonly Taken[]) {
+function fileNameOf(lessons: readonly ExportedLesson[]) {
   const ids = lessons.map(({ ID }) => ID).join()
   return `课件文件：${lessons[0]!.Title}${lessons.length > 1 ? ' 等' : ''}（${ids}）`
 }
 
-type Taken = Pick<Lesson, 'ID' | 'Title' | 'Type' | 'Protect' | 'Cid'>
+type ExportedLesson = Pick<Lesson, 'ID' | 'Title' | 'Type' | 'Protect' | 'Cid'>
 
-/** Takes lessons away as one file. */
-export async function downloadLessons(lessons: readonly Taken[]) {
-  if (!mayTake(lessons, '下载')) return
+/** Exports lessons as one file, which is saved or, in the Android app, shared. */
+export async function downloadLessons(lessons: readonly ExportedLesson[]) {
+  if (!checkCopyProtection(lessons, '下载')) return
   const hasLinks = lessons.some(({ Type }) => Type !== lessonTypes.writing)
-  const links = '请选择是否下载课程中链接的图片用于离线播放？离线文件较大，但播放时不用去服务器下载图片。'
-  const link = hasLinks && (await askToInclude('链接图片', links))
+  const linksQuestion = '请选择是否下载课程中链接的图片用于离线播放？离线文件较大，但播放时不用去服务器下载图片。'
+  const link = hasLinks && (await askToInclude('链接图片', linksQuestion))
   if (link === undefined) return
   const hasRecords = lessons.some(({ Type }) => Type === lessonTypes.combined)
   const rst = hasRecords && (await askToInclude('学习记录', '请选择是否同时下载课程的学习记录？'))
@@ -34,12 +35,13 @@ export async function downloadLessons(lessons: readonly Taken[]) {
   if (file) await (common.client === 1 ? shareLessonFile : saveLessonFile)(file, name)
 }
 
-/** Brings the lessons of a file into a folder, 0 the user's own root; answers whether that was done. */
+/** Uploads the lessons of a file into a folder; 0 is the root of the user. Returns whether it succeeded. */
 export async function uploadLessons(tid: number): Promise<boolean> {
   const [file] = await pickFiles(extension)
   if (!file) return false
-  const most = 10 * common.maxfilesize
-  if (common.role !== 1 && file.size > most * 1024 * 1024) notifyError(`上传文件大小不能超过${most}M！`)
+  const maxMegabytes = 10 * common.maxfilesize
+  if (common.role !== roles.administrator && file.size > maxMegabytes * 1024 * 1024)
+    notifyError(`上传文件大小不能超过${maxMegabytes}M！`)
   else if (extensionOf(file.name) !== extension) notifyError('上传文件格式错误！')
   else {
     notifySuccess('处理文件较长时间，请耐心等待！')

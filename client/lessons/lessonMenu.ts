@@ -7,20 +7,20 @@ import { playRoute } from '../play/playRoute'
 import type { LessonCommand } from './ChooseCommand.vue'
 import { lessonScreens } from './lessonScreens'
 
-interface Host {
-  /** what brings the screens for the lesson back to their opener */
-  place: Record<string, string>
+interface MenuOptions {
+  /** The query that leads from the lesson's screens back to the menu's opener. */
+  returnQuery: Record<string, string>
   edit(): unknown
   remove(): unknown
 }
 
-/** What an author can do with one lesson. */
-export function lessonMenu(router: Router, lesson: Lesson, { place, edit, remove }: Host): LessonCommand[] {
-  const player = playRoute(lesson, place)
+/** Returns what an author can do with one lesson. */
+export function lessonMenu(router: Router, lesson: Lesson, { returnQuery, edit, remove }: MenuOptions): LessonCommand[] {
+  const player = playRoute(lesson, returnQuery)
   const screens = lessonScreens(router, lesson).map(({ label, icon, path, query }) => ({
     label,
     icon,
-    run: () => router.push({ path, query: { ...place, ...query(lesson) } }),
+    run: () => router.push({ path, query: { ...returnQuery, ...query(lesson) } }),
   }))
   return [
     ...(player ? [{ label: '播放', icon: IconPlay, run: () => router.push(player) }] : []),

@@ -4,47 +4,45 @@ import IconScene from '~icons/ph/film-slate-duotone'
 import IconDesign from '~icons/ph/paint-brush-duotone'
 import IconPages from '~icons/ph/notebook-duotone'
 import IconSteps from '~icons/ph/steps-duotone'
-import { type Lesson, lessonTypes } from '../../records/lesson'
+import { isExercise, type Lesson, lessonTypes } from '../../records/lesson'
 
-/** A screen that works on one lesson, and what it wants to know of it. */
+/** A screen that works on one lesson, with the route query that it needs. */
 export interface LessonScreen {
   label: string
   icon: Component
   path: string
-  suits(type: number): boolean
+  acceptsType(type: number): boolean
   query(lesson: Lesson): LocationQueryRaw
 }
 
-/** Steps and scenes belong to lessons of questions, pages and questions to all but the writing lesson. */
-const isExercise = (type: number) => [1, 3, 4, 5].includes(type)
 const hasItems = (type: number) => type !== lessonTypes.writing
 
 export const stepScreen: LessonScreen = {
   label: '环节',
   icon: IconSteps,
   path: '/lessonstepmgmt',
-  suits: isExercise,
+  acceptsType: isExercise,
   query: ({ ID, Title, Type }) => ({ userid: 0, selectlessonid: 0, lessonid: ID, ltitle: Title, ltype: Type }),
 }
 export const sceneScreen: LessonScreen = {
   label: '场景',
   icon: IconScene,
   path: '/kidcartoon',
-  suits: isExercise,
+  acceptsType: isExercise,
   query: ({ ID, Title }) => ({ userid: 0, realname: '', lid: ID, ltitle: Title }),
 }
 const itemScreen: LessonScreen = {
   label: '内容',
   icon: IconPages,
   path: '/itemmgmt',
-  suits: hasItems,
+  acceptsType: hasItems,
   query: ({ ID, Title, Type }) => ({ lid: ID, ltitle: Title, type: Type }),
 }
 const designScreen: LessonScreen = {
   label: '设计',
   icon: IconDesign,
   path: '/itemdesign',
-  suits: hasItems,
+  acceptsType: hasItems,
   query: ({ ID, Title, Type, Txtpic, Txtpic0 }) => ({
     lid: ID,
     ltitle: Title,
@@ -54,8 +52,8 @@ const designScreen: LessonScreen = {
   }),
 }
 
-export const exists = (router: Router, { path }: LessonScreen) => router.getRoutes().some((route) => route.path === path)
+export const hasRoute = (router: Router, { path }: LessonScreen) => router.getRoutes().some((route) => route.path === path)
 
-/** The screens for a lesson, in the order that its menu shows them. */
+/** Returns the screens for a lesson, in the order of its menu. */
 export const lessonScreens = (router: Router, { Type }: Lesson) =>
-  [stepScreen, sceneScreen, itemScreen, designScreen].filter((screen) => screen.suits(Type) && exists(router, screen))
+  [stepScreen, sceneScreen, itemScreen, designScreen].filter((screen) => screen.acceptsType(Type) && hasRoute(router, screen))

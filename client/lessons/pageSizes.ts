@@ -3,7 +3,7 @@ export interface Size {
   height: number
 }
 
-/** Papers to choose from, upright, in millimetres. */
+/** The paper sizes to choose from, in portrait, in millimetres. */
 export const papers: readonly (Size & { title: string })[] = [
   { title: 'A3', width: 297, height: 420 },
   { title: 'A4', width: 210, height: 297 },
@@ -12,6 +12,6 @@ export const papers: readonly (Size & { title: string })[] = [
   { title: '16K正', width: 185, height: 260 },
 ]
 
-// One side in a paper's proportions when the other is given. Dividing last keeps halves exact: 62.5 becomes 63.
+// These return the other side in a paper's proportions. Dividing last keeps halves exact: 62.5 becomes 63.
 export const widthFor = (paper: Size, height: number) => Math.round((paper.width * height) / paper.height)
 export const heightFor = (paper: Size, width: number) => Math.round((paper.height * width) / paper.width)

@@ -4,9 +4,9 @@ import { type LessonForm, newForm } from './form'
 import { hasItemPictures, hasItemTexts, itemPictures, itemTexts } from './itemStyles'
 import { hasPictures, hasTexts, lessonPictures, lessonTexts } from './styles'
 
-const lesson = (given: Partial<LessonForm>) => ({ ...newForm(), ...given })
+const lesson = (fields: Partial<LessonForm>) => ({ ...newForm(), ...fields })
 
-/** What a tab offers for a lesson, without what every lesson has. */
+/** Returns the labels that a tab offers for a lesson, without those that every lesson has. */
 function offered(fields: Fields<LessonForm>, form: LessonForm) {
   const rows = fields.filter((row) => typeof row === 'object')
   return rows.filter(({ when, label }) => when?.(form) && !/符号|朗读进度|轮廓/.test(label)).map(({ label }) => label)
@@ -26,7 +26,7 @@ test('the lesson dialog offers the texts that a lesson shows', () => {
     '效果备注字号',
   ])
   expect(
-    [{ Type: 6 }, { Type: 3, Txtpic: 1, Txtpic0: 1 }, { Type: 3, Txtpic: 1 }].map((given) => hasTexts(lesson(given))),
+    [{ Type: 6 }, { Type: 3, Txtpic: 1, Txtpic0: 1 }, { Type: 3, Txtpic: 1 }].map((fields) => hasTexts(lesson(fields))),
   ).toEqual([false, false, true])
 })
 
@@ -35,7 +35,7 @@ test('the lesson dialog offers the boxes of the pictures that a lesson shows', (
   expect(widths(lessonPictures, lesson({ Type: 1, Txtpic0: 1 }))).toEqual(['复习测试答案宽度', '效果宽度'])
   expect(widths(lessonPictures, lesson({ Type: 2 }))).toEqual([])
   expect(
-    [{ Type: 2 }, { Type: 1 }, { Type: 1, Txtpic6: 2 }, { Type: 3, Txtpic: 1 }].map((given) => hasPictures(lesson(given))),
+    [{ Type: 2 }, { Type: 1 }, { Type: 1, Txtpic6: 2 }, { Type: 3, Txtpic: 1 }].map((fields) => hasPictures(lesson(fields))),
   ).toEqual([true, false, true, false])
 })
 

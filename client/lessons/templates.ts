@@ -5,16 +5,16 @@ import { getTemplateList, updateTemplate } from '../core/api/template'
 import { common } from '../core/common'
 import type { StyleField, Styles } from './applyTemplate'
 
-/** By kind: what is saved on one tab can be chosen on all. */
+/** The lists are shared by kind, so that a template saved on one tab can be chosen on all. */
 const lists = new Map<number, Ref<Template[]>>()
 
-/** The user's own templates of one kind, see `templateKinds`. */
+/** Loads the user's own templates of one kind; see `templateKinds`. */
 export function useTemplates(type: number) {
   const templates = lists.get(type) ?? ref<Template[]>([])
   lists.set(type, templates)
   const load = async () => (templates.value = await getTemplateList({ cid: common.userID, type }))
 
-  /** Saves fields of a form under a name, over the template that has it already. */
+  /** Saves fields of a form as a template, replacing any that has the same title. */
   async function save(title: string, form: object, fields: readonly StyleField[]) {
     const styles = toBody(form as Styles, fields)
     const reply = await updateTemplate({ ...styles, cid: common.userID, title, type })

@@ -1,0 +1,86 @@
+import { favouriteRoot, lessonRoot } from '../../records/folders'
+import type { Sys } from '../../records/sys'
+import { roles } from '../../records/user'
+import { getSharetrees } from '../core/api/share'
+import { getSysList } from '../core/api/sys'
+import { getUsertree, getUsertree2 } from '../core/api/user'
+import { common } from '../core/common'
+import { type CatalogueLesson, ownLessons, platformLessons, selectedLessons } from './catalogueLessons'
+import type { TreeKey } from './useCatalogueQuery'
+
+/** One tab of a `Catalogue`: its folders, its lessons, and the buttons below them. */
+export interface CatalogueTab {
+  /** The value of the query key `activename` that opens the tab. */
+  name: string
+  title: string
+  folders: {
+    treeKey: TreeKey
+    /** The parent of new top-level folders. Without it the user can't change the tree. */
+    root?: number
+    load(): Promise<Sys[]>
+  }
+  loadLessons(searchText: string, folder: number): Promise<CatalogueLesson[]>
+  /** Returns the note for a folder without lessons. */
+  emptyText(folder: number): string
+  /** While the tab is open, each fee kind among its lessons gets a tab that shows only those. */
+  hasFeeTabs?: boolean
+  commands: readonly CatalogueCommand[]
+}
+
+/** A button of a tab. It acts on the ticked lessons. */
+export interface CatalogueCommand {
+  label: string
+  type?: 'primary' | 'danger'
+  /** How many lessons must be ticked. By default it is one or more. */
+  needs?: 'none' | 'one'
+  /** Returns whether the command works on a lesson. By default it works on all. */
+  accepts?(lesson: CatalogueLesson): boolean
+  /** Returns, or resolves to, a truthy value if the lessons must be loaded again. */
+  run(ticked: readonly CatalogueLesson[], catalogue: CatalogueContext): unknown
+}
+
+/** What a command may know of the catalogue that runs it. */
+export interface CatalogueContext {
+  /** The folder chosen in the open tab. */
+  readonly folder: number
+  /** All lessons that the open tab has loaded. */
+  readonly lessons: readonly CatalogueLesson[] | undefined
+  reload(): Promise<void>
+  /** Returns the query that another screen needs to lead back to the catalogue. */
+  returnQuery(): Record<string, string>
+}
+
+/** A tab without commands, which differ from screen to screen. */
+type TabContent = Omit<CatalogueTab, 'commands'>
+export type AuthorTabs = Record<'own' | 'favourites' | 'platform', TabContent>
+
+/** Returns the tabs that the catalogues of the signed-in author share: his own lessons, his favourites, the platform's. */
+export async function loadAuthorTabs(): Promise<AuthorTabs> {
+  const { userID, role } = common
+  const [ownRoot, favouritesRoot] =
+    role === roles.administrator ? [lessonRoot, favouriteRoot] : await Promise.all([getUsertree(userID), getUsertree2(userID)])
+  return {
+    own: {
+      name: 'forth',
+      title: '制作课件',
+      folders: { treeKey: 'treeid0', root: ownRoot, load: () => getSysList(ownRoot, 0, 1) },
+      loadLessons: (searchText, folder) => ownLessons(userID, ownRoot, searchText, folder),
+      emptyText: (folder) => (folder > 0 ? '点“新建”，做这里的第一课吧！' : '先新建或点开一个目录，再点“新建”做课程吧！'),
+    },
+    favourites: {
+      name: 'second',
+      title: '收藏课程',
+      folders: { treeKey: 'treeid2', root: favouritesRoot, load: () => getSharetrees(userID) },
+      loadLessons: (searchText, folder) => selectedLessons(userID, searchText, folder),
+      emptyText: () => '在别的课程里选中喜欢的，再点“收藏”，它们就会来到这里。',
+    },
+    platform: {
+      name: 'fifth',
+      title: '平台课程',
+      folders: { treeKey: 'treeid', load: () => getSysList(lessonRoot, 0, 1) },
+      loadLessons: platformLessons,
+      emptyText: () => '这里还没有课程。',
+      hasFeeTabs: true,
+    },
+  }
+}

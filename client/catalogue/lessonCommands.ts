@@ -1,0 +1,111 @@
+import type { Router } from 'vue-router'
+import { displays } from '../../records/item0'
+import { isDone, type ServerReply } from '../../records/record'
+import { copyLesson, deleteLessons, moveLesson } from '../core/api/lesson'
+import { deleteSelectlessons, insertSelectlesson, moveSelectlesson } from '../core/api/selectlesson'
+import { common } from '../core/common'
+import { askAbout, notifyError, notifySuccess } from '../kit/messages'
+import type ChooseCommand from '../lessons/ChooseCommand.vue'
+import { checkCopyProtection } from '../lessons/copyProtection'
+import { exportLabel } from '../lessons/exportFile'
+import type LessonEdit from '../lessons/LessonEdit.vue'
+import { downloadLessons } from '../lessons/lessonFile'
+import { lessonMenu } from '../lessons/lessonMenu'
+import { playRoute } from '../play/playRoute'
+import type { CatalogueLesson } from './catalogueLessons'
+import type { AuthorTabs, CatalogueCommand, CatalogueContext } from './catalogueTabs'
+import type TreeSelect from './TreeSelect.vue'
+
+/** The dialogs that the commands open. The screen mounts them. */
+interface Dialogs {
+  treeSelect: InstanceType<typeof TreeSelect>
+  lessonEdit: InstanceType<typeof LessonEdit>
+  chooseCommand: InstanceType<typeof ChooseCommand>
+}
+type Lessons = readonly CatalogueLesson[]
+
+const idsOf = (lessons: readonly { ID: number }[]) => lessons.map(({ ID }) => ID)
+
+/** Shows the outcome of a write with the server's own message. Returns whether it succeeded. */
+function notifyReply(reply: ServerReply, action: string) {
+  const done = isDone(reply)
+  if (done) notifySuccess(reply.msg || `${action}成功！`)
+  else notifyError(`${action}失败！${reply.msg ?? ''}`)
+  return done
+}
+
+/** Deletes lessons once the author has confirmed it. */
+async function handleMulDeletes(lessons: readonly { ID: number }[]) {
+  const ids = idsOf(lessons)
+  return (await askAbout('删除', ids)) === 'yes' && notifyReply(await deleteLessons(ids), '删除')
+}
+
+const doUnselect = async (lessons: Lessons) => notifyReply(await deleteSelectlessons(lessons.map(({ rowID }) => rowID)), '删除')
+
+const favouritesBody = (lessons: Lessons, treeid: number) => ({ ids: idsOf(lessons).join(), userid: common.userID, treeid })
+
+/** Returns what an author can do with ticked lessons. Each catalogue picks the commands for its tabs from these. */
+export function lessonCommands({ own, favourites }: AuthorTabs, router: Router, dialogs: Dialogs) {
+  const { treeSelect, lessonEdit, chooseCommand } = dialogs
+  const chooseOwnFolder = async (action: string) => treeSelect.open(await own.folders.load(), action)
+  const chooseFavouritesFolder = async (action = '') => treeSelect.open(await favourites.folders.load(), action, true)
+
+  async function handleCreateLesson([first]: Lessons, catalogue: CatalogueContext) {
+    const Classify = catalogue.folder
+    if (Classify <= 0) return notifyError('请选择一个目录！')
+    const Seq = first?.lesson ? first.lesson.Seq + 5 : 0
+    const idsBefore = new Set(idsOf(catalogue.lessons ?? []))
+    if ((await lessonEdit.create({ Classify, Seq, Txtpic: displays.text })) !== 'yes') return
+    await catalogue.reload()
+    // The new lesson is empty, so its menu opens next, unless the search text hides the lesson.
+    const created = catalogue.lessons?.find(({ ID }) => !idsBefore.has(ID))
+    return created && handleMenu([created], catalogue)
+  }
+
+  async function handleMenu([ticked]: Lessons, catalogue: CatalogueContext) {
+    const lesson = ticked!.lesson!
+    const menu = lessonMenu(router, lesson, {
+      returnQuery: catalogue.returnQuery(),
+      edit: async () => (await lessonEdit.edit(lesson)) === 'yes',
+      remove: () => handleMulDeletes([lesson]),
+    })
+    return (await chooseCommand.open(lesson.Title, menu))?.run()
+  }
+
+  const play = ([lesson]: Lessons, catalogue: CatalogueContext) => router.push(playRoute(lesson!, catalogue.returnQuery())!)
+
+  async function doSelect(lessons: Lessons) {
+    const folder = await chooseFavouritesFolder()
+    return folder && notifyReply(await insertSelectlesson(favouritesBody(lessons, folder.ID)), '选择')
+  }
+
+  async function movelesson2(lessons: Lessons) {
+    const folder = await chooseFavouritesFolder('移动')
+    return folder && notifyReply(await moveSelectlesson(favouritesBody(lessons, folder.ID)), '移动')
+  }
+
+  async function movelesson(lessons: Lessons) {
+    const folder = await chooseOwnFolder('移动')
+    return folder && notifyReply(await moveLesson(idsOf(lessons), folder.ID), '移动')
+  }
+
+  async function handleCopy(lessons: Lessons) {
+    if (!checkCopyProtection(lessons, '拷贝')) return false
+    const folder = await chooseOwnFolder('复制')
+    return folder && notifyReply(await copyLesson(idsOf(lessons), folder.ID), '拷贝')
+  }
+
+  return {
+    create: { label: '新建', type: 'primary', needs: 'none', run: handleCreateLesson },
+    edit: { label: '编辑', needs: 'one', run: handleMenu },
+    play: { label: '播放', needs: 'one', accepts: (lesson) => !!playRoute(lesson, {}), run: play },
+    copy: { label: '复制', run: handleCopy },
+    // A device that can't export files has no label for it, and never offers the command.
+    download: { label: exportLabel ?? '', accepts: () => !!exportLabel, run: downloadLessons },
+    move: { label: '移动', run: movelesson },
+    remove: { label: '批量删除', type: 'danger', run: handleMulDeletes },
+    addFavourite: { label: '收藏', run: doSelect },
+    moveFavourite: { label: '移动', run: movelesson2 },
+    removeFavourite: { label: '不再收藏', run: doUnselect },
+  } satisfies Record<string, CatalogueCommand>
+}

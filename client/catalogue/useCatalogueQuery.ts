@@ -1,0 +1,42 @@
+import { computed, reactive } from 'vue'
+import { useRoute } from 'vue-router'
+import { useQueryState } from '../core/queryState'
+import { allFolders } from './catalogueLessons'
+
+/** The query key of the folder chosen in each tree: the platform's, the author's own, a student's, the favourites. */
+export type TreeKey = 'treeid' | 'treeid0' | 'treeid1' | 'treeid2'
+
+export const defaultPageSize = 20
+
+/**
+ * The state of a catalogue that the route query holds, so that it survives a reload and a visit to a player. Choosing
+ * another tab, search text or folder goes back to the first page.
+ */
+export function useCatalogueQuery(treeKey: () => TreeKey) {
+  const route = useRoute()
+  const replaceQuery = useQueryState()
+
+  /** An empty value removes its key from the query. */
+  function update(changes: Record<string, string | number>) {
+    const query = Object.entries({ ...route.query, ...changes }).filter(([, value]) => value !== '')
+    void replaceQuery(Object.fromEntries(query))
+  }
+
+  const text = (key: 'activename' | 'searchtitle') =>
+    computed({ get: () => String(route.query[key] ?? ''), set: (value) => update({ [key]: value, lcurrentpage: '' }) })
+
+  return reactive({
+    tabName: text('activename'),
+    searchText: text('searchtitle'),
+    folder: computed({
+      get: () => Number(route.query[treeKey()] ?? allFolders),
+      set: (id) => update({ [treeKey()]: id === allFolders ? '' : id, lcurrentpage: '' }),
+    }),
+    currentPage: computed(() => Number(route.query.lcurrentpage) || 1),
+    pagesize: computed(() => Number(route.query.lpagesize) || defaultPageSize),
+    update,
+    /** Returns the query that another screen needs to lead back here. `from` is this screen's name. */
+    returnQuery: (from: string): Record<string, string> => ({ ...(route.query as Record<string, string>), from }),
+  })
+}
+export type CatalogueQuery = ReturnType<typeof useCatalogueQuery>
