@@ -1,7 +1,7 @@
 import { answerKinds, displays, type Item0, item0, item0ReplyFields, uses } from '../../records/item0'
+import { type Cue, cuesOf, idsIn } from '../../records/links'
 import { fieldsOf, toBody } from '../../records/record'
-import { type Cue, cuesOf } from './cues'
-import { dependentsOf, idsIn } from './links'
+import { dependentsOf } from './links'
 import type { ElementContext } from './context'
 
 /** An element or answer as its dialog edits it. */

@@ -1,7 +1,5 @@
 import { type Item0, uses } from '../../records/item0'
-
-/** Parses a comma-separated list of IDs. */
-export const idsIn = (list: string) => list.split(',').map(Number).filter(Boolean)
+import { idsIn } from '../../records/links'
 
 /** Returns the IDs of the static elements that a dynamic one reveals. They store the link, so pass all of the page. */
 export const dependentsOf = (id: number, elements: readonly Pick<Item0, 'ID' | 'Static' | 'Mid'>[]) =>
