@@ -1,30 +1,33 @@
+import { type Sys, sys as blank } from '../../records/sys'
+import { roles } from '../../records/user'
 import type { ServerContext } from '../db/context'
+import { nest } from '../db/nest'
 
-/** The parent of every account's own root: the system's tree does not show them. */
+/** The `Pid` of every account's root folder. No row has this ID, so the system's tree does not show them. */
 export const ownRoots = -1
 
 /** The two trees that an account has in the system table. */
-type Tree = 'Usertree' | 'Usertree2'
+export type UserTree = 'Usertree' | 'Usertree2'
 
-/** The root of an account's lesson folders or of its favourites, made where it is missing. */
-export function rootOf({ store, tables }: ServerContext, userid: number, tree: Tree): number {
+/** Returns the root of an account's lesson folders or favourites, and creates it if it is missing. */
+export function rootOf({ store, tables }: ServerContext, userid: number, tree: UserTree): number {
   return store.transaction(() => {
     const account = tables.users.get(userid)
     if (!account) return 0
     if (tables.syss.get(account[tree])) return account[tree]
     const root = tables.syss.insert({
-      pid: ownRoots,
-      cid: userid,
-      kidid: account.Role === 3 ? userid : 0,
-      title: tree === 'Usertree' ? '课程' : '收藏',
-      dir: 1,
+      Pid: ownRoots,
+      Cid: userid,
+      Kidid: account.Role === roles.student ? userid : 0,
+      Title: tree === 'Usertree' ? '课程' : '收藏',
+      Dir: 1,
     })
     tables.users.update(userid, { [tree]: root })
     return root
   })
 }
 
-/** Whose tree a folder stands in, 0 for the system's. */
+/** Returns the ID of the user whose tree contains a folder, 0 for the system's tree. */
 export function ownerOfFolder({ store }: ServerContext, folder: number): number {
   const sql = `WITH RECURSIVE up AS (SELECT Pid, Cid FROM sys WHERE ID = ?
       UNION SELECT s.Pid, s.Cid FROM sys s JOIN up ON s.ID = up.Pid)
@@ -32,9 +35,19 @@ export function ownerOfFolder({ store }: ServerContext, folder: number): number 
   return (store.db.prepare(sql).pluck().get(folder) as number | undefined) ?? 0
 }
 
-/** A folder with all folders below it. */
+/** Returns the IDs of a folder and of all folders below it. */
 export function foldersUnder({ store }: ServerContext, folder: number): number[] {
   const sql = `WITH RECURSIVE down(ID) AS (VALUES(?) UNION SELECT s.ID FROM sys s JOIN down ON s.Pid = down.ID WHERE s.Dir = 1)
     SELECT ID FROM down`
   return store.db.prepare(sql).pluck().all(folder) as number[]
+}
+
+/** Returns the folders below `root` as a tree. The headings are the entries "all" and "unfiled" above a tree of lessons. */
+export function folderTree(context: ServerContext, root: number, { withRoot = false, withHeadings = false }): Sys[] {
+  const ids = foldersUnder(context, root).filter((id) => id !== root || withRoot)
+  const headings = [
+    { ...blank, ID: -1, Title: '全部', Dir: 1 },
+    { ...blank, ID: 0, Title: '未分类', Dir: 1 },
+  ]
+  return [...(withHeadings ? headings : []), ...nest<Sys>(context.tables.syss.where({ ID: ids, Dir: 1 }))]
 }

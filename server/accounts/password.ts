@@ -13,24 +13,26 @@ import { join } from 'node:path'
 import { promisify } from 'node:util'
 
 const derive = promisify<string, Buffer, number, { N: number; maxmem: number }, Buffer>(scrypt)
-const hashOf = (password: string, salt: Buffer) => derive(password, salt, 32, { N: 2 ** 15, maxmem: 2 ** 26 })
+const scryptHash = (password: string, salt: Buffer) => derive(password, salt, 32, { N: 2 ** 15, maxmem: 2 ** 26 })
 
-/** What is stored in a password's place: its salt and its hash. */
-export async function hashed(password: string): Promise<string> {
+/** Returns what is stored for a password: its salt and its hash. */
+export async function hashPassword(password: string): Promise<string> {
   const salt = randomBytes(16)
-  return `${salt.toString('hex')}:${(await hashOf(password, salt)).toString('hex')}`
+  return `${salt.toString('hex')}:${(await scryptHash(password, salt)).toString('hex')}`
 }
 
-/** An account without a password, or no account at all, takes as long to refuse as any other. */
-export async function isPassword(password: string, stored: string): Promise<boolean> {
+/** It takes equally long when `stored` is empty, so that timing does not reveal which accounts exist. */
+export async function verifyPassword(password: string, stored: string): Promise<boolean> {
   const [salt = '', hash = ''] = stored.split(':')
-  const given = await hashOf(password, Buffer.from(salt, 'hex'))
-  const kept = Buffer.from(hash, 'hex')
-  return kept.length === given.length && timingSafeEqual(kept, given)
+  const actual = await scryptHash(password, Buffer.from(salt, 'hex'))
+  const expected = Buffer.from(hash, 'hex')
+  return expected.length === actual.length && timingSafeEqual(expected, actual)
 }
 
-/** The key pair under which browsers send passwords. It is made at the first start and never leaves the data folder. */
-export function openKey(folder: string) {
+/**
+ * Loads the RSA key pair with which browsers encrypt passwords. It is created at the first start and stays in the data folder.
+ */
+export function openKeyPair(folder: string) {
   const file = join(folder, 'key.pem')
   if (!existsSync(file)) {
     const { privateKey } = generateKeyPairSync('rsa', { modulusLength: 2048 })
@@ -39,16 +41,16 @@ export function openKey(folder: string) {
   const key = createPrivateKey(readFileSync(file))
   return {
     publicKey: createPublicKey(key).export({ type: 'spki', format: 'pem' }) as string,
-    /** The password in a request, without spaces at its ends; an empty text for whatever isn't one. */
-    read: (sent: unknown) => unsealed(key, String(sent ?? '')).trim(),
+    /** Returns the trimmed password of a request, or an empty text if it can't be decrypted. */
+    decryptPassword: (sent: unknown) => decrypt(key, String(sent ?? '')).trim(),
   }
 }
 
 /**
- * Node refuses to take this padding (PKCS#1 v1.5) off, since telling a bad one from a wrong password betrays the message
- * bit by bit. So whoever calls this treats an empty text as any wrong password: same work, same answer.
+ * Node refuses to remove PKCS#1 v1.5 padding, because a caller who reveals bad padding is a padding oracle. So bad padding
+ * returns an empty text, and callers must treat that like any wrong password: same work, same reply.
  */
-function unsealed(key: ReturnType<typeof createPrivateKey>, base64: string): string {
+function decrypt(key: ReturnType<typeof createPrivateKey>, base64: string): string {
   let block: Buffer
   try {
     block = privateDecrypt({ key, padding: constants.RSA_NO_PADDING }, Buffer.from(base64, 'base64'))

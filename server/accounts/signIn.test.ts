@@ -2,6 +2,7 @@ import { readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { encryptPassword, startTestServer } from '../testing/testServer'
+import { roles } from '../../records/user'
 
 const server = await startTestServer()
 afterAll(server.close)
@@ -22,7 +23,7 @@ test('whoever registers is an author and signs in on several devices, until he s
 
   const desk = await signIn('teacher', '1234')
   const phone = await signIn('teacher', ' 1234 ')
-  expect(desk).toMatchObject({ Username: 'teacher', Role: 2, Aipic: 0, Olright: expect.stringContaining('T') })
+  expect(desk).toMatchObject({ Username: 'teacher', Role: roles.author, Aipic: 0, Olright: expect.stringContaining('T') })
   expect(Object.keys(desk)).not.toContain('Password')
 
   expect(await call(desk, 'user/logout')).toMatchObject({ code: 0 })

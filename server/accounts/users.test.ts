@@ -1,6 +1,7 @@
 import { afterAll, expect, test } from 'vitest'
 import { sysNodes } from '../../records/sys'
 import { startTestServer } from '../testing/testServer'
+import { roles } from '../../records/user'
 
 const server = await startTestServer()
 afterAll(server.close)
@@ -21,7 +22,15 @@ test('a student belongs to the author who made him, whatever the request claims'
   const body = { id: 7777, pid: stranger.ID, cid: 1, role: 1, aipic: 5, username: 'xiaohong', realname: '小红' }
   const { id } = await call(author, 'user/insertuser', { body })
   const [made] = await call(author, 'user/getusers', { body: { id } })
-  expect(made).toMatchObject({ Pid: author.ID, Cid: author.ID, Role: 3, Aipic: 0, Valid: 1, Pictype: 0, Aipicfilename: '' })
+  expect(made).toMatchObject({
+    Pid: author.ID,
+    Cid: author.ID,
+    Role: roles.student,
+    Aipic: 0,
+    Valid: 1,
+    Pictype: 0,
+    Aipicfilename: '',
+  })
   expect(made.Picid).toBeGreaterThan(0)
   expect(id).not.toBe(7777)
 })
@@ -37,7 +46,7 @@ test('authors hand quotas to their students and take them back, never more than 
   expect(await hand(author, { realname: '小刚', aipic: 16 })).toEqual({ code: 1, msg: '额度不足！' })
   expect(await hand(author, { aipic: -1 })).toMatchObject({ code: 1 })
   expect(users.get(student.ID)!.Realname).toBe('小明')
-  expect(await hand(student, { aipic: 99 })).toMatchObject({ code: 0 }) // forms send quotas along, from him they say nothing
+  expect(await hand(student, { aipic: 99 })).toMatchObject({ code: 0 }) // a student's quotas are ignored
   expect(left()).toEqual([3, 12])
   expect(await hand(author, { aipic: 0 })).toMatchObject({ code: 0 })
   expect(left()).toEqual([15, 0])
@@ -52,9 +61,9 @@ test('the chief administrator sets the quotas of authors', async () => {
 })
 
 test('only administrators change the ID and the parent, and references follow', async () => {
-  const id = users.insert({ role: 2, username: 'moving', realname: '李老师' })
-  const child = users.insert({ role: 3, pid: id, username: 'follows', realname: '小李' })
-  const lesson = context.tables.lessons.insert({ cid: id })
+  const id = users.insert({ Role: roles.author, Username: 'moving', Realname: '李老师' })
+  const child = users.insert({ Role: roles.student, Pid: id, Username: 'follows', Realname: '小李' })
+  const lesson = context.tables.lessons.insert({ Cid: id })
   const update = (who: typeof author, id0: number, body: object) => call(who, 'user/updateuser', { query: { id0 }, body })
 
   expect(await update(administrator, id, { id: author.ID })).toEqual({ code: 1, msg: 'ID已存在！' })
@@ -72,9 +81,9 @@ const list = (query: Record<string, string>, username: string) =>
 const names = (found: { Username: string }[]) => found.map((user) => user.Username)
 
 test('accounts are listed flat or as a tree, and searched with or without students', async () => {
-  const teacher = users.insert({ role: 2, username: 'list-teacher', realname: '甲' })
-  users.insert({ role: 3, pid: teacher, username: 'list-pupil', realname: '乙' })
-  users.insert({ role: 3, pid: teacher, username: 'other-pupil', realname: '丙' })
+  const teacher = users.insert({ Role: roles.author, Username: 'list-teacher', Realname: '甲' })
+  users.insert({ Role: roles.student, Pid: teacher, Username: 'list-pupil', Realname: '乙' })
+  users.insert({ Role: roles.student, Pid: teacher, Username: 'other-pupil', Realname: '丙' })
 
   expect(names(await list({}, 'list-'))).toEqual(['list-teacher', 'list-pupil'])
   expect(names(await list({ seq: '1' }, 'list-'))).toEqual(['list-pupil', 'list-teacher'])
@@ -91,14 +100,14 @@ test('a login name tells whose it is and no more', async () => {
 
 test('an account goes with what it was given, but not while students or lessons depend on it', async () => {
   const remove = (who: typeof author, id: number) => call(who, 'user/deleteuser', { body: { id } })
-  const parent = users.insert({ role: 2 })
-  const child = users.insert({ role: 3, pid: parent })
-  context.tables.selectlessons.insert({ userid: child, lessonid: 1 })
+  const parent = users.insert({ Role: roles.author })
+  const child = users.insert({ Role: roles.student, Pid: parent })
+  context.tables.selectlessons.insert({ Userid: child, Lessonid: 1 })
   expect(await remove(administrator, parent)).toEqual({ code: 1, msg: '请先删除这个用户的学生！' })
   expect(await remove(administrator, child)).toMatchObject({ code: 0 })
   expect(context.tables.selectlessons.where({ Userid: child })).toEqual([])
   const { syss } = context.tables
-  const keeper = syss.insert({ pid: sysNodes.boardAdministrators, vinteger: parent })
+  const keeper = syss.insert({ Pid: sysNodes.boardAdministrators, Vinteger: parent })
   await call(administrator, 'user/updateuser', { query: { id0: parent }, body: { id: 700 } })
   expect(syss.get(keeper)!.Vinteger).toBe(700)
   expect(await remove(administrator, 700)).toMatchObject({ code: 0 })
@@ -107,7 +116,7 @@ test('an account goes with what it was given, but not while students or lessons 
 })
 
 test('an order of lessons is meant for the film looked at last; lessons not named keep their places', async () => {
-  const film = context.tables.films.insert({ userid: student.ID, lids: '1,2,3,4,5' })
+  const film = context.tables.films.insert({ Userid: student.ID, Lids: '1,2,3,4,5' })
   const order = (lids: string) => call(author, 'user/updateuser', { query: { id0: author.ID }, body: { id: author.ID, lids } })
   expect(await order('4,2')).toMatchObject({ code: 1 })
   users.update(author.ID, { Filmid: film })

@@ -4,8 +4,8 @@ const post = ({ context, owner }: Fixture) => context.tables.bbss.insert({ Cid: 
 
 export default {
   //                guest  student author administrator
-  'bbs/getbbss':   ['no',  'own',  'own',  'all', (scene) => ({ body: { id: post(scene) } })],
-  'bbs/insertbbs': ['no',  'own',  'own',  'all', (scene) => ({ body: { pid: post(scene), content: '这样写。' } })],
-  'bbs/updatebbs': ['no',  'own',  'own',  'all', (scene) => ({ body: { id: post(scene), content: '怎么读？' } })],
-  'bbs/deletebbs': ['no',  'own',  'own',  'all', (scene) => ({ body: { id: post(scene) } })],
+  'bbs/getbbss':   ['no',  'own',  'own',  'all', (fixture) => ({ body: { id: post(fixture) } })],
+  'bbs/insertbbs': ['no',  'own',  'own',  'all', (fixture) => ({ body: { pid: post(fixture), content: '这样写。' } })],
+  'bbs/updatebbs': ['no',  'own',  'own',  'all', (fixture) => ({ body: { id: post(fixture), content: '怎么读？' } })],
+  'bbs/deletebbs': ['no',  'own',  'own',  'all', (fixture) => ({ body: { id: post(fixture) } })],
 } satisfies Rights

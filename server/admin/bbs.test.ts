@@ -75,7 +75,7 @@ test('attachments follow the rights of their post, and go with it', async () => 
   const rename = (who: Credentials) => call(who, 'pic/updatepicture', { query: { id0: ID }, body: { title: '登录页' } })
   expect((await rename(author)).code).toBe(1)
 
-  context.tables.syss.insert({ pid: sysNodes.boardAdministrators, vinteger: stranger.ID })
+  context.tables.syss.insert({ Pid: sysNodes.boardAdministrators, Vinteger: stranger.ID })
   expect((await rename(stranger)).code).toBe(0)
   expect((await call(stranger, 'bbs/deletebbs', { body: { id: question } })).code).toBe(0)
   expect(texts(await read(stranger, {}, true))).toEqual(['登录不了。', '怎么退出？'])

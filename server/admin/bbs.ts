@@ -4,10 +4,12 @@ import type { ServerContext } from '../db/context'
 import { withRepliesSql } from '../db/threads'
 import { type Call, done, type Endpoints, everyone, members, nest, refuse } from '../http/endpoint'
 import { removePictures } from '../media/records'
+import { roles } from '../../records/user'
+import type { Body } from '../../records/record'
 
-/** Replies to replies to replies: a tree some thousands deep can't be sent, and nobody could read the board any longer. */
-const deepest = 100
-const depth = `WITH RECURSIVE up(ID) AS (SELECT ? UNION SELECT b.Pid FROM bbs b JOIN up ON b.ID = up.ID) SELECT count(*) FROM up`
+/** A tree some thousands deep can't be serialised, and would make the board unreadable for everybody. */
+const maxReplyDepth = 100
+const depthSql = `WITH RECURSIVE up(ID) AS (SELECT ? UNION SELECT b.Pid FROM bbs b JOIN up ON b.ID = up.ID) SELECT count(*) FROM up`
 
 /** The question board. */
 export function bbsEndpoints(context: ServerContext): Endpoints {
@@ -18,53 +20,58 @@ export function bbsEndpoints(context: ServerContext): Endpoints {
     store.db.prepare(withRepliesSql('SELECT value FROM json_each(?)')).pluck().all(JSON.stringify(ids)) as number[]
 
   /**
-   * What meets the conditions, as a tree with all replies below it. Without `searchChildren` only questions are searched,
-   * or the replies of the post `pid`.
+   * Returns the matching posts, with `showTree` each with all its replies. Without `searchChildren` only questions are
+   * searched, or the replies to the post `pid`.
    */
-  function getBbss({ user, body: { id, pid, cid, realname, content }, query }: Call): Bbs[] {
-    const [own, readable] = [ownPosts, readablePosts].map((posts) => postIDs(context, user, posts))
+  function getBbss({
+    user,
+    body: { id, pid, cid, realname, content },
+    query,
+  }: Call<Body<Bbs>, 'searchChildren' | 'showTree'>): Bbs[] {
+    const own = postIDs(context, user, ownPosts)
+    const readable = postIDs(context, user, readablePosts)
     const parent = query.searchChildren === 'true' ? pid : pid || 0
-    const found = bbss.search({ id, pid: parent, cid, realname, content }, 'ID').filter(({ ID }) => readable!.has(ID))
+    const found = bbss.search({ id, pid: parent, cid, realname, content }, 'ID').filter(({ ID }) => readable.has(ID))
     const isTree = query.showTree === 'true'
     const posts = isTree ? bbss.where({ ID: withReplies(found.map(({ ID }) => ID)) }, 'ID') : found
-    const shown = posts.map((post): Bbs => ({ ...post, createTime: post.Cdate, Editable: own!.has(post.ID) }))
-    const listed = isTree ? nest(shown) : shown
+    const rows = posts.map((post): Bbs => ({ ...post, createTime: post.Cdate, Editable: own.has(post.ID) }))
+    const listed = isTree ? nest(rows) : rows
     // A conversation is read from its beginning, the board from its newest question.
     return Number(pid) ? listed : listed.toReversed()
   }
 
-  function contentOf({ content }: Call['body']): string {
+  function contentOf({ content }: Body<Bbs>): string {
     if (typeof content !== 'string' || !content.trim()) refuse('请填写内容！')
     return content.length > maxPostLength ? refuse(`内容不能超过${maxPostLength}字！`) : content
   }
 
-  function insertBbs({ user, body }: Call) {
+  function insertBbs({ user, body }: Call<Body<Bbs>>) {
     const pid = Number(body.pid) || 0
     if (pid && !postIDs(context, user, readablePosts).has(pid)) refuse('没有找到要回复的内容！')
-    if (Number(store.db.prepare(depth).pluck().get(pid)) > deepest) refuse('回复的层数太多，请重新提问！')
+    if (Number(store.db.prepare(depthSql).pluck().get(pid)) > maxReplyDepth) refuse('回复的层数太多，请重新提问！')
     const { Realname } = users.get(user.ID)!
     const cdate = new Date().toISOString()
-    return done('', { id: bbss.insert({ pid, content: contentOf(body), cid: user.ID, Realname, cdate }) })
+    return done('', { id: bbss.insert({ Pid: pid, Content: contentOf(body), Cid: user.ID, Realname, Cdate: cdate }) })
   }
 
-  /** The post that a request names, for those who may change it. */
-  function postOf({ user, body }: Call): number {
+  /** Returns the ID of the post that a request names; refuses if the caller may not change it. */
+  function changeablePostID({ user, body }: Call<Body<Bbs>>): number {
     const id = Number(body.id)
     return mayChangePost(context, user, id) ? id : refuse('没有权限！')
   }
 
   /** Only administrators move a post below another one, or to the questions. */
-  function updateBbs(call: Call) {
-    const [id, content] = [postOf(call), contentOf(call.body)]
-    const Pid = call.user.Role === 1 ? bbss.fields(call.body).Pid : undefined
+  function updateBbs(call: Call<Body<Bbs>>) {
+    const [id, content] = [changeablePostID(call), contentOf(call.body)]
+    const Pid = call.user.Role === roles.administrator ? bbss.fields(call.body).Pid : undefined
     if (Pid && (!bbss.get(Pid) || withReplies([id]).includes(Pid))) refuse('不能移到这个父节点下！')
-    bbss.update(id, { Pid, content })
+    bbss.update(id, { Pid, Content: content })
     return done()
   }
 
-  /** Replies and attachments go along. */
-  function deleteBbs(call: Call) {
-    const ids = withReplies([postOf(call)])
+  /** Deletes a post with its replies and attachments. */
+  function deleteBbs(call: Call<Body<Bbs>>) {
+    const ids = withReplies([changeablePostID(call)])
     return store.transaction(() => {
       removePictures(context, pictures.ids({ Bbsid: ids }))
       bbss.remove(ids)
@@ -73,7 +80,7 @@ export function bbsEndpoints(context: ServerContext): Endpoints {
   }
 
   return {
-    // Guests have no posts, and are told so by an empty board.
+    // Guests have no posts, so they get an empty board instead of a refusal.
     'bbs/getbbss': { roles: everyone, handler: getBbss },
     'bbs/insertbbs': { roles: members, handler: insertBbs },
     'bbs/updatebbs': { roles: members, handler: updateBbs },

@@ -9,7 +9,7 @@ export default {
   'log/getlogs':         ['no',  'no',  'no',  'all', ({ context }) => (context.tables.logs.insert({}), {})],
   'log/getlogvs':        ['no',  'no',  'no',  'all', ({ context }) => (context.tables.logs.insert({ Played: 1 }), {})],
   'log/insertlog':       ['no',  'no',  'no',  'all'],
-  'log/updatelog':       ['no',  'no',  'no',  'all', (scene) => ({ query: { id0: id(scene) } })],
-  'log/deletelog':       ['no',  'no',  'no',  'all', (scene) => ({ body: { id: id(scene) } })],
-  'log/deletelogs':      ['no',  'no',  'no',  'all', (scene) => ({ body: [id(scene)] })],
+  'log/updatelog':       ['no',  'no',  'no',  'all', (fixture) => ({ query: { id0: id(fixture) } })],
+  'log/deletelog':       ['no',  'no',  'no',  'all', (fixture) => ({ body: { id: id(fixture) } })],
+  'log/deletelogs':      ['no',  'no',  'no',  'all', (fixture) => ({ body: [id(fixture)] })],
 } satisfies Rights

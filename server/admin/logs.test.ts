@@ -7,7 +7,7 @@ const { call, context, people } = server
 const list = (endpoint: string, body = {}) => call(people.administrator, endpoint, { body })
 
 test('a start of the client is a visit, a lesson played has its title and player', async () => {
-  const lid = context.tables.lessons.insert({ title: '春天' })
+  const lid = context.tables.lessons.insert({ Title: '春天' })
   expect(await call(people.student, 'testnet')).toBe('OK')
   await call(people.student, 'log/insertlessonlog', { query: { lid, offline: 0 } })
   await call(undefined, 'log/insertlessonlog', { query: { lid: 123456, offline: 1 } })
@@ -21,7 +21,7 @@ test('a start of the client is a visit, a lesson played has its title and player
 })
 
 test('a row is corrected in part, and may get another ID unless that is taken', async () => {
-  const [one, two] = [1, 2].map((lid) => context.tables.logs.insert({ lid, played: 1, ltitle: '春天' }))
+  const [one, two] = [1, 2].map((lid) => context.tables.logs.insert({ Lid: lid, Played: 1, Ltitle: '春天' }))
   const correct = (body: object) => call(people.administrator, 'log/updatelog', { query: { id0: one! }, body })
   expect(await correct({ id: two, ip: '9.9.9.9' })).toEqual({ code: 1, msg: 'ID已存在！' })
   expect(context.tables.logs.get(one!)!.Ip).toBe('')

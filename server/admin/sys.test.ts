@@ -48,7 +48,7 @@ test('a tree of folders shows neither values nor the folders of others', async (
 test('a folder that holds anything stays, and so does a root', async () => {
   const [summer, autumn, winter] = [await newFolder(root, '夏'), await newFolder(root, '秋'), await newFolder(root, '冬')]
   await newFolder(summer, '六月')
-  tables.lessons.insert({ classify: autumn, cid: author.ID })
+  tables.lessons.insert({ Classify: autumn, Cid: author.ID })
   for (const id of [summer, autumn]) {
     expect(await call(author, 'sys/deletesys', { body: { id } })).toEqual({ code: 1, msg: '目录不为空，不能删除！' })
     expect(await call(author, 'sys/deletesyss', { body: [winter, id] })).toMatchObject({ code: 1 })
@@ -67,7 +67,7 @@ test('a folder moves within its tree, never into itself, and a new number takes 
   expect(await move(inner, lessonRoot)).toMatchObject({ code: 1 })
   expect(await move(inner, other)).toMatchObject({ code: 0 })
 
-  const lesson = tables.lessons.insert({ classify: other })
+  const lesson = tables.lessons.insert({ Classify: other })
   await call(author, 'sys/updatesys', { query: { id0: other }, body: { id: 9000 } }) // not an author's to choose
   expect(tables.syss.get(9000)).toBeUndefined()
   expect(await call(administrator, 'sys/updatesys', { query: { id0: other }, body: { id: '9000' } })).toMatchObject({ code: 0 })

@@ -6,7 +6,7 @@ import type { Tables } from './tables'
 export interface ServerContext {
   store: Store
   tables: Tables
-  /** the data folder */
+  /** absolute path of the data folder */
   folder: string
 }
 

@@ -15,7 +15,7 @@ test('small IDs are given once, beside those that the store gives by itself', ()
   things.remove([3])
   things.insert({ ID: 4 })
   expect(insertSmall()).toBe(5)
-  // The next start goes on from there.
+  // The next start continues from there.
   expect(smallIDs(store, 'thing')()).toBe(6)
 
   store.db.exec("UPDATE sqlite_sequence SET seq = 100000 WHERE name = 'thing_smallid'")

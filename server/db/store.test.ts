@@ -13,26 +13,26 @@ function newFolder() {
   return folder
 }
 
-test('a server killed in the middle of a thousand writes has kept every one that it answered', async () => {
+test('a server killed in the middle of a thousand writes has kept every one that it confirmed', async () => {
   const folder = newFolder()
-  // The data folder is mostly given as it is by default: from where one stands.
+  // The path is relative, like the default data folder.
   const server = await spawnServer(relative('.', folder))
   onTestFinished(server.kill)
 
-  const answered: number[] = []
+  const confirmed: number[] = []
   const write = async (lid: number) => {
     const reply = await callApi(server.address, undefined, 'log/insertlessonlog', { query: { lid } })
-    if (reply.code === 0) answered.push(lid)
-    if (answered.length === 100) server.kill()
+    if (reply.code === 0) confirmed.push(lid)
+    if (confirmed.length === 100) server.kill()
   }
   await Promise.allSettled(Array.from({ length: 1000 }, (_, lid) => write(lid + 1)))
 
-  expect(answered.length).toBeGreaterThanOrEqual(100)
-  expect(answered.length).toBeLessThan(1000)
+  expect(confirmed.length).toBeGreaterThanOrEqual(100)
+  expect(confirmed.length).toBeLessThan(1000)
   const store = new Store(join(folder, 'qelvo.sqlite'))
   const kept = new Set(store.db.prepare('SELECT Lid FROM log').pluck().all())
   store.close()
-  expect(answered.filter((lid) => !kept.has(lid))).toEqual([])
+  expect(confirmed.filter((lid) => !kept.has(lid))).toEqual([])
 })
 
 const blank = { ID: 0, Title: '', Seq: 0, Cid: 0, Correct: null as number | null, Cdate: null as string | null }
@@ -40,11 +40,13 @@ const newTable = () => new Store(':memory:').table('thing', blank)
 
 test('a body names fields of the record and nothing else', () => {
   const things = newTable()
-  const id = things.insert({ title: '春', seq: '12', cid: '1e999', correct: '1', cdate: '', 'seq" = 1; --': 1, unknown: 2 })
+  const id = things.insert(
+    things.fields({ title: '春', seq: '12', cid: '1e999', correct: '1', cdate: '', 'seq" = 1; --': 1, unknown: 2 }),
+  )
   expect(things.get(id)).toEqual({ ID: id, Title: '春', Seq: 12, Cid: 0, Correct: 1, Cdate: null })
-  expect(things.update(id, { id: 99, seq: '' })).toBe(true)
+  expect(things.update(id, things.fields({ id: 99, seq: '' }))).toBe(true)
   expect(things.get(id)).toMatchObject({ ID: id, Title: '春', Seq: 0 })
-  expect(things.update(99, { title: '夏' })).toBe(false)
+  expect(things.update(99, { Title: '夏' })).toBe(false)
 })
 
 test.each([
@@ -55,9 +57,9 @@ test.each([
   [{ adate: null }, ['春天', '夏天', '100%']],
 ])('a search for %j', (filter, titles) => {
   const things = newTable()
-  things.insert({ title: '春天', cid: 1, cdate: '2026-01-02T03:04:05.000Z' })
-  things.insert({ title: '夏天', cid: 2, cdate: '2026-02-02T03:04:05.000Z' })
-  things.insert({ title: '100%', cid: 2 })
+  things.insert({ Title: '春天', Cid: 1, Cdate: '2026-01-02T03:04:05.000Z' })
+  things.insert({ Title: '夏天', Cid: 2, Cdate: '2026-02-02T03:04:05.000Z' })
+  things.insert({ Title: '100%', Cid: 2 })
   expect(things.search(filter).map((thing) => thing.Title)).toEqual(titles)
 })
 
@@ -65,7 +67,7 @@ test('a field added to a record is a column at the next start, and a new ID take
   const file = join(newFolder(), 'store.sqlite')
   const before = new Store(file)
   const owner = before.table('owner', { ID: 0, Seq: 0 }).insert({})
-  before.table('thing', { ID: 0, Cid: 0 }).insert({ cid: owner })
+  before.table('thing', { ID: 0, Cid: 0 }).insert({ Cid: owner })
   before.close()
 
   const after = new Store(file)

@@ -3,14 +3,14 @@ import { type Caller, refuse } from '../http/endpoint'
 import { idsOf } from '../http/values'
 import { actsFor } from '../access/users'
 
-/** Puts some of a list's members in a new order; the others keep their places. */
+/** Returns the list with the named members in their new order; the others stay where they are. */
 function reordered(all: readonly number[], named: readonly number[]): number[] {
   const moved = [...new Set(named)].filter((id) => all.includes(id))
-  const places = new Set(moved)
-  return all.map((id) => (places.has(id) ? moved.shift()! : id))
+  const slots = new Set(moved)
+  return all.map((id) => (slots.has(id) ? moved.shift()! : id))
 }
 
-/** Orders the lessons of the film that somebody looked at last. */
+/** Reorders the lessons of the film that the user last looked at. */
 export function orderFilm(context: ServerContext, user: Caller, lids: unknown) {
   const { films, users } = context.tables
   const film = films.get(users.get(user.ID)!.Filmid)

@@ -2,27 +2,28 @@ import { createHash, randomBytes } from 'node:crypto'
 import type { FastifyRequest } from 'fastify'
 import type { ServerContext } from '../db/context'
 import type { Caller } from './endpoint'
+import { roles } from '../../records/user'
 
 export const hashOf = (text: string) => createHash('sha256').update(text).digest('hex')
 
-/** Signs a device in; answers its token. */
+/** Signs a device in and returns its token. */
 export function signIn({ tables }: ServerContext, userid: number): string {
   const token = randomBytes(32).toString('base64url')
-  tables.devices.insert({ userid, hash: hashOf(token), cdate: new Date().toISOString() })
+  tables.devices.insert({ Userid: userid, Hash: hashOf(token), Cdate: new Date().toISOString() })
   return token
 }
 
-/** Ends an account's sign-ins on every device but the one given. */
-export const signOutAll = ({ store }: ServerContext, userid: number, but = 0) =>
-  store.db.prepare('DELETE FROM device WHERE Userid = ? AND ID <> ?').run(userid, but)
+/** Signs an account out on every device except one. */
+export const signOutAll = ({ store }: ServerContext, userid: number, exceptDevice = 0) =>
+  store.db.prepare('DELETE FROM device WHERE Userid = ? AND ID <> ?').run(userid, exceptDevice)
 
-const guest: Caller = { ID: 0, Role: 0, device: 0 }
+const guest: Caller = { ID: 0, Role: roles.guest, device: 0 }
 
-/** Who sent a request, by the headers `Token` and `ID` or the same in its address; both count, or neither. */
+/** Identifies the sender by `Token` and `ID`, from the headers or else the query. He is a guest unless both match a device. */
 export function authenticate(
   { store }: ServerContext,
   request: FastifyRequest,
-): { caller: Caller; /** signed out since */ stale: boolean } {
+): { caller: Caller; /** the token is no longer valid */ stale: boolean } {
   const { token, id } = request.headers.token ? request.headers : (request.query as Record<string, unknown>)
   if (!token || !id) return { caller: guest, stale: false }
   const sql = `SELECT u.ID, u.Role, d.ID AS device FROM device d JOIN user u ON u.ID = d.Userid

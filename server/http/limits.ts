@@ -1,13 +1,13 @@
 /**
- * Objects and lists in one request or lesson file; an element has some three. Records are made and changed in one go, some
- * thousands of them a second, and everybody else waits.
+ * The limit on objects and arrays in one request or lesson file; an element has about three. Records are written
+ * synchronously, a few thousand a second, so a larger request would block everybody else.
  */
 export const maxJsonNodes = 100_000
 
-/** How many objects and lists begin in a JSON text; counting ends at the most. */
+/** Counts the opening brackets in a JSON text without parsing it, and stops at `maxJsonNodes`. */
 export function countJsonNodes(text: string): number {
   let count = 0
-  for (const sign of '{[')
-    for (let at = text.indexOf(sign); at >= 0 && count < maxJsonNodes; at = text.indexOf(sign, at + 1)) count++
+  for (const bracket of '{[')
+    for (let at = text.indexOf(bracket); at >= 0 && count < maxJsonNodes; at = text.indexOf(bracket, at + 1)) count++
   return count
 }

@@ -2,22 +2,22 @@ const second = 1000
 const minute = 60 * second
 
 /**
- * Slows down whoever tries too often: after `free` tries under one key there is a wait of ten seconds, doubled by each
- * further one up to a quarter of an hour. What nobody touched for an hour is forgotten.
+ * Limits the rate of attempts under a key. After `freeTries` there is a wait of ten seconds, which each further try doubles,
+ * up to 15 minutes. A key is forgotten an hour after its last try.
  */
 export class Throttle {
   private readonly tries = new Map<string, { count: number; last: number }>()
 
   constructor(
-    private readonly free: number,
+    private readonly freeTries: number,
     private readonly now = Date.now,
   ) {}
 
-  /** Seconds until the next try counts, 0 for at once. */
+  /** Returns the seconds until the next try is allowed, 0 for now. */
   wait(key: string): number {
     const { count, last } = this.tries.get(key) ?? { count: 0, last: 0 }
-    if (count < this.free) return 0
-    const pause = Math.min(10 * second * 2 ** (count - this.free), 15 * minute)
+    if (count < this.freeTries) return 0
+    const pause = Math.min(10 * second * 2 ** (count - this.freeTries), 15 * minute)
     return Math.max(0, Math.ceil((last + pause - this.now()) / second))
   }
 
@@ -27,7 +27,7 @@ export class Throttle {
       this.tries.delete(old)
     }
     const count = (this.tries.get(key)?.count ?? 0) + 1
-    // Put last, so that the map stays in the order of their age.
+    // The key is inserted anew, so that the map stays sorted by age.
     this.tries.delete(key)
     this.tries.set(key, { count, last: this.now() })
   }

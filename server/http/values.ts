@@ -1,18 +1,18 @@
 // Readers for the values of a request, which may be anything. Forms send numbers as the text that was typed.
 
-/** A body with these keys, where no record names them: `Call<Keys<'id' | 'password'>>`. */
+/** A body with these keys, for requests that no record describes: `Call<Keys<'id' | 'password'>>`. */
 export type Keys<Key extends string> = { [K in Key]?: unknown }
 
-/** A number, 0 for whatever is none. */
+/** Returns a finite number, or 0 for anything else. */
 export const number = (value: unknown) => (Number.isFinite(Number(value)) ? Number(value) : 0)
 
-/** A whole number, 0 for whatever is none. */
+/** Returns an integer, or 0 for anything else. */
 export const int = (value: unknown) => (Number.isSafeInteger(Number(value)) ? Number(value) : 0)
 
-/** A text, empty for a missing one. */
+/** Returns a string, empty for a missing value. */
 export const text = (value: unknown) => String(value ?? '')
 
-/** IDs, each once, from a list or a text with commas between them. What can't be an ID is left out. */
+/** Returns the distinct IDs in an array or a comma-separated text. Anything but a positive integer is dropped. */
 export function idsOf(value: unknown): number[] {
   const ids = new Set((typeof value === 'string' ? value.split(',') : [value].flat()).map(Number))
   return [...ids].filter((id) => Number.isSafeInteger(id) && id > 0)

@@ -1,27 +1,27 @@
 import { pageTypes } from '../../records/item'
-import { uses } from '../../records/item0'
-import { lessonTypes } from '../../records/lesson'
+import { answerKinds, displays, uses } from '../../records/item0'
+import { feeKinds, lessonTypes } from '../../records/lesson'
 
 /*
  * The lessons that come with the system: one of each type. Boxes and font sizes are in percent of the page's width.
  */
 
-/** A page, question, element or answer. What it shows and says is named here and found among the media. */
-export interface Part {
+/** A page, question, element or answer. Its drawings and speech are looked up among the generated media. */
+export interface SampleItem {
   Title: string
   /** drawings in its two picture slots */
   picture?: string
   picture1?: string
-  /** what is spoken where it isn't the title, and what is spoken with the right answer */
-  says?: string
-  says0?: string
-  parts?: Part[]
-  /** it goes when the first element of the page is read */
+  /** the spoken text if it isn't the title, and the text spoken with the right answer */
+  speech?: string
+  speech0?: string
+  children?: SampleItem[]
+  /** the element disappears when the page's first element is read */
   untilTouched?: boolean
   [field: string]: unknown
 }
 
-interface Sample extends Part {
+interface SampleLesson extends SampleItem {
   /** the catalogue's folder, by its title */
   folder: string
   /** the drawing of its icon */
@@ -30,12 +30,12 @@ interface Sample extends Part {
 
 const ink = '#2B2A33'
 const jade = '#17806D'
-/** How the word just spoken stands out. */
-const spoken = { Ufcolor: '#D8452E', Ucolor: '#F2B33D', Ufcolor1: '#D8452E', Ucolor1: '#F2B33D' }
+/** The colours that highlight the word being spoken. */
+const highlightColors = { Ufcolor: '#D8452E', Ucolor: '#F2B33D', Ufcolor1: '#D8452E', Ucolor1: '#F2B33D' }
 
-/** What all of the lessons have in common: public, for beginners, and in the colours of the context. */
-export const common = {
-  Feeid: 1,
+/** What all sample lessons share: they are public, for beginners, and in the colours of the interface. */
+export const lessonDefaults = {
+  Feeid: feeKinds.public,
   Agefrom: 5,
   Ageto: 8,
   Fcolor1: ink,
@@ -49,23 +49,29 @@ export const common = {
   Ficolor3: '#3A9D5D',
   Ficolor4: '#D8452E',
   Ficolor5: jade,
-  ...spoken,
+  ...highlightColors,
 }
 
-/** A page as high as a screen that lies on its side. On reading pages the lines speak for themselves. */
-const page = (Type: number, Title: string, picture: string, parts: Part[], more: Partial<Part> = {}): Part => ({
+/** A page in landscape format. A reading page has no speech of its own, since its lines are read. */
+const page = (
+  Type: number,
+  Title: string,
+  picture: string,
+  children: SampleItem[],
+  more: Partial<SampleItem> = {},
+): SampleItem => ({
   Title,
   Type,
   picture,
-  parts,
-  says: Type === pageTypes.reading ? '' : Title,
+  children,
+  speech: Type === pageTypes.reading ? '' : Title,
   Bgheight: 56,
   Staytime: 2,
   ...more,
 })
 
 /** A line that is read aloud; it turns green and grows a little while it is its turn. */
-const line = (Title: string, Left0: number, Top0: number, size = 4.6): Part => ({
+const line = (Title: string, Left0: number, Top0: number, size = 4.6): SampleItem => ({
   Title,
   Left0,
   Top0,
@@ -77,17 +83,17 @@ const line = (Title: string, Left0: number, Top0: number, size = 4.6): Part => (
   Fsize1: size * 1.1,
   Fcolor0: ink,
   Fcolor1: jade,
-  ...spoken,
+  ...highlightColors,
 })
 
 /** A word on one of four cards; its picture appears on the sheet beside them. */
-const card = (Title: string, picture1: string, says: string, column: number, row: number): Part => {
+const card = (Title: string, picture1: string, speech: string, column: number, row: number): SampleItem => {
   const size = Title.length > 1 ? 8 : 11
   return {
     Title,
     picture1,
-    says,
-    Txtpic: 2,
+    speech,
+    Txtpic: displays.both,
     Hideorig: 0,
     Textalign: 'center',
     Left0: 6 + 22 * column,
@@ -101,21 +107,21 @@ const card = (Title: string, picture1: string, says: string, column: number, row
     Fsize1: 9,
     Fcolor0: ink,
     Fcolor1: jade,
-    ...spoken,
+    ...highlightColors,
   }
 }
 
-/** An answer of a grid: `Correct` 1 right or in the order of `Seq`, 0 wrong. */
-const answer = (Title: string, picture: string, Correct: number, Seq = 0): Part => ({
+/** An answer in a grid. On ordering pages `Seq` gives the order of the right ones. */
+const answer = (Title: string, picture: string, Correct: number, Seq = 0): SampleItem => ({
   Title,
   picture,
   Correct,
   Seq,
-  Txtpic: 2,
+  Txtpic: displays.both,
   Lheight: 1.5,
 })
 
-/** How a question above a row of four pictures is set. */
+/** The layout of a question above a row of four pictures. */
 const fourPictures = {
   Col3: 4,
   Fsize3: 6,
@@ -125,17 +131,17 @@ const fourPictures = {
   Fcolor3: ink,
   Fcolor4: ink,
   Lheight: 1.7,
-  ...spoken,
+  ...highlightColors,
 }
 
-/** Comes to the corner of a page when all of its answers are found. */
-const star: Part = {
+/** The star appears in the corner of a page when all its answers are found. */
+const star: SampleItem = {
   Title: '星星',
   picture: 'star',
-  says: '',
-  says0: '太棒了，送你一颗星星！',
+  speech: '',
+  speech0: '太棒了，送你一颗星星！',
   Static: uses.star,
-  Txtpic: 1,
+  Txtpic: displays.picture,
   Left0: 88,
   Top0: 2,
   Width0: 10,
@@ -143,27 +149,27 @@ const star: Part = {
 }
 
 /** A sentence with a blank, on one of three cards. */
-const sentence = (Title: string, Content: string, says: string, says0: string, row: number): Part => ({
+const sentence = (Title: string, Content: string, speech: string, speech0: string, row: number): SampleItem => ({
   Title,
   Content,
-  says,
-  says0,
+  speech,
+  speech0,
   Left0: 31,
   Top0: 8.3 + 15 * row,
   Width0: 51,
   Fsize0: 7,
   Fcolor0: ink,
-  ...spoken,
+  ...highlightColors,
 })
 
-const spring: Sample = {
+const spring: SampleLesson = {
   Title: '春天来了',
   Type: lessonTypes.combined,
   folder: '课文',
   cover: 'cover-spring',
   Orient: 1,
   Content: '读一读春天，认几个字，再去找星星。',
-  parts: [
+  children: [
     page(pageTypes.reading, '春天来了', 'spring1', [
       line('春天来了。', 6, 6, 5.4),
       line('花开了，草绿了。', 6, 15),
@@ -181,7 +187,7 @@ const spring: Sample = {
         card('燕子', 'word-swallow', '燕子，小燕子。', 1, 1),
         {
           Title: '点一个字\n看一看',
-          says: '',
+          speech: '',
           Static: uses.static,
           untilTouched: true,
           Textalign: 'center',
@@ -192,37 +198,37 @@ const spring: Sample = {
           Fcolor0: '#A9BDB5',
         },
       ],
-      { says: '点一点，认一认。' },
+      { speech: '点一点，认一认。' },
     ),
     page(
       pageTypes.choice,
       '谁会飞？',
       'spring3',
       [
-        answer('燕子', 'swallow', 1),
-        answer('小鱼', 'fish', 0),
-        answer('蝴蝶', 'butterfly', 1),
-        answer('小兔', 'rabbit', 0),
+        answer('燕子', 'swallow', answerKinds.right),
+        answer('小鱼', 'fish', answerKinds.wrong),
+        answer('蝴蝶', 'butterfly', answerKinds.right),
+        answer('小兔', 'rabbit', answerKinds.wrong),
         star,
       ],
-      { ...fourPictures, says0: '燕子会飞，蝴蝶也会飞。' },
+      { ...fourPictures, speech0: '燕子会飞，蝴蝶也会飞。' },
     ),
     page(
       pageTypes.ordering,
       '小树怎样长大？',
       'spring4',
       [
-        answer('种子', 'plant-seed', 1, 10),
-        answer('小芽', 'plant-sprout', 1, 20),
-        answer('小树', 'plant-sapling', 1, 30),
-        answer('大树', 'plant-tree', 1, 40),
+        answer('种子', 'plant-seed', answerKinds.right, 10),
+        answer('小芽', 'plant-sprout', answerKinds.right, 20),
+        answer('小树', 'plant-sapling', answerKinds.right, 30),
+        answer('大树', 'plant-tree', answerKinds.right, 40),
         star,
       ],
       {
         ...fourPictures,
         Content: '种子、小芽、小树、大树',
-        says: '小树怎样长大？按先后点一点。',
-        says0: '种子发芽，长成小树，再长成大树。',
+        speech: '小树怎样长大？按先后点一点。',
+        speech0: '种子发芽，长成小树，再长成大树。',
       },
     ),
     page(
@@ -235,18 +241,18 @@ const spring: Sample = {
         sentence('燕子【?】回来了。', '飞', '燕子怎么回来了？', '燕子飞回来了。', 2),
         star,
       ],
-      { Content: '开,绿,飞', says: '想一想，填一填。' },
+      { Content: '开,绿,飞', speech: '想一想，填一填。' },
     ),
     page(pageTypes.reading, '春天真美', 'spring6', [
       { ...line('春天真美！', 36, 26, 5.6), Width0: 28, Left1: 34, Width1: 32, Textalign: 'center' },
       {
         Title: '奖章',
         picture: 'medal',
-        says: '',
-        says0: '你得到了春天的奖章！',
+        speech: '',
+        speech0: '你得到了春天的奖章！',
         Static: uses.medal,
         Medal: 2,
-        Txtpic: 1,
+        Txtpic: displays.picture,
         Left0: 41,
         Top0: 6,
         Width0: 18,
@@ -254,7 +260,7 @@ const spring: Sample = {
       },
       {
         Title: '两颗星星\n换一枚奖章',
-        says: '',
+        speech: '',
         Static: uses.medal,
         Medal: -2,
         Left0: 34,
@@ -268,14 +274,14 @@ const spring: Sample = {
   ],
 }
 
-const sea: Sample = {
+const sea: SampleLesson = {
   Title: '小鱼和大海',
   Type: lessonTypes.pages,
   folder: '绘本',
   cover: 'cover-sea',
   Orient: 1,
   Content: '小鱼去找大海，问了好多朋友。',
-  parts: [
+  children: [
     page(pageTypes.reading, '小鱼和大海', 'sea1', [line('小鱼和大海', 8, 6, 8), line('小鱼想去看大海。', 8, 19)]),
     page(pageTypes.reading, '乌龟', 'sea2', [
       line('小鱼问乌龟：“大海在哪里？”', 8, 5),
@@ -298,23 +304,23 @@ const sea: Sample = {
 
 /** Animals by their character: what is said of each, and its drawing. */
 const animals = {
-  鸟: { picture: 'bird', says: '鸟，小鸟的鸟。', Content: '小鸟在树上唱歌。' },
-  鱼: { picture: 'fish', says: '鱼，小鱼的鱼。', Content: '小鱼在水里游。' },
-  牛: { picture: 'cow', says: '牛，小牛的牛。', Content: '小牛在山坡上吃草。' },
-  羊: { picture: 'sheep', says: '羊，小羊的羊。', Content: '小羊穿着白毛衣。' },
-  兔: { picture: 'rabbit', says: '兔，小兔的兔。', Content: '小兔的耳朵长长的。' },
-  虫: { picture: 'caterpillar', says: '虫，毛毛虫的虫。', Content: '毛毛虫爱吃叶子。' },
+  鸟: { picture: 'bird', speech: '鸟，小鸟的鸟。', Content: '小鸟在树上唱歌。' },
+  鱼: { picture: 'fish', speech: '鱼，小鱼的鱼。', Content: '小鱼在水里游。' },
+  牛: { picture: 'cow', speech: '牛，小牛的牛。', Content: '小牛在山坡上吃草。' },
+  羊: { picture: 'sheep', speech: '羊，小羊的羊。', Content: '小羊穿着白毛衣。' },
+  兔: { picture: 'rabbit', speech: '兔，小兔的兔。', Content: '小兔的耳朵长长的。' },
+  虫: { picture: 'caterpillar', speech: '虫，毛毛虫的虫。', Content: '毛毛虫爱吃叶子。' },
 }
 const names = Object.keys(animals) as (keyof typeof animals)[]
 
-const animalLesson: Sample = {
+const animalLesson: SampleLesson = {
   Title: '小动物',
   Type: lessonTypes.steps,
   folder: '识字',
   cover: 'cover-animals',
   Content: '听一听，找一找，认识六个动物的字。',
-  Txtpic: 0,
-  Txtpic0: 1,
+  Txtpic: displays.text,
+  Txtpic0: displays.picture,
   Quo: 1,
   Col1: 3,
   Col2: 4,
@@ -326,19 +332,24 @@ const animalLesson: Sample = {
   Psizew5: 40,
   Psizeh5: 45,
   // Every character stands with its own animal and the three that follow it.
-  parts: names.map((Title, place) => ({
+  children: names.map((Title, index) => ({
     Title,
-    says: animals[Title].says,
-    parts: [0, 1, 2, 3].map((step) => {
-      const name = names[(place + step) % names.length]!
-      return { Title: name, ...animals[name], Correct: step ? 0 : 1 }
+    speech: animals[Title].speech,
+    children: [0, 1, 2, 3].map((step) => {
+      const name = names[(index + step) % names.length]!
+      return { Title: name, ...animals[name], Correct: step ? answerKinds.wrong : answerKinds.right }
     }),
   })),
 }
 
 /** Digits in the blanks, since they are typed on a pad of digits. */
-const count = (Title: string, Content: string, says: string, says0: string): Part => ({ Title, Content, says, says0 })
-const counting: Sample = {
+const count = (Title: string, Content: string, speech: string, speech0: string): SampleItem => ({
+  Title,
+  Content,
+  speech,
+  speech0,
+})
+const counting: SampleLesson = {
   Title: '数一数',
   Type: lessonTypes.fillIn,
   folder: '数学',
@@ -348,7 +359,7 @@ const counting: Sample = {
   Col1: 1,
   Fsize1: 5,
   Fsize5: 7,
-  parts: [
+  children: [
     count('一只手有【?】个手指。', '5', '一只手有几个手指？', '一只手有五个手指。'),
     count('小兔有【?】只耳朵。', '2', '小兔有几只耳朵？', '小兔有两只耳朵。'),
     count('小牛有【?】条腿。', '4', '小牛有几条腿？', '小牛有四条腿。'),
@@ -359,15 +370,15 @@ const counting: Sample = {
 }
 
 const ordered = (titles: string[], drawings: string) =>
-  drawings.split(' ').map((picture, place) => answer(titles[place]!, picture, 1, 10 * (place + 1)))
-const sorting: Sample = {
+  drawings.split(' ').map((picture, index) => answer(titles[index]!, picture, answerKinds.right, 10 * (index + 1)))
+const sorting: SampleLesson = {
   Title: '排一排',
   Type: lessonTypes.sorting,
   folder: '科学',
   cover: 'cover-order',
   Content: '谁在先，谁在后？按顺序点一点。',
-  Txtpic: 0,
-  Txtpic0: 2,
+  Txtpic: displays.text,
+  Txtpic0: displays.both,
   Quo: 1,
   Col1: 1,
   Col2: 4,
@@ -379,50 +390,53 @@ const sorting: Sample = {
   Psizew5: 40,
   Psizeh5: 45,
   Fsize5: 12,
-  parts: [
+  children: [
     {
       Title: '一年四季怎么排？',
       Content: '春天、夏天、秋天、冬天',
-      says0: '春天过了是夏天，秋天过了是冬天。',
-      parts: ordered(['春天', '夏天', '秋天', '冬天'], 'season-spring season-summer season-autumn season-winter'),
+      speech0: '春天过了是夏天，秋天过了是冬天。',
+      children: ordered(['春天', '夏天', '秋天', '冬天'], 'season-spring season-summer season-autumn season-winter'),
     },
     {
       Title: '一天里谁先谁后？',
       Content: '早晨、中午、傍晚、夜晚',
-      says0: '早晨太阳升起来，夜晚月亮出来了。',
-      parts: ordered(['早晨', '中午', '傍晚', '夜晚'], 'day-morning day-noon day-evening day-night'),
+      speech0: '早晨太阳升起来，夜晚月亮出来了。',
+      children: ordered(['早晨', '中午', '傍晚', '夜晚'], 'day-morning day-noon day-evening day-night'),
     },
     {
       Title: '毛毛虫怎样变成蝴蝶？',
       Content: '卵、毛毛虫、蛹、蝴蝶',
-      says0: '毛毛虫睡一觉，变成了蝴蝶。',
-      parts: ordered(['卵', '毛毛虫', '蛹', '蝴蝶'], 'butterfly-eggs butterfly-caterpillar butterfly-cocoon butterfly-butterfly'),
+      speech0: '毛毛虫睡一觉，变成了蝴蝶。',
+      children: ordered(
+        ['卵', '毛毛虫', '蛹', '蝴蝶'],
+        'butterfly-eggs butterfly-caterpillar butterfly-cocoon butterfly-butterfly',
+      ),
     },
   ],
 }
 
 /** Pairs of opposites: the first is given, the child chooses the others. */
-const opposites = (Title: string, [example, ...pairs]: string[]): Part => ({
+const opposites = (Title: string, [example, ...pairs]: string[]): SampleItem => ({
   Title,
   Content: pairs.map((pair) => pair.at(-1)).join(),
-  parts: [
+  children: [
     { Title: example! },
     ...pairs.map((pair) => ({
       Title: `${pair.slice(0, 2)}【?】`,
       Content: pair.at(-1),
-      says: `${pair.slice(0, 2)}什么？`,
-      says0: `${pair}。`,
+      speech: `${pair.slice(0, 2)}什么？`,
+      speech0: `${pair}。`,
     })),
   ],
 })
-const pairs: Sample = {
+const pairs: SampleLesson = {
   Title: '大对小',
   Type: lessonTypes.relations,
   folder: '识字',
   cover: 'cover-pairs',
   Content: '找出意思相反的字，念一念。',
-  Txtpic: 0,
-  Txtpic0: 0,
+  Txtpic: displays.text,
+  Txtpic0: displays.text,
   Quo: 1,
   Col1: 1,
   Col2: 5,
@@ -430,14 +444,14 @@ const pairs: Sample = {
   Fsize3: 7,
   Fsize4: 5.5,
   Fsize5: 16,
-  parts: [
+  children: [
     opposites('什么和什么相反？', ['大对小', '多对少', '高对低', '快对慢', '长对短']),
     opposites('在哪里？', ['上对下', '左对右', '前对后', '里对外', '远对近']),
     opposites('什么样子？', ['黑对白', '冷对热', '新对旧', '开对关', '来对去']),
   ],
 }
 
-const writing: Sample = {
+const writing: SampleLesson = {
   Title: '写字：人口手',
   Type: lessonTypes.writing,
   folder: '写字',
@@ -445,17 +459,17 @@ const writing: Sample = {
   Content: '人口手足\n日月水火\n山石田土',
 }
 
-export const samples: Sample[] = [spring, sea, animalLesson, counting, sorting, pairs, writing]
+export const samples: SampleLesson[] = [spring, sea, animalLesson, counting, sorting, pairs, writing]
 
-/** What answers a child: attached to the system table's clips. */
+/** The spoken feedback, which is attached to the clips of the system table. */
 export const praise = ['答对了！', '真棒！', '你真聪明！']
 export const comfort = ['再想一想。', '没关系，再试一次。']
 
-/** Everything that is spoken. */
-export function* textsOf(parts: readonly Part[]): Generator<string> {
-  for (const { Title, says = Title, says0, parts: inner = [] } of parts) {
-    if (says) yield says
-    if (says0) yield says0
-    yield* textsOf(inner)
+/** Yields every text that the items and their children speak. */
+export function* spokenTexts(children: readonly SampleItem[]): Generator<string> {
+  for (const { Title, speech = Title, speech0, children: inner = [] } of children) {
+    if (speech) yield speech
+    if (speech0) yield speech0
+    yield* spokenTexts(inner)
   }
 }

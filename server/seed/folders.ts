@@ -26,7 +26,7 @@ const audioTitles: Record<keyof typeof audioFolders, string> = {
 }
 
 const rowsOf = (ids: Record<string, number>, titles: Record<string, string>) =>
-  Object.entries(titles).map(([name, Title], place) => ({ ID: ids[name]!, Pid: 0, Title, Seq: 10 * (place + 1) }))
+  Object.entries(titles).map(([name, Title], index) => ({ ID: ids[name]!, Pid: 0, Title, Seq: 10 * (index + 1) }))
 
 /** The folders of the media library that the system itself uses. */
 export const pictrees: Partial<Pictree>[] = rowsOf(

@@ -1,21 +1,21 @@
 import { readdirSync } from 'node:fs'
 import { afterAll, expect, test } from 'vitest'
 import { startTestServer } from '../testing/testServer'
-import { comfort, type Part, praise, samples, textsOf } from './content'
-import { firstLessons } from './lessons'
-import { madeMedia, speechFile } from './media'
+import { comfort, type SampleItem, praise, samples, spokenTexts } from './content'
+import { seedLessons } from './lessons'
+import { generatedMedia, speechFile } from './media'
 
 const server = await startTestServer()
 afterAll(server.close)
 
-const inside = ({ parts = [] }: Part): Part[] => parts.flatMap((part) => [part, ...inside(part)])
+const inside = ({ children = [] }: SampleItem): SampleItem[] => children.flatMap((item) => [item, ...inside(item)])
 
 test('what the lessons show and say has been made, and nothing else', () => {
   const drawn = samples
     .flatMap((sample) => [sample, ...inside(sample)])
     .flatMap(({ picture, picture1, cover }) => [picture, picture1, cover])
-  const spoken = [...samples.flatMap(({ parts = [] }) => [...textsOf(parts)]), ...praise, ...comfort]
-  const made = readdirSync(madeMedia)
+  const spoken = [...samples.flatMap(({ children = [] }) => [...spokenTexts(children)]), ...praise, ...comfort]
+  const made = readdirSync(generatedMedia)
   expect(made).toEqual(
     expect.arrayContaining([...drawn.filter(Boolean).map((name) => `${String(name)}.webp`), ...spoken.map(speechFile)]),
   )
@@ -24,7 +24,7 @@ test('what the lessons show and say has been made, and nothing else', () => {
 })
 
 test('every type of lesson is there, for guests too, and its media are in their slots', async () => {
-  await firstLessons(server.context, { ...server.people.administrator, device: 0 })
+  await seedLessons(server.context, { ...server.people.administrator, device: 0 })
   const { lessons } = server.context.tables
   expect(
     lessons
@@ -38,5 +38,5 @@ test('every type of lesson is there, for guests too, and its media are in their 
   const [reading, , choice] = lesson.itemvs
   expect((await fetch(server.address + reading.Picfilename)).status).toBe(200)
   expect((await fetch(server.address + reading.itemvs[0].Aufilename)).status).toBe(200)
-  expect(choice.itemvs.map(({ Title, Correct }: Part) => [Title, Correct])).toEqual([['燕子', 1], ['小鱼', 0], ['蝴蝶', 1], ['小兔', 0]]) // prettier-ignore
+  expect(choice.itemvs.map(({ Title, Correct }: SampleItem) => [Title, Correct])).toEqual([['燕子', 1], ['小鱼', 0], ['蝴蝶', 1], ['小兔', 0]]) // prettier-ignore
 })

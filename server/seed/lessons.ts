@@ -10,8 +10,8 @@ import { foldersUnder } from '../access/folders'
 import { newItem, newLesson } from '../lessons/itemTree'
 import { mediaFolder, mediaPath, type StoredFile } from '../media/files'
 import { setPictureFile, storeFiles } from '../media/records'
-import { comfort, common, type Part, praise, samples } from './content'
-import { madeMedia, speechFile } from './media'
+import { comfort, lessonDefaults, type SampleItem, praise, samples } from './content'
+import { generatedMedia, speechFile } from './media'
 
 /** Pictures that come with the system, by the folder where people choose them. */
 const library: [folder: number, titles: Record<string, string>][] = [
@@ -62,7 +62,7 @@ const library: [folder: number, titles: Record<string, string>][] = [
   ],
 ]
 
-/** Sounds that answer a child, by the row of the system table that they are attached to. */
+/** Feedback sounds, by the row of the system table that they are attached to. */
 const sounds: [node: number, titles: Record<string, string>][] = [
   [sysNodes.rightSounds, { 叮咚: 'right.mp3', 小星星: 'right-star.mp3' }],
   [sysNodes.wrongSounds, { 咚咚: 'wrong.mp3' }],
@@ -71,16 +71,16 @@ const sounds: [node: number, titles: Record<string, string>][] = [
   [sysNodes.wrongClips, Object.fromEntries(comfort.map((text) => [text, speechFile(text)]))],
 ]
 
-/** Fills the library and the catalogue with what a new platform begins with: its author is an administrator. */
-export async function firstLessons(context: ServerContext, author: Caller) {
-  const names = await readdir(madeMedia)
+/** Fills the media library and the catalogue of a new platform. `author` is an administrator. */
+export async function seedLessons(context: ServerContext, author: Caller) {
+  const names = await readdir(generatedMedia)
   const spoken = names.filter((name) => name.endsWith('.mp3'))
   const drawn = names.filter((name) => name.endsWith('.webp'))
   await mkdir(mediaFolder(context.folder), { recursive: true })
-  await Promise.all(spoken.map((name) => copyFile(join(madeMedia, name), mediaPath(context.folder, name))))
-  const pictures = await Promise.all(drawn.map((name) => readFile(join(madeMedia, name))))
+  await Promise.all(spoken.map((name) => copyFile(join(generatedMedia, name), mediaPath(context.folder, name))))
+  const pictures = await Promise.all(drawn.map((name) => readFile(join(generatedMedia, name))))
   await storeFiles(context, pictures, [mediaKinds.picture], (stored) => {
-    const drawings = new Map(stored.map((file, place) => [drawn[place]!.replace('.webp', ''), file]))
+    const drawings = new Map(stored.map((file, index) => [drawn[index]!.replace('.webp', ''), file]))
     fillLibrary(context, author, drawings)
     fillCatalogue(context, author, drawings)
   })
@@ -90,8 +90,8 @@ type Drawings = ReadonlyMap<string, StoredFile>
 
 function fillLibrary({ tables }: ServerContext, author: Caller, drawings: Drawings) {
   const add = (titles: Record<string, string>, fields: (name: string) => Partial<Picture>) =>
-    Object.entries(titles).forEach(([Title, name], place) =>
-      tables.pictures.insert({ Title, Seq: 10 * (place + 1), Cid: author.ID, Cdate: new Date().toISOString(), ...fields(name) }),
+    Object.entries(titles).forEach(([Title, name], index) =>
+      tables.pictures.insert({ Title, Seq: 10 * (index + 1), Cid: author.ID, Cdate: new Date().toISOString(), ...fields(name) }),
     )
   for (const [Tid, titles] of library) add(titles, (name) => ({ Tid, ...drawings.get(name) }))
   for (const [Sysid, titles] of sounds)
@@ -103,37 +103,37 @@ function fillCatalogue(context: ServerContext, author: Caller, drawings: Drawing
   const folders = tables.syss.where({ ID: foldersUnder(context, lessonRoot) })
   const effect = (Sysid: number) => tables.pictures.where({ Sysid })[0]!.ID
 
-  const show = (slot: number, name: string | undefined) => name && setPictureFile(context, [slot], drawings.get(name)!)
-  function say(slot: number, text: string | undefined) {
+  const setPicture = (slot: number, name: string | undefined) => name && setPictureFile(context, [slot], drawings.get(name)!)
+  function setSpeech(slot: number, text: string | undefined) {
     if (text) tables.audios.update(slot, { Txt: text, Filename: speechFile(text) })
   }
 
-  function add(part: Part, Lid: number, Pid: number, place: number) {
-    const { picture, picture1, says, says0, parts = [], untilTouched, ...fields } = part
-    // What belongs to the page itself shows as long as nothing on the page had its turn.
+  function add(item: SampleItem, Lid: number, Pid: number, index: number) {
+    const { picture, picture1, speech, speech0, children = [], untilTouched, ...fields } = item
+    // An element that depends on the page itself shows until the page's first element is read.
     const Mid = untilTouched ? String(Pid) : ''
-    const id = newItem(context, author, { Seq: 10 * (place + 1), Static: uses.dynamic, Mid, ...fields, Lid, Pid })
+    const id = newItem(context, author, { Seq: 10 * (index + 1), Static: uses.dynamic, Mid, ...fields, Lid, Pid })
     const { Picid, Picid1, Auid, Auid0 } = tables.items.get(id)!
-    show(Picid, picture)
-    show(Picid1, picture1)
-    say(Auid, says ?? fields.Title)
-    say(Auid0, says0)
-    parts.forEach((part, inner) => add(part, Lid, id, inner))
+    setPicture(Picid, picture)
+    setPicture(Picid1, picture1)
+    setSpeech(Auid, speech ?? fields.Title)
+    setSpeech(Auid0, speech0)
+    children.forEach((item, childIndex) => add(item, Lid, id, childIndex))
   }
 
-  samples.forEach(({ folder, cover, parts = [], ...fields }, place) => {
+  samples.forEach(({ folder, cover, children = [], ...fields }, index) => {
     const id = newLesson(context, author, {
       Classify: folders.find(({ Title }) => Title === folder)?.ID ?? lessonRoot,
-      Seq: 10 * (place + 1),
+      Seq: 10 * (index + 1),
       Auidc: effect(sysNodes.rightSounds),
       Auidf: effect(sysNodes.wrongSounds),
       Auidp: effect(sysNodes.turnSounds),
-      ...common,
+      ...lessonDefaults,
       ...fields,
     })
     const { Picid0, Picid1 } = tables.lessons.get(id)!
-    show(Picid0, cover)
-    show(Picid1, cover)
-    parts.forEach((part, inner) => add(part, id, 0, inner))
+    setPicture(Picid0, cover)
+    setPicture(Picid1, cover)
+    children.forEach((item, childIndex) => add(item, id, 0, childIndex))
   })
 }

@@ -2,7 +2,7 @@ import { rightRules, rightTypes } from '../../records/authorize'
 import { favouriteRoot, lessonRoot } from '../../records/folders'
 import { fontFaces } from '../../records/fonts'
 import { pageTypes } from '../../records/item'
-import { lessonTypes } from '../../records/lesson'
+import { feeKinds, lessonTypes } from '../../records/lesson'
 import { audioset, voiceFamilies } from '../../records/speech'
 import { type Sys, sysNodes } from '../../records/sys'
 
@@ -70,7 +70,11 @@ const directories: Directory[] = [
           关系题: pageTypes.relation,
         },
       },
-      { ID: sysNodes.feeKinds, Title: '费用', values: { 免费: 0, 公开: 1, 收费: 2, 精品: 3 } },
+      {
+        ID: sysNodes.feeKinds,
+        Title: '费用',
+        values: { 免费: feeKinds.free, 公开: feeKinds.public, 收费: feeKinds.charged, 精品: feeKinds.premium },
+      },
       {
         ID: sysNodes.exerciseSteps,
         Title: '练习课环节',
@@ -214,7 +218,7 @@ const directories: Directory[] = [
         values: { 查看: rightTypes.read, 修改: rightTypes.change, 删除: rightTypes.remove },
       },
       { ID: sysNodes.rightRules, Title: '授权规则', values: { 允许: rightRules.allow, 禁止: rightRules.forbid } },
-      // A value for each: his name, and his ID as the number.
+      // Each moderator is one value: his name as the title, his ID as the number.
       { ID: sysNodes.boardAdministrators, Title: '提问管理员' },
     ],
   },
@@ -228,21 +232,21 @@ const directories: Directory[] = [
   },
 ]
 
-/** What a value keeps: a number, a text, or more. */
-const kept = (value: Value) =>
+/** Returns the columns that store a value. */
+const columnsOf = (value: Value) =>
   typeof value === 'number' ? { Vinteger: value } : typeof value === 'string' ? { Vstring: value } : value
 
-/** The rows of the system table. Fixed numbers end at 1000; rows that need none are counted from there. */
+/** The rows of the system table. Fixed IDs end at 1000; the other rows are numbered from there. */
 export const syss: Partial<Sys>[] = []
-function plant(Pid: number, rows: (Partial<Sys> & Pick<Directory, 'folders' | 'values'>)[]) {
-  rows.forEach(({ folders = [], values = {}, ID = 1001 + syss.length, ...row }, place) => {
-    syss.push({ ID, Pid, Seq: 10 * (place + 1), ...row })
-    plant(ID, directoriesOf(folders))
-    plant(
+function addRows(Pid: number, rows: (Partial<Sys> & Pick<Directory, 'folders' | 'values'>)[]) {
+  rows.forEach(({ folders = [], values = {}, ID = 1001 + syss.length, ...row }, index) => {
+    syss.push({ ID, Pid, Seq: 10 * (index + 1), ...row })
+    addRows(ID, directoriesOf(folders))
+    addRows(
       ID,
-      Object.entries(values).map(([Title, value]) => ({ Title, ...kept(value) })),
+      Object.entries(values).map(([Title, value]) => ({ Title, ...columnsOf(value) })),
     )
   })
 }
 const directoriesOf = (folders: Directory[]) => folders.map((folder) => ({ ...folder, Dir: 1 }))
-plant(0, directoriesOf(directories))
+addRows(0, directoriesOf(directories))

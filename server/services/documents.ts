@@ -4,39 +4,41 @@ import { pathToFileURL } from 'node:url'
 import { refuse } from '../http/endpoint'
 import { Missing, run } from './run'
 
-/** Longest side of a page's picture in pixels: an A4 page at 300 dots an inch. */
-const longestSide = 3508
+/** The longest side of a page's picture: that of an A4 page at 300 dpi. */
+const maxSidePixels = 3508
 
-const readable = (error: unknown): never => {
+const refuseAsDamaged = (error: unknown): never => {
   if (error instanceof Missing) throw error
   return refuse('文件已损坏，无法读取！')
 }
 
-/** How many pages a PDF has, and the longest side of any page in the range, in points (1/72 inch). */
-async function lookInto(pdf: string, from: number, to: number) {
-  const told = (await run('pdfinfo', ['-f', String(from), '-l', String(to), pdf], 30).catch(readable)).toString()
-  const sizes = [...told.matchAll(/^Page\s+(?:\d+\s+)?size:\s+([\d.]+) x ([\d.]+)/gm)].flatMap(([, w, h]) => [
+/** Returns a PDF's page count, and the longest side of any page in the range, in points (1/72 inch). */
+async function pdfInfo(pdf: string, from: number, to: number) {
+  const output = (await run('pdfinfo', ['-f', String(from), '-l', String(to), pdf], 30).catch(refuseAsDamaged)).toString()
+  const sizes = [...output.matchAll(/^Page\s+(?:\d+\s+)?size:\s+([\d.]+) x ([\d.]+)/gm)].flatMap(([, w, h]) => [
     Number(w),
     Number(h),
   ])
-  return { pages: Number(/^Pages:\s+(\d+)/m.exec(told)?.[1]), side: Math.max(...sizes, 1) }
+  return { pages: Number(/^Pages:\s+(\d+)/m.exec(output)?.[1]), side: Math.max(...sizes, 1) }
 }
 
-/** Draws pages of a PDF into a folder; answers the pictures in their order. Pages past the end are left out. */
+/** Renders pages of a PDF into a folder and returns the pictures' paths in page order. Pages past the end are skipped. */
 export async function drawPages(pdf: string, folder: string, from: number, to: number, dpi: number) {
-  const { pages, side } = await lookInto(pdf, from, to)
+  const { pages, side } = await pdfInfo(pdf, from, to)
   if (from > pages) return []
-  const place = join(folder, `${from}-${to}`)
-  await mkdir(place, { recursive: true })
-  const resolution = Math.max(1, Math.floor(Math.min(dpi, (longestSide * 72) / side)))
+  const outputFolder = join(folder, `${from}-${to}`)
+  await mkdir(outputFolder, { recursive: true })
+  const resolution = Math.max(1, Math.floor(Math.min(dpi, (maxSidePixels * 72) / side)))
   const range = ['-f', String(from), '-l', String(Math.min(to, pages))]
-  await run('pdftoppm', ['-jpeg', '-r', String(resolution), ...range, pdf, join(place, 'page')], 600).catch(readable)
+  await run('pdftoppm', ['-jpeg', '-r', String(resolution), ...range, pdf, join(outputFolder, 'page')], 600).catch(
+    refuseAsDamaged,
+  )
   // The numbers in the names have the same number of digits.
-  return (await readdir(place)).toSorted().map((name) => join(place, name))
+  return (await readdir(outputFolder)).toSorted().map((name) => join(outputFolder, name))
 }
 
-/** Neither macros nor anything outside of the presentation. */
-const settings = `<?xml version="1.0" encoding="UTF-8"?>
+/** These LibreOffice settings disable macros and links to anything outside the presentation. */
+const safeSettings = `<?xml version="1.0" encoding="UTF-8"?>
 <oor:items xmlns:oor="http://openoffice.org/2001/registry">
 <item oor:path="/org.openoffice.Office.Common/Security/Scripting">
 <prop oor:name="DisableMacrosExecution" oor:op="fuse"><value>true</value></prop>
@@ -45,20 +47,20 @@ const settings = `<?xml version="1.0" encoding="UTF-8"?>
 </item>
 </oor:items>`
 
-/** Turns a PPTX file, which moves into the folder, into a PDF there; answers its place. */
+/** Moves a PPTX file into the folder, converts it to a PDF there, and returns the PDF's path. */
 export async function presentationToPdf(file: string, folder: string) {
   const pptx = join(folder, 'slides.pptx')
   await rename(file, pptx)
   const profile = join(folder, 'profile')
   await mkdir(join(profile, 'user'), { recursive: true })
-  await writeFile(join(profile, 'user', 'registrymodifications.xcu'), settings)
-  const home = `-env:UserInstallation=${pathToFileURL(profile)}`
-  // A named filter reads nothing else, whatever the file really is.
-  const reader = '--infilter=Impress MS PowerPoint 2007 XML'
+  await writeFile(join(profile, 'user', 'registrymodifications.xcu'), safeSettings)
+  const profileOption = `-env:UserInstallation=${pathToFileURL(profile)}`
+  // With a named filter, LibreOffice reads the file as PPTX or not at all.
+  const filterOption = '--infilter=Impress MS PowerPoint 2007 XML'
   await run(
     'libreoffice',
-    [home, reader, '--headless', '--convert-to', 'pdf:impress_pdf_Export', '--outdir', folder, pptx],
+    [profileOption, filterOption, '--headless', '--convert-to', 'pdf:impress_pdf_Export', '--outdir', folder, pptx],
     300,
-  ).catch(readable)
+  ).catch(refuseAsDamaged)
   return join(folder, 'slides.pdf')
 }

@@ -1,15 +1,15 @@
-/** Lets at most so many pieces of work run at once: the others wait for their turn, and requests that need none go on. */
-export function limitConcurrency(atOnce: number) {
+/** Returns a function that runs at most `maxRunning` tasks at once; further tasks wait in a queue. */
+export function limitConcurrency(maxRunning: number) {
   let running = 0
   const waiting: (() => void)[] = []
-  return async function inTurn<T>(work: () => Promise<T>): Promise<T> {
-    if (running < atOnce) running++
-    else await new Promise<void>((go) => waiting.push(go))
+  return async function limited<T>(work: () => Promise<T>): Promise<T> {
+    if (running < maxRunning) running++
+    else await new Promise<void>((resume) => waiting.push(resume))
     try {
       return await work()
     } finally {
-      const go = waiting.shift()
-      if (go) go()
+      const resume = waiting.shift()
+      if (resume) resume()
       else running--
     }
   }

@@ -2,24 +2,29 @@ import { execFile } from 'node:child_process'
 import { Refusal } from '../http/endpoint'
 import { limitConcurrency } from './limitConcurrency'
 
-/** A program that this machine doesn't have. */
+/** The refusal for a program that isn't installed. */
 export class Missing extends Refusal {
   constructor(program: string) {
     super(`服务器没有安装 ${program}！`)
   }
 }
 
-const inTurn = limitConcurrency(3)
+const limited = limitConcurrency(3)
 
 /**
- * Runs a program of this machine with a list of arguments, never through a shell, and answers what it prints.
- * Throws Missing where the program isn't installed, and an Error where it fails or takes too long.
+ * Runs an installed program with a list of arguments, never through a shell, and returns its standard output. Throws
+ * `MissingProgram` if it isn't installed, and an Error if it fails or times out.
  */
-export const run = (program: string, args: readonly string[], seconds = 60): Promise<Buffer> =>
-  inTurn(
+export const run = (program: string, args: readonly string[], timeoutSeconds = 60): Promise<Buffer> =>
+  limited(
     () =>
       new Promise((resolve, reject) => {
-        const options = { timeout: seconds * 1000, killSignal: 'SIGKILL', maxBuffer: 64 << 20, encoding: 'buffer' } as const
+        const options = {
+          timeout: timeoutSeconds * 1000,
+          killSignal: 'SIGKILL',
+          maxBuffer: 64 << 20,
+          encoding: 'buffer',
+        } as const
         execFile(program, args, options, (error, output, errors) => {
           if (!error) resolve(output)
           else if (error.code === 'ENOENT') reject(new Missing(program))

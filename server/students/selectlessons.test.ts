@@ -6,7 +6,7 @@ afterAll(close)
 const { author, student, stranger } = people
 
 test('an author gives his students what he may play himself, each lesson once', async () => {
-  const lesson = (title: string, cid: number) => context.tables.lessons.insert({ title, cid })
+  const lesson = (title: string, cid: number) => context.tables.lessons.insert({ Title: title, Cid: cid })
   const [own, foreign] = [lesson('春', author.ID), lesson('秋', stranger.ID)]
   const give = (ids: number, treeid = 0) =>
     call(author, 'selectlesson/insertselectlesson', { body: { ids, userid: student.ID, treeid } })

@@ -11,13 +11,13 @@ export interface ApiRequest {
   form?: Record<string, string | number | Blob>
 }
 
-/** Asks a server as a browser does: for tests and measurements. */
-// oxlint-disable-next-line no-explicit-any -- every endpoint answers its own shape
+/** Calls an endpoint as a browser does, for tests and benchmarks. */
 export async function callApi(
   address: string,
   who: Credentials | undefined,
   endpoint: string,
   request: ApiRequest = {},
+  // oxlint-disable-next-line no-explicit-any -- every endpoint returns its own shape
 ): Promise<any> {
   const url = new URL(endpoint, address)
   for (const [key, value] of Object.entries(request.query ?? {})) url.searchParams.set(key, String(value))

@@ -5,12 +5,12 @@ import { once } from 'node:events'
 export async function spawnServer(folder: string) {
   const env = { ...process.env, DATA: folder, PORT: '0' }
   const server = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], { env, stdio: ['ignore', 'pipe', 'inherit'] })
-  let said = ''
-  while (!said.includes('http')) said += (await once(server.stdout, 'data'))[0]
+  let output = ''
+  while (!output.includes('http')) output += (await once(server.stdout, 'data'))[0]
   return {
-    address: said.match(/http\S+/)![0],
+    address: output.match(/http\S+/)![0],
     /** the administrator's, at a first start */
-    password: said.match(/密码.*：(\S+)/)?.[1] ?? '',
+    password: output.match(/密码.*：(\S+)/)?.[1] ?? '',
     kill: () => void server.kill('SIGKILL'),
   }
 }

@@ -2,17 +2,17 @@ import { constants, publicEncrypt } from 'node:crypto'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { User } from '../../records/user'
+import { roles, type User } from '../../records/user'
 import { createApp } from '../app'
 import { callApi, type Credentials, type ApiRequest } from './callApi'
 import { signIn } from '../http/credentials'
 import type { Person } from './rights'
 
-/** A password as browsers send it. */
+/** Encrypts a password as browsers do. */
 export const encryptPassword = (publicKey: string, password: string) =>
   publicEncrypt({ key: publicKey, padding: constants.RSA_PKCS1_PADDING }, Buffer.from(password)).toString('base64')
 
-/** Signs people in at a running server, and makes accounts there whose passwords are their login names. */
+/** Returns helpers that sign in at a running server and create accounts whose passwords are their login names. */
 export async function accountHelpers(address: string) {
   const key = await callApi(address, undefined, 'sys/getpublickey')
   const signIn = (username: string, password: string): Promise<User> =>
@@ -26,7 +26,7 @@ export async function accountHelpers(address: string) {
 }
 
 /**
- * A real server for tests, on a free port and in a folder of its own, with a person of every kind:
+ * Starts a real server for tests, on a free port and in a folder of its own, with a person of every kind:
  * `await server.call(server.people.author, 'lesson/getlessons', { body: { title: '春' } })`.
  */
 export async function startTestServer() {
@@ -35,20 +35,20 @@ export async function startTestServer() {
   const address = await app.listen({ port: 0, host: '127.0.0.1' })
 
   function person(Role: number, Pid = 0): Person & Credentials {
-    const ID = context.tables.users.insert({ Role, Pid, username: `user${Math.random()}`, realname: '小明' })
+    const ID = context.tables.users.insert({ Role, Pid, Username: `user${Math.random()}`, Realname: '小明' })
     return { ID, Role, Pid, Token: signIn(context, ID) }
   }
-  const administrator = person(1)
-  const author = person(2)
-  const stranger = person(2)
+  const administrator = person(roles.administrator)
+  const author = person(roles.author)
+  const stranger = person(roles.author)
   const people = {
-    guest: { ID: 0, Role: 0, Pid: 0 },
+    guest: { ID: 0, Role: roles.guest, Pid: 0 },
     administrator,
     author,
     /** of the author */
-    student: person(3, author.ID),
+    student: person(roles.student, author.ID),
     stranger,
-    strangerStudent: person(3, stranger.ID),
+    strangerStudent: person(roles.student, stranger.ID),
   }
   return {
     address,
