@@ -1,4 +1,4 @@
-import { common } from '../core/common'
+import { clientKinds, common } from '../core/common'
 import { toBase64 } from '../core/files/content'
 import { Cancelled, safeName, saveFile } from '../core/files/saveFile'
 import { ask, askText, notifyError } from '../kit/messages'
@@ -52,5 +52,7 @@ export async function shareLessonFile(file: Blob, name: string) {
   }
 }
 
+export const isDesktop = common.client === clientKinds.windows || common.client === clientKinds.other
+
 /** The label of the export command on this device. A phone's browser can't export, and has none. */
-export const exportLabel = common.client === 1 ? '分享' : common.client >= 4 ? '下载' : undefined
+export const exportLabel = common.client === clientKinds.androidApp ? '分享' : isDesktop ? '下载' : undefined

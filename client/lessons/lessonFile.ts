@@ -1,7 +1,7 @@
 import { type Lesson, lessonTypes } from '../../records/lesson'
 import { roles } from '../../records/user'
 import { downloadLesson, uploadLesson } from '../core/api/lesson'
-import { common } from '../core/common'
+import { clientKinds, common } from '../core/common'
 import { extensionOf } from '../core/files/content'
 import { notifyError, notifySuccess, notifyResult } from '../kit/messages'
 import { pickFiles } from '../kit/pickFiles'
@@ -32,7 +32,7 @@ export async function downloadLessons(lessons: readonly ExportedLesson[]) {
   const ids = lessons.map(({ ID }) => ID)
   const text = await downloadLesson(ids, link ? 1 : 0, rst ? 1 : 0)
   const file = await gzip(text).catch(({ message }: Error) => notifyError(`下载失败：${message}`))
-  if (file) await (common.client === 1 ? shareLessonFile : saveLessonFile)(file, name)
+  if (file) await (common.client === clientKinds.androidApp ? shareLessonFile : saveLessonFile)(file, name)
 }
 
 /** Uploads the lessons of a file into a folder; 0 is the root of the user. Returns whether it succeeded. */
