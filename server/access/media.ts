@@ -1,11 +1,13 @@
+// Permissions on pictures and audios: who may see, copy and change them.
 import { audioFolders, pictureFolders, voiceSamples } from '../../records/folders'
 import type { Audio, Picture } from '../../records/media'
+import { roles } from '../../records/user'
 import type { ServerContext } from '../db/context'
 import { type Caller, type Call, type Endpoint, members, refuse } from '../http/endpoint'
-import { ownPosts } from './posts'
+import { ownPostsSql } from './posts'
 
-/** Folders with what belongs to people, posts and lessons: everybody but administrators sees only his own records there. */
-const closedFolders = {
+/** The folders for the media of people, posts and lessons. Except for administrators, a user sees only his own records there. */
+const privateFolders = {
   pictree: [
     pictureFolders.bbspictreeID,
     pictureFolders.perpictreeID,
@@ -25,42 +27,53 @@ const closedFolders = {
     voiceSamples,
   ],
 }
-export type Trees = keyof typeof closedFolders
+export type MediaTree = keyof typeof privateFolders
 
-/** Selects the closed folders with all the folders in them. */
-export const closed = (tree: Trees) =>
-  `WITH RECURSIVE closed(ID) AS (SELECT value FROM json_each('${JSON.stringify(closedFolders[tree])}')
-  UNION SELECT t.ID FROM "${tree}" t JOIN closed ON t.Pid = closed.ID) SELECT ID FROM closed`
+/** Selects the private folders with all their subfolders. */
+export const privateFoldersSql = (tree: MediaTree) =>
+  `WITH RECURSIVE folder(ID) AS (SELECT value FROM json_each('${JSON.stringify(privateFolders[tree])}')
+  UNION SELECT t.ID FROM "${tree}" t JOIN folder ON t.Pid = folder.ID) SELECT ID FROM folder`
 
-/** Slots of a user's own records. Those of a page belong to the lesson's author, whoever made the page. */
+/** Selects the media in the slots of `@me`'s records. Those of a page belong to the lesson's author, whoever made the page. */
 const ownSlots = {
   picture: `SELECT value FROM user, json_each(json_array(Picid, Aipicid)) WHERE @me IN (user.ID, Pid)
     UNION SELECT value FROM lesson, json_each(json_array(Picid0, Picid1)) WHERE Cid = @me
     UNION SELECT value FROM lesson l JOIN item i ON i.Lid = l.ID, json_each(json_array(i.Picid, i.Picid1, i.Vtid)) WHERE l.Cid = @me
-    UNION SELECT ID FROM picture WHERE Bbsid IN (${ownPosts})`,
+    UNION SELECT ID FROM picture WHERE Bbsid IN (${ownPostsSql})`,
   audio: 'SELECT value FROM lesson l JOIN item i ON i.Lid = l.ID, json_each(json_array(i.Auid, i.Auid0)) WHERE l.Cid = @me',
 }
-export type Media = keyof typeof ownSlots
+export type MediaTable = keyof typeof ownSlots
 
-const own = (media: Media) => `@me IN (Cid, Userid) OR ID IN (${ownSlots[media]})`
-const open = { picture: `Tid NOT IN (${closed('pictree')})`, audio: `Tid NOT IN (${closed('autree')})` }
+const isOwn = (media: MediaTable) => `@me IN (Cid, Userid) OR ID IN (${ownSlots[media]})`
+const isInPublicFolder = {
+  picture: `Tid NOT IN (${privateFoldersSql('pictree')})`,
+  audio: `Tid NOT IN (${privateFoldersSql('autree')})`,
+}
 
-/** Refuses where somebody who is no administrator asks for a record that doesn't meet the condition. */
-function check({ store }: ServerContext, media: Media, user: Caller, ids: readonly number[], condition: string, msg: string) {
-  if (user.Role === 1) return
+/** Refuses if one of the records doesn't meet the SQL condition. Administrators always pass. */
+function check(
+  { store }: ServerContext,
+  media: MediaTable,
+  user: Caller,
+  ids: readonly number[],
+  condition: string,
+  msg: string,
+) {
+  if (user.Role === roles.administrator) return
   const sql = `SELECT 1 FROM "${media}" WHERE ID IN (SELECT value FROM json_each(@ids)) AND NOT (${condition})`
   if (store.db.prepare(sql).get({ me: user.ID, ids: JSON.stringify(ids) })) refuse(msg)
 }
 
-/** Records are changed by who made them, by the author of the lesson that shows them, and by administrators. */
-export const checkOwn = (context: ServerContext, media: Media, user: Caller, ids: readonly number[]) =>
-  check(context, media, user, ids, own(media), media === 'picture' ? '没有权限修改这张图片！' : '没有权限修改这个语音！')
+/** A medium is changed by its creator, by the author of the lesson that shows it, and by administrators. */
+export const checkEditsMedia = (context: ServerContext, media: MediaTable, user: Caller, ids: readonly number[]) =>
+  check(context, media, user, ids, isOwn(media), media === 'picture' ? '没有权限修改这张图片！' : '没有权限修改这个语音！')
 
-/** Everybody may copy what is his own and what lies in open folders. */
-export const checkUsable = (context: ServerContext, media: Media, user: Caller, ids: readonly number[]) =>
-  check(context, media, user, ids, `${open[media]} OR ${own(media)}`, '没有权限使用这个文件！')
+/** Everybody may copy his own media and those in public folders. */
+export const checkUsesMedia = (context: ServerContext, media: MediaTable, user: Caller, ids: readonly number[]) =>
+  check(context, media, user, ids, `${isInPublicFolder[media]} OR ${isOwn(media)}`, '没有权限使用这个文件！')
 
-export const recordOf = <M extends Media>(
+/** Returns a picture or audio; refuses if there is none with this ID. */
+export const mediumOrRefuse = <M extends MediaTable>(
   { tables }: ServerContext,
   media: M,
   id: unknown,
@@ -71,15 +84,15 @@ export const recordOf = <M extends Media>(
 /** An endpoint that changes one record, for those who may. `idIn` sees the keys that the handler's `Call` names. */
 export const editsMedium = <C extends Call>(
   context: ServerContext,
-  media: Media,
+  media: MediaTable,
   idIn: (call: C) => unknown,
   handler: (id: number, call: C) => unknown,
-  roles = members,
+  admitted = members,
 ): Endpoint => ({
-  roles,
+  roles: admitted,
   handler: (call: C) => {
-    const { ID } = recordOf(context, media, idIn(call))
-    checkOwn(context, media, call.user, [ID])
+    const { ID } = mediumOrRefuse(context, media, idIn(call))
+    checkEditsMedia(context, media, call.user, [ID])
     return handler(ID, call)
   },
 })

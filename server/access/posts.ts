@@ -6,17 +6,18 @@ import { withRepliesSql } from '../db/threads'
 import type { Caller } from '../http/endpoint'
 
 /** Selects the posts that `@me` wrote, and all posts for the board's moderators. */
-export const ownPosts = `SELECT ID FROM bbs WHERE Cid = @me
+export const ownPostsSql = `SELECT ID FROM bbs WHERE Cid = @me
   OR @me IN (SELECT Vinteger FROM sys WHERE Pid = ${sysNodes.boardAdministrators} AND Vinteger > 0)`
 
 /** Selects the posts that `@me` may change with his `@role`: administrators change all. */
-const changeablePosts = `${ownPosts} OR @role = ${roles.administrator}`
+const changeablePostsSql = `${ownPostsSql} OR @role = ${roles.administrator}`
 
 /** Selects the posts that `@me` may read with his `@role`: those he may change, and the replies below them. */
-export const readablePosts = withRepliesSql(changeablePosts)
+export const readablePostsSql = withRepliesSql(changeablePostsSql)
 
 /** Returns the IDs that one of the queries above selects for a user. */
 export const postIDs = ({ store }: ServerContext, { ID: me, Role: role }: Caller, sql: string) =>
   new Set(store.db.prepare(sql).pluck().all({ me, role }) as number[])
 
-export const mayChangePost = (context: ServerContext, user: Caller, id: number) => postIDs(context, user, changeablePosts).has(id)
+export const mayChangePost = (context: ServerContext, user: Caller, id: number) =>
+  postIDs(context, user, changeablePostsSql).has(id)

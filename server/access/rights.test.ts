@@ -29,12 +29,13 @@ test.for(Object.entries(rights))('%s', async ([endpoint, [asGuest, asStudent, as
     const owners = request?.length ? { student, author, administrator, stranger, strangerStudent } : { stranger }
     for (const [whose, owner] of Object.entries(owners)) {
       db.exec('BEGIN')
-      const { says, ...apiRequest } = request?.({ context: server.context, owner }) ?? {}
+      const { expectedRefusal, ...apiRequest } = request?.({ context: server.context, owner }) ?? {}
       const before = changes()
       const reply = await server.call(who, endpoint, apiRequest)
       const changed = changes() !== before
       db.exec('ROLLBACK')
-      const allowed = reply?.code === undefined ? reply !== '' && reply?.length !== 0 : reply.code === 0 || reply.msg === says
+      const allowed =
+        reply?.code === undefined ? reply !== '' && reply?.length !== 0 : reply.code === 0 || reply.msg === expectedRefusal
       const expected = reaches(reach, who, owner)
       if (allowed !== expected || (!expected && changed))
         wrong.push(`${name} on a record of ${whose}: ${JSON.stringify(reply)}${changed ? ', changed' : ''}`)

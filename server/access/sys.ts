@@ -2,7 +2,7 @@
 import { sysNodes } from '../../records/sys'
 import { roles } from '../../records/user'
 import type { ServerContext } from '../db/context'
-import { ownerOfFolder } from './folders'
+import { ownerOfFolder } from '../db/folderTrees'
 import { type Caller, refuse } from '../http/endpoint'
 import { actsFor } from './users'
 

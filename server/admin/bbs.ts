@@ -1,8 +1,9 @@
 import { type Bbs, maxPostLength } from '../../records/bbs'
-import { mayChangePost, ownPosts, postIDs, readablePosts } from '../access/posts'
+import { mayChangePost, ownPostsSql, postIDs, readablePostsSql } from '../access/posts'
 import type { ServerContext } from '../db/context'
 import { withRepliesSql } from '../db/threads'
-import { type Call, done, type Endpoints, everyone, members, nest, refuse } from '../http/endpoint'
+import { type Call, done, type Endpoints, everyone, members, refuse } from '../http/endpoint'
+import { nest } from '../db/nest'
 import { removePictures } from '../media/records'
 import { roles } from '../../records/user'
 import type { Body } from '../../records/record'
@@ -28,8 +29,8 @@ export function bbsEndpoints(context: ServerContext): Endpoints {
     body: { id, pid, cid, realname, content },
     query,
   }: Call<Body<Bbs>, 'searchChildren' | 'showTree'>): Bbs[] {
-    const own = postIDs(context, user, ownPosts)
-    const readable = postIDs(context, user, readablePosts)
+    const own = postIDs(context, user, ownPostsSql)
+    const readable = postIDs(context, user, readablePostsSql)
     const parent = query.searchChildren === 'true' ? pid : pid || 0
     const found = bbss.search({ id, pid: parent, cid, realname, content }, 'ID').filter(({ ID }) => readable.has(ID))
     const isTree = query.showTree === 'true'
@@ -47,7 +48,7 @@ export function bbsEndpoints(context: ServerContext): Endpoints {
 
   function insertBbs({ user, body }: Call<Body<Bbs>>) {
     const pid = Number(body.pid) || 0
-    if (pid && !postIDs(context, user, readablePosts).has(pid)) refuse('没有找到要回复的内容！')
+    if (pid && !postIDs(context, user, readablePostsSql).has(pid)) refuse('没有找到要回复的内容！')
     if (Number(store.db.prepare(depthSql).pluck().get(pid)) > maxReplyDepth) refuse('回复的层数太多，请重新提问！')
     const { Realname } = users.get(user.ID)!
     const cdate = new Date().toISOString()

@@ -1,5 +1,5 @@
 import { sysNodes } from '../../records/sys'
-import { rootOf } from '../access/folders'
+import { rootOf } from '../db/folderTrees'
 import type { Rights, Fixture } from '../testing/rights'
 
 /** A folder in the owner's tree. */

@@ -2,7 +2,7 @@ import { afterAll, expect, test } from 'vitest'
 import { lessonRoot } from '../../records/folders'
 import { sysNodes } from '../../records/sys'
 import { syss } from '../seed/sys'
-import { ownRoots } from '../access/folders'
+import { ownRoots } from '../db/folderTrees'
 import { startTestServer } from '../testing/testServer'
 
 const server = await startTestServer()

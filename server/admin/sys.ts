@@ -13,7 +13,7 @@ import {
   refuse,
 } from '../http/endpoint'
 import { idsOf, type Keys } from '../http/values'
-import { folderTree, foldersUnder, ownerOfFolder, ownRoots } from '../access/folders'
+import { folderTree, foldersUnder, ownerOfFolder, ownRoots } from '../db/folderTrees'
 import { checkEditsFolder, checkReadsFolders, checkReadsValues } from '../access/sys'
 import { roles } from '../../records/user'
 import type { Body } from '../../records/record'

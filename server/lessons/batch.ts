@@ -7,7 +7,8 @@ import { insertItemTrees, type ItemTree, readItemTrees } from './copies'
 import { renumberByPosition } from './order'
 import type { ItemBody } from './items'
 import { newItem } from './itemTree'
-import { editsLesson, writableFields, inBody, inQuery, lessonsBy, lessonsOf, listed } from '../access/lessons'
+import { editsLesson, writableFields, lessonsBy, lessonsOf } from '../access/lessons'
+import { inBody, inQuery, listed } from '../http/idReaders'
 
 /** For each value of `what`, the start of the SQL condition that selects the items whose `Staytime` is set. */
 const staytimeScopes: Record<string, string> = {

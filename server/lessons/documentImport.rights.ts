@@ -1,5 +1,5 @@
 import { lessonTypes } from '../../records/lesson'
-import { rootOf } from '../access/folders'
+import { rootOf } from '../db/folderTrees'
 import type { Rights, Fixture } from '../testing/rights'
 
 const lesson = ({ context, owner }: Fixture) => context.tables.lessons.insert({ Cid: owner.ID, Type: lessonTypes.pages })
@@ -13,12 +13,12 @@ const png = new Blob([Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJA
 export default {
   //                        guest  student author  administrator
   'item/uploadpictures':   ['no',  'no',   'own',  'all', (fixture) => ({ form: { lid: lesson(fixture), file: png } })],
-  'item/uploadpdf':        ['no',  'no',   'own',  'all', (fixture) => ({ form: { lid: lesson(fixture) }, says: noFile })],
-  'item/uploadpdf1':       ['no',  'no',   'own',  'all', (fixture) => ({ form: { lid: lesson(fixture) }, says: noFile })],
-  'item/uploadppt':        ['no',  'no',   'own',  'all', (fixture) => ({ form: { lid: lesson(fixture) }, says: noFile })],
-  'item/uploadppt1':       ['no',  'no',   'own',  'all', (fixture) => ({ form: { lid: lesson(fixture) }, says: noFile })],
-  'lesson/uploadpdf':      ['no',  'no',   'own',  'all', (fixture) => ({ form: lessons(fixture), says: noFile })],
-  'lesson/uploadpdf1':     ['no',  'no',   'own',  'all', (fixture) => ({ form: lessons(fixture), says: noFile })],
-  'lesson/uploadppt':      ['no',  'no',   'own',  'all', (fixture) => ({ form: lessons(fixture), says: noFile })],
-  'lesson/uploadppt1':     ['no',  'no',   'own',  'all', (fixture) => ({ form: lessons(fixture), says: noFile })],
+  'item/uploadpdf':        ['no',  'no',   'own',  'all', (fixture) => ({ form: { lid: lesson(fixture) }, expectedRefusal: noFile })],
+  'item/uploadpdf1':       ['no',  'no',   'own',  'all', (fixture) => ({ form: { lid: lesson(fixture) }, expectedRefusal: noFile })],
+  'item/uploadppt':        ['no',  'no',   'own',  'all', (fixture) => ({ form: { lid: lesson(fixture) }, expectedRefusal: noFile })],
+  'item/uploadppt1':       ['no',  'no',   'own',  'all', (fixture) => ({ form: { lid: lesson(fixture) }, expectedRefusal: noFile })],
+  'lesson/uploadpdf':      ['no',  'no',   'own',  'all', (fixture) => ({ form: lessons(fixture), expectedRefusal: noFile })],
+  'lesson/uploadpdf1':     ['no',  'no',   'own',  'all', (fixture) => ({ form: lessons(fixture), expectedRefusal: noFile })],
+  'lesson/uploadppt':      ['no',  'no',   'own',  'all', (fixture) => ({ form: lessons(fixture), expectedRefusal: noFile })],
+  'lesson/uploadppt1':     ['no',  'no',   'own',  'all', (fixture) => ({ form: lessons(fixture), expectedRefusal: noFile })],
 } satisfies Rights

@@ -6,8 +6,8 @@ import { authors, type Call, done, type Endpoint, type Endpoints, refuse } from 
 import { type Keys, number, text } from '../http/values'
 import { renumberLesson } from './order'
 import { newBackground, newItem, newLesson } from './itemTree'
-import { checkFolder, mayChange } from '../access/lessons'
-import { drawPages, presentationToPdf } from '../services/documents'
+import { checkFilesInFolder, mayChangeLessons } from '../access/lessons'
+import { renderPdfPages, presentationToPdf } from '../services/documents'
 import { inWorkFolder } from '../services/workFolder'
 import { smallIDs } from '../db/smallIDs'
 import type { StoredFile } from '../media/files'
@@ -77,7 +77,7 @@ export function documentImportEndpoints(context: ServerContext): Endpoints {
    */
   function editableLesson({ user, body }: PagesCall) {
     const lesson = tables.lessons.get(number(body.lid)) ?? refuse('课程不存在！')
-    return mayChange(context, user, [lesson.ID]) ? lesson.ID : refuse('没有权限修改该课程！')
+    return mayChangeLessons(context, user, [lesson.ID]) ? lesson.ID : refuse('没有权限修改该课程！')
   }
 
   function importPictures(call: PagesCall) {
@@ -107,7 +107,7 @@ export function documentImportEndpoints(context: ServerContext): Endpoints {
       const pdf = format === 'pdf' ? file.path : await presentationToPdf(file.path, workFolder)
       const rendered: { range: PageRange; page: number; picture: string }[] = []
       for (const range of ranges) {
-        const pictures = await drawPages(pdf, workFolder, range.Pagefrom, range.Pageto, dpi)
+        const pictures = await renderPdfPages(pdf, workFolder, range.Pagefrom, range.Pageto, dpi)
         rendered.push(...pictures.map((picture, index) => ({ range, page: range.Pagefrom + index, picture })))
       }
       if (!rendered.length) refuse('文件中没有这些页！')
@@ -137,7 +137,7 @@ export function documentImportEndpoints(context: ServerContext): Endpoints {
     const Classify = number(body.classify)
     // Lessons are not renumbered, so the new ones go halfway into the gap of 10 after the lesson that they follow.
     const Seq = Number(body.seq) ? Number(body.seq) + 5 : 0
-    checkFolder(context, user, Classify)
+    checkFilesInFolder(context, user, Classify)
     return renderDocument(call, format, parseRanges(body.lessons), (images) => {
       const lessons = new Map<PageRange, number>()
       for (const { range, page, file } of images) {

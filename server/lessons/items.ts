@@ -11,15 +11,13 @@ import {
   editsLesson,
   writableFields,
   visibleToStudent,
-  inBody,
-  inQuery,
   lessonsBy,
   lessonsOf,
-  listed,
-  mayChange,
+  mayChangeLessons,
   mayCopy,
   mayPlay,
 } from '../access/lessons'
+import { inBody, inQuery, listed } from '../http/idReaders'
 import { itemsForReply } from './replies'
 import { type ReuseKey, reuseMedia } from './reuseMedia'
 
@@ -83,7 +81,7 @@ export function itemEndpoints(context: ServerContext): Endpoints {
   /** Copies pages into a lesson, or elements onto a page. The client reads the first copy's ID from `msg`. */
   function copy(call: Call, destinationOf: DestinationReader) {
     const [ids, destination] = [idsOf(call.body), destinationOf(context, call)]
-    if (!mayChange(context, call.user, [destination.Lid]) || !mayCopy(context, call.user, lessonsOf(context, ids)))
+    if (!mayChangeLessons(context, call.user, [destination.Lid]) || !mayCopy(context, call.user, lessonsOf(context, ids)))
       refuse('没有权限复制！')
     const id = copyItems(context, call.user, ids, destination).get(ids[0]!)
     if (!id) refuse('没有可以复制的项目！')

@@ -5,22 +5,20 @@ import { roles } from '../../records/user'
 import type { ServerContext } from '../db/context'
 import { authors, type Call, done, type Endpoints, everyone, refuse } from '../http/endpoint'
 import { idsOf, type Keys, number } from '../http/values'
-import { foldersUnder } from '../access/folders'
+import { foldersUnder } from '../db/folderTrees'
 import { insertLessonTree, readLessonTree } from './copies'
 import { replaceIDInLists, renumberLesson } from './order'
 import { newLesson, removeLessons } from './itemTree'
 import {
   editsLesson,
-  checkFolder,
+  checkFilesInFolder,
   writableFields,
   visibleToStudent,
-  inBody,
-  inQuery,
-  listed,
-  mayChange,
+  mayChangeLessons,
   mayCopy,
   readsLesson,
 } from '../access/lessons'
+import { inBody, inQuery, listed } from '../http/idReaders'
 import { lessonsForReply, addItemTitles, itemTreeForReply } from './replies'
 
 /** Endpoints that list, load, create, change, move, copy and delete whole lessons. */
@@ -49,14 +47,14 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
 
   function getLesson({ user, body, query }: Call<Keys<'id'>, 'setseq' | 'lessonaudioid'>) {
     const row = lessons.get(number(body.id)) ?? refuse('课程不存在！')
-    if (query.setseq === '1' && mayChange(context, user, [row.ID])) renumberLesson(context, row.ID)
+    if (query.setseq === '1' && mayChangeLessons(context, user, [row.ID])) renumberLesson(context, row.ID)
     const items = itemTreeForReply(context, row.ID, Number(query.lessonaudioid))
     return { ...(lessonsForReply(context, [row])[0] as Lesson), itemvs: visibleToStudent(context, user, items) }
   }
 
   function insertLesson({ user, body }: Call<Body<Lesson>>) {
     const form = writableFields(user, lessons, body)
-    checkFolder(context, user, form.Classify ?? 0)
+    checkFilesInFolder(context, user, form.Classify ?? 0)
     if (form.ID && lessons.get(form.ID)) refuse('ID已存在！')
     return done('', { id: newLesson(context, user, form) })
   }
@@ -64,7 +62,7 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
   function updateLesson({ user, body, query }: Call<Body<Lesson>, 'id0'>) {
     const lesson = lessons.get(number(query.id0)) ?? refuse('课程不存在！')
     const form = { ...lesson, ...writableFields(user, lessons, body) }
-    if (form.Classify !== lesson.Classify) checkFolder(context, user, form.Classify)
+    if (form.Classify !== lesson.Classify) checkFilesInFolder(context, user, form.Classify)
     lessons.update(lesson.ID, form)
     if (!lessons.renumber(lesson.ID, form.ID, ['Lid', 'Lid0', 'Lessonid'])) refuse('ID已存在！')
     replaceIDInLists(context, 'film', 'Lids', lesson.ID, form.ID)
@@ -72,14 +70,14 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
   }
 
   function moveLessons({ user, body, query }: Call<unknown, 'tid'>) {
-    checkFolder(context, user, Number(query.tid))
+    checkFilesInFolder(context, user, Number(query.tid))
     for (const id of idsOf(body)) lessons.update(id, lessons.fields({ Classify: query.tid }))
     return done()
   }
 
   function copyLessons({ user, body, query }: Call<unknown, 'tid'>) {
     const [ids, folder] = [idsOf(body), Number(query.tid)]
-    checkFolder(context, user, folder)
+    checkFilesInFolder(context, user, folder)
     if (!mayCopy(context, user, ids)) refuse('所选课程不允许复制！')
     for (const id of ids) if (lessons.get(id)) insertLessonTree(context, user, readLessonTree(context, id), folder)
     return done()

@@ -2,7 +2,8 @@ import type { Item0 } from '../../records/item0'
 import type { ServerContext } from '../db/context'
 import { type Caller, type Call, done, type Endpoints, refuse } from '../http/endpoint'
 import { idsOf, type Keys, number } from '../http/values'
-import { editsLesson, visibleToStudent, inBody, inQuery, readsLesson } from '../access/lessons'
+import { editsLesson, visibleToStudent, readsLesson } from '../access/lessons'
+import { inBody, inQuery } from '../http/idReaders'
 import { itemsForReply } from './replies'
 
 /** SQL conditions for the levels of a lesson's items. */

@@ -4,7 +4,8 @@ import type { ServerContext } from '../db/context'
 import { type Call, done, type Endpoints, refuse } from '../http/endpoint'
 import { int, number, text } from '../http/values'
 import { removeAudios } from '../media/records'
-import { editsLesson, inBody, readsLesson } from '../access/lessons'
+import { editsLesson, readsLesson } from '../access/lessons'
+import { inBody } from '../http/idReaders'
 
 type VoiceCall = Call<Body<Lessonaudio>>
 

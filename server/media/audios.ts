@@ -1,7 +1,7 @@
 import { audioFolders } from '../../records/folders'
 import { mediaKinds, type Audio } from '../../records/media'
 import { roles } from '../../records/user'
-import { editsMedium, checkOwn, checkUsable, closed, recordOf } from '../access/media'
+import { editsMedium, checkEditsMedia, checkUsesMedia, privateFoldersSql, mediumOrRefuse } from '../access/media'
 import type { ServerContext } from '../db/context'
 import { administrators, type Caller, type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
 import { idsOf, type Keys, number, text } from '../http/values'
@@ -33,7 +33,7 @@ export function audioEndpoints(context: ServerContext): Endpoints {
 
   function getAudios({ user, body }: Call<Keys<'tid' | 'title'>>) {
     const sql = `SELECT * FROM audio WHERE Tid = @tid AND instr(Title, @title)
-      AND (@role = ${roles.administrator} OR Tid NOT IN (${closed('autree')}) OR @me IN (Cid, Userid)) ORDER BY Seq, ID`
+      AND (@role = ${roles.administrator} OR Tid NOT IN (${privateFoldersSql('autree')}) OR @me IN (Cid, Userid)) ORDER BY Seq, ID`
     const values = { tid: number(body.tid), title: text(body.title), role: user.Role, me: user.ID }
     return withUrls(store.db.prepare(sql).all(values) as Audio[])
   }
@@ -90,7 +90,7 @@ export function audioEndpoints(context: ServerContext): Endpoints {
 
   function removeAll({ user, body }: Call) {
     const ids = idsOf(body)
-    checkOwn(context, 'audio', user, ids)
+    checkEditsMedia(context, 'audio', user, ids)
     return removeOrEmpty(ids)
   }
 
@@ -98,7 +98,7 @@ export function audioEndpoints(context: ServerContext): Endpoints {
   function copyClip(slot: number, { user, body, query }: Call<Keys<'auid' | 'picid'>, 'lessonaudioid'>) {
     const clip = resolveLink(context, Number(body.picid))
     if (clip?.Type !== mediaKinds.sound) return refuse('没有找到语音！')
-    checkUsable(context, 'picture', user, [clip.ID])
+    checkUsesMedia(context, 'picture', user, [clip.ID])
     setAudioFile(context, [ensureVoiceVariant(context, slot, query.lessonaudioid)], clip.Filename)
     return done()
   }
@@ -106,7 +106,7 @@ export function audioEndpoints(context: ServerContext): Endpoints {
   /** Copies library sounds into a folder, usually the caller's own. */
   function copyToFolder({ user, body, query }: Call<unknown, DestinationKey>) {
     const ids = idsOf(body)
-    checkUsable(context, 'audio', user, ids)
+    checkUsesMedia(context, 'audio', user, ids)
     store.transaction(() => {
       for (const { ID, Title } of tables.audios.where({ ID: ids })) copyAudio(context, ID, insertAudio(user, query, { Title }))
     })
@@ -115,8 +115,8 @@ export function audioEndpoints(context: ServerContext): Endpoints {
 
   /** Copies one slot's sound into another slot, within one voice version. */
   function copyToSlot(target: number, { user, query }: Call<unknown, 'sourceid' | 'targetid' | 'lessonaudioid'>) {
-    const { ID } = recordOf(context, 'audio', query.sourceid)
-    checkUsable(context, 'audio', user, [ID])
+    const { ID } = mediumOrRefuse(context, 'audio', query.sourceid)
+    checkUsesMedia(context, 'audio', user, [ID])
     const Lessonaudioid = Number(query.lessonaudioid)
     const variant = Lessonaudioid ? tables.audios.where({ Alterid: ID, Lessonaudioid })[0] : undefined
     store.transaction(() => copyAudio(context, variant?.ID ?? ID, ensureVoiceVariant(context, target, Lessonaudioid)))

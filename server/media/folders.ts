@@ -2,9 +2,10 @@ import { audioFolders, gridPictures, pictureFolders, voiceSamples } from '../../
 import type { Autree, Pictree } from '../../records/media'
 import type { Body } from '../../records/record'
 import { roles } from '../../records/user'
-import { closed, type Trees } from '../access/media'
+import { privateFoldersSql, type MediaTree } from '../access/media'
 import type { ServerContext } from '../db/context'
-import { administrators, type Call, done, type Endpoints, members, nest, refuse } from '../http/endpoint'
+import { administrators, type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
+import { nest } from '../db/nest'
 import type { Keys } from '../http/values'
 
 /** The ID of the virtual folder that lists the pictures of one lesson. */
@@ -17,14 +18,16 @@ const systemFolders = {
 }
 
 /** The endpoints of one folder tree. Members read the open folders; administrators read and edit all of them. */
-function treeEndpoints(context: ServerContext, group: 'pic' | 'au', tree: Trees): Endpoints {
+function treeEndpoints(context: ServerContext, group: 'pic' | 'au', tree: MediaTree): Endpoints {
   const { store, tables } = context
   const folders = tree === 'pictree' ? tables.pictrees : tables.autrees
   const records = tree === 'pictree' ? tables.pictures : tables.audios
 
   /** Returns a folder with its descendants, or the whole tree for the ID 0. */
   function getTrees({ user, body, query }: Call<Keys<'id'>, 'lessonid'>) {
-    const hidden = new Set(user.Role === roles.administrator ? [] : (store.db.prepare(closed(tree)).pluck().all() as number[]))
+    const hidden = new Set(
+      user.Role === roles.administrator ? [] : (store.db.prepare(privateFoldersSql(tree)).pluck().all() as number[]),
+    )
     const visible: (Pictree | Autree)[] = folders.where({}).filter(({ ID }) => !hidden.has(ID))
     const all = nest(visible)
     const root = Number(body.id)

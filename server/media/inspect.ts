@@ -2,7 +2,7 @@ import { open, readFile, stat, writeFile } from 'node:fs/promises'
 import sharp from 'sharp'
 import { mediaKinds } from '../../records/media'
 import { refuse } from '../http/endpoint'
-import { Missing } from '../services/run'
+import { MissingProgram } from '../services/run'
 import { ffmpeg, probe } from './ffmpeg'
 import { sanitizeSvg } from './svg'
 
@@ -62,7 +62,7 @@ export async function inspectFile(file: string): Promise<FileInfo | undefined> {
 
 /** A file that can't be decoded is simply no media file, but a missing program has to be reported. */
 function ignoreUnreadable(error: unknown): undefined {
-  if (error instanceof Missing) throw error
+  if (error instanceof MissingProgram) throw error
 }
 
 /** Returns the first bytes of a file, one character for each. */
@@ -108,7 +108,7 @@ async function inspectContainer(file: string, container: Container): Promise<Fil
     if (!Width || !videoExtension) return hasAudio ? sound : undefined
     return { Type: mediaKinds.video, extension: videoExtension, Width, Height, demuxer }
   } catch (error) {
-    if (!(error instanceof Missing)) return undefined
+    if (!(error instanceof MissingProgram)) return undefined
     // Without ffprobe a sound is accepted by its signature; a video is not, because its size is needed.
     if (videoExtension && soundExtension !== 'ogg') throw error
     return sound

@@ -53,8 +53,8 @@ export default {
 
   'au/getaudioset':        ['no',  'all',  'all',  'all'],
   'au/updateaudioset':     ['no',  'all',  'all',  'all', () => ({ body: { speed: 6 } })],
-  'au/makeaudio':          ['no',  'no',   'own',  'all', (fixture) => ({ body: { id: sound(fixture) }, says: '请填写内容！' })],
-  'au/testaudio':          ['no',  'no',   'all',  'all', () => ({ says: '请填写内容！' })],
+  'au/makeaudio':          ['no',  'no',   'own',  'all', (fixture) => ({ body: { id: sound(fixture) }, expectedRefusal: '请填写内容！' })],
+  'au/testaudio':          ['no',  'no',   'all',  'all', () => ({ expectedRefusal: '请填写内容！' })],
   'au/updatepspeedm':      ['no',  'no',   'own',  'all', (fixture) => ({ query: { forwhat: 'lesson', lessonid: lesson(fixture), pointspeed: 20 } })],
 
   'item/uploadvtfile':     ['no',  'no',   'own',  'all', (fixture) => ({ form: { itid: fixture.context.tables.items.insert({ Lid: lesson(fixture) }), file: vtt } })],

@@ -3,8 +3,8 @@ import { extname } from 'node:path'
 import { pictureFolders } from '../../records/folders'
 import { mediaKinds, picinfo, type Picture } from '../../records/media'
 import { roles } from '../../records/user'
-import { editsMedium, checkOwn, checkUsable, closed, recordOf } from '../access/media'
-import { readablePosts } from '../access/posts'
+import { editsMedium, checkEditsMedia, checkUsesMedia, privateFoldersSql, mediumOrRefuse } from '../access/media'
+import { readablePostsSql } from '../access/posts'
 import type { ServerContext } from '../db/context'
 import { type Call, done, type Endpoints, everyone, members, refuse } from '../http/endpoint'
 import { type Keys, number, text } from '../http/values'
@@ -40,7 +40,7 @@ export function pictureEndpoints(context: ServerContext): Endpoints {
   function getPictures({ user, body }: Call<Keys<DestinationKey | 'lid' | 'title' | 'seq'>>) {
     const [tid, sysid, bbsid, userid, lid] = [body.tid, body.sysid, body.bbsid, body.userid, body.lid].map(number)
     if (sysid) return list('p.Sysid = @sysid', { sysid }, body)
-    if (bbsid) return list(`p.Bbsid = @bbsid AND @bbsid IN (${readablePosts})`, { bbsid, me: user.ID, role: user.Role }, body)
+    if (bbsid) return list(`p.Bbsid = @bbsid AND @bbsid IN (${readablePostsSql})`, { bbsid, me: user.ID, role: user.Role }, body)
     if (userid) {
       const { perpictreeID: own, homepicsysID: backgrounds } = pictureFolders
       return list('p.Tid = @own AND @me AND p.Userid = @me OR p.Tid = @backgrounds', { own, backgrounds, me: user.ID }, body)
@@ -51,7 +51,7 @@ export function pictureEndpoints(context: ServerContext): Endpoints {
         ? list(`f.Filename <> '' AND p.ID IN (${lessonPictureIDsSql})`, { lid }, body)
         : refuse('没有权限查看该课程的图片！')
     }
-    const isOpen = `p.Tid NOT IN (${closed('pictree')}) OR @me AND @me IN (p.Cid, p.Userid)`
+    const isOpen = `p.Tid NOT IN (${privateFoldersSql('pictree')}) OR @me AND @me IN (p.Cid, p.Userid)`
     return list(`p.Tid = @tid AND (@role = ${roles.administrator} OR ${isOpen})`, { tid, role: user.Role, me: user.ID }, body)
   }
 
@@ -93,12 +93,12 @@ export function pictureEndpoints(context: ServerContext): Endpoints {
   const copyHandler =
     (copyOrLink: typeof copyPicture) =>
     ({ user, body, query }: Call<unknown, DestinationKey | 'sourceid' | 'islesson'>) => {
-      const { ID, Title } = recordOf(context, 'picture', query.sourceid)
+      const { ID, Title } = mediumOrRefuse(context, 'picture', query.sourceid)
       const ids = [body].flat().map(Number)
       if (ids.length > maxCopyTargets) refuse(`一次最多拷贝到${maxCopyTargets}个图片！`)
       const targets = targetPictures(context, ids, query.islesson)
-      checkUsable(context, 'picture', user, [ID])
-      checkOwn(context, 'picture', user, targets)
+      checkUsesMedia(context, 'picture', user, [ID])
+      checkEditsMedia(context, 'picture', user, targets)
       store.transaction(() => {
         for (const target of targets)
           copyOrLink(context, ID, target || insertPicture(context, user, { ...destinationOf(context, user, query), Title }))

@@ -1,5 +1,5 @@
 import { cartoonSlots } from '../../records/cartoon'
-import type { Media } from '../access/media'
+import type { MediaTable } from '../access/media'
 import type { ServerContext } from '../db/context'
 
 /** Slots own their media record: it is created and deleted with the record that has the slot. */
@@ -14,7 +14,7 @@ const columnsNamed = ({ tables }: ServerContext, names: readonly string[]) =>
   )
 
 /** Returns those of the IDs that belong to slots. Such records are emptied, not deleted, so that the slot stays usable. */
-export function idsInSlots(context: ServerContext, media: Media, ids: readonly number[]): Set<number> {
+export function idsInSlots(context: ServerContext, media: MediaTable, ids: readonly number[]): Set<number> {
   const list = JSON.stringify(ids)
   const found = columnsNamed(context, slotFields[media]).flatMap(([table, field]) =>
     context.store.db
@@ -26,11 +26,11 @@ export function idsInSlots(context: ServerContext, media: Media, ids: readonly n
 }
 
 /** Changes the ID of a media record and every reference to it. Returns false if the new ID is taken. */
-export const renumber = ({ tables }: ServerContext, media: Media, from: number, to: number) =>
+export const renumber = ({ tables }: ServerContext, media: MediaTable, from: number, to: number) =>
   (media === 'picture' ? tables.pictures : tables.audios).renumber(from, to, [...slotFields[media], ...referenceFields[media]])
 
 /** Sets the references to a deleted media record to 0. */
-export function clearReferences(context: ServerContext, media: Media, id: number) {
+export function clearReferences(context: ServerContext, media: MediaTable, id: number) {
   for (const [table, field] of columnsNamed(context, referenceFields[media]))
     context.store.db.prepare(`UPDATE "${table}" SET "${field}" = 0 WHERE "${field}" = ?`).run(id)
 }

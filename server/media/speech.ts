@@ -2,7 +2,7 @@ import { audioFolders } from '../../records/folders'
 import { mediaKinds } from '../../records/media'
 import type { Body } from '../../records/record'
 import type { Audioset } from '../../records/speech'
-import { mayChange } from '../access/lessons'
+import { mayChangeLessons } from '../access/lessons'
 import { editsMedium } from '../access/media'
 import type { ServerContext } from '../db/context'
 import { type Caller, authors, type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
@@ -28,7 +28,7 @@ export function speechEndpoints(context: ServerContext): Endpoints {
     return store.transaction(() => {
       tables.audiosets.update(settingsOf(user).ID, { ...tables.audiosets.fields(body), Userid: user.ID })
       const lesson = tables.lessons.get(Number(lid))
-      if (lesson && Number(voiceid) && mayChange(context, user, [lesson.ID]))
+      if (lesson && Number(voiceid) && mayChangeLessons(context, user, [lesson.ID]))
         tables.lessons.update(lesson.ID, { Voiceids: [...new Set([...idsOf(lesson.Voiceids), Number(voiceid)])].join() })
       return done()
     })
@@ -70,7 +70,7 @@ export function speechEndpoints(context: ServerContext): Endpoints {
   /** Sets how far the reading highlight runs ahead of the sound, for a whole lesson or for one page and its elements. */
   function updatePointSpeeds({ user, query }: Call<unknown, 'lessonid' | 'forwhat' | 'pointspeed' | 'itemid'>) {
     const lesson = Number(query.lessonid)
-    if (!mayChange(context, user, [lesson])) refuse('没有权限修改该课程！')
+    if (!mayChangeLessons(context, user, [lesson])) refuse('没有权限修改该课程！')
     const sql = `UPDATE item SET Pointspeed = @speed WHERE Lid = @lesson AND (@all OR @item IN (ID, Pid))`
     const all = Number(query.forwhat === 'lesson')
     store.db.prepare(sql).run({ speed: number(query.pointspeed), lesson, all, item: Number(query.itemid) || -1 })

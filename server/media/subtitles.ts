@@ -2,7 +2,7 @@ import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pictureFolders } from '../../records/folders'
 import { roles } from '../../records/user'
-import { mayChange } from '../access/lessons'
+import { mayChangeLessons } from '../access/lessons'
 import type { ServerContext } from '../db/context'
 import { authors, type Call, done, type Endpoints, refuse } from '../http/endpoint'
 import type { Keys } from '../http/values'
@@ -57,7 +57,7 @@ export const subtitleEndpoints = (context: ServerContext): Endpoints => ({
       const { items, pictures } = context.tables
       function editableElement() {
         const item = items.get(Number(call.body.itid)) ?? refuse('记录不存在！')
-        return mayChange(context, call.user, [item.Lid]) ? item : refuse('没有权限修改该课程！')
+        return mayChangeLessons(context, call.user, [item.Lid]) ? item : refuse('没有权限修改该课程！')
       }
       editableElement()
       const Filename = await storeSubtitles(context, uploadedPaths(call)[0]!)

@@ -2,7 +2,7 @@ import { pictureFolders } from '../../records/folders'
 import { isPageLesson } from '../../records/lesson'
 import { mediaKinds, type Picture } from '../../records/media'
 import { roles } from '../../records/user'
-import { checkOwn } from '../access/media'
+import { checkEditsMedia } from '../access/media'
 import { mayChangePost } from '../access/posts'
 import type { ServerContext } from '../db/context'
 import { type Caller, type Call, done, type Endpoints, members, refuse, type Upload } from '../http/endpoint'
@@ -56,7 +56,7 @@ export function uploadEndpoints(context: ServerContext): Endpoints {
   async function replace(call: Call, ids: readonly number[], acceptedKinds?: readonly number[]) {
     const targets = tables.pictures.ids({ ID: ids })
     if (!targets.length) refuse('没有找到图片！')
-    checkOwn(context, 'picture', call.user, targets)
+    checkEditsMedia(context, 'picture', call.user, targets)
     await replacePictureFile(context, targets, uploadedPaths(call)[0]!, acceptedKinds)
     return done()
   }

@@ -2,13 +2,13 @@ import { mkdir, readdir, rename, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { refuse } from '../http/endpoint'
-import { Missing, run } from './run'
+import { MissingProgram, run } from './run'
 
 /** The longest side of a page's picture: that of an A4 page at 300 dpi. */
 const maxSidePixels = 3508
 
 const refuseAsDamaged = (error: unknown): never => {
-  if (error instanceof Missing) throw error
+  if (error instanceof MissingProgram) throw error
   return refuse('文件已损坏，无法读取！')
 }
 
@@ -23,7 +23,7 @@ async function pdfInfo(pdf: string, from: number, to: number) {
 }
 
 /** Renders pages of a PDF into a folder and returns the pictures' paths in page order. Pages past the end are skipped. */
-export async function drawPages(pdf: string, folder: string, from: number, to: number, dpi: number) {
+export async function renderPdfPages(pdf: string, folder: string, from: number, to: number, dpi: number) {
   const { pages, side } = await pdfInfo(pdf, from, to)
   if (from > pages) return []
   const outputFolder = join(folder, `${from}-${to}`)

@@ -3,7 +3,7 @@ import { Refusal } from '../http/endpoint'
 import { limitConcurrency } from './limitConcurrency'
 
 /** The refusal for a program that isn't installed. */
-export class Missing extends Refusal {
+export class MissingProgram extends Refusal {
   constructor(program: string) {
     super(`服务器没有安装 ${program}！`)
   }
@@ -27,7 +27,7 @@ export const run = (program: string, args: readonly string[], timeoutSeconds = 6
         } as const
         execFile(program, args, options, (error, output, errors) => {
           if (!error) resolve(output)
-          else if (error.code === 'ENOENT') reject(new Missing(program))
+          else if (error.code === 'ENOENT') reject(new MissingProgram(program))
           else reject(new Error(`${program}: ${errors.toString().trim().slice(-500) || error.message}`))
         })
       }),

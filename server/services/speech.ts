@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { type Audioset, voiceFamilies } from '../../records/speech'
 import { refuse } from '../http/endpoint'
 import { inWorkFolder } from './workFolder'
-import { Missing, run } from './run'
+import { MissingProgram, run } from './run'
 
 /** Synthesises speech with a user's settings and returns the sound file's content. */
 type Synthesizer = (dataFolder: string, text: string, settings: Audioset) => Promise<Buffer>
@@ -41,7 +41,7 @@ function speakWithEspeak(dataFolder: string, text: string, settings: Audioset) {
       await run('ffmpeg', ['-v', 'error', '-nostdin', '-i', wav, '-b:a', '64k', mp3])
       return await readFile(mp3)
     } catch (error) {
-      if (error instanceof Missing) return readFile(wav)
+      if (error instanceof MissingProgram) return readFile(wav)
       throw error
     }
   })

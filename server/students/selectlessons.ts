@@ -5,7 +5,7 @@ import { type Selectlesson, selectlessonReplyFields } from '../../records/select
 import type { ServerContext } from '../db/context'
 import { authors, type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
 import { idsOf, type Keys } from '../http/values'
-import { folderTree, ownerOfFolder, rootOf } from '../access/folders'
+import { folderTree, ownerOfFolder, rootOf } from '../db/folderTrees'
 import { mayPlay } from '../access/lessons'
 import { lessonsForReply } from '../lessons/replies'
 import { actsFor } from '../access/users'

@@ -26,8 +26,8 @@ export interface Person {
 }
 
 interface Trial extends ApiRequest {
-  /** the refusal that stands for success where the test has no such service, as in "没有设置…" */
-  says?: string
+  /** a refusal that counts as permitted, because it comes after the permission check, as in "没有设置…" */
+  expectedRefusal?: string
 }
 
 export interface Fixture {

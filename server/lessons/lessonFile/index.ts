@@ -3,11 +3,11 @@ import { roles } from '../../../records/user'
 import type { ServerContext } from '../../db/context'
 import { authors, type Call, done, type Endpoints, refuse } from '../../http/endpoint'
 import { idsOf, type Keys, number } from '../../http/values'
-import { rootOf } from '../../access/folders'
+import { rootOf } from '../../db/folderTrees'
 import { insertLessonTree, insertItemTrees, inLesson, onPage, type DestinationReader } from '../copies'
 import { lessonFromFile, itemTreeFromFile, readLessonFile } from './read'
 import { streamLessons, streamItems } from './write'
-import { checkFolder, lessonsOf, mayChange, mayCopy } from '../../access/lessons'
+import { checkFilesInFolder, lessonsOf, mayChangeLessons, mayCopy } from '../../access/lessons'
 
 const uploadedPath = ({ files }: Call) => files[0]?.path ?? refuse('未获取到文件！')
 
@@ -30,7 +30,7 @@ export function lessonFileEndpoints(context: ServerContext): Endpoints {
   async function uploadLessons(call: Call<Keys<'tid'>>) {
     const { user, body } = call
     const folder = number(body.tid) || (user.Role === roles.administrator ? lessonRoot : rootOf(context, user.ID, 'Usertree'))
-    checkFolder(context, user, folder)
+    checkFilesInFolder(context, user, folder)
     await readLessonFile(context, uploadedPath(call), (records, stored) => {
       for (const record of records) insertLessonTree(context, user, lessonFromFile(context, record, stored), folder)
     })
@@ -44,7 +44,7 @@ export function lessonFileEndpoints(context: ServerContext): Endpoints {
   async function uploadItems(call: Call, destinationOf: DestinationReader) {
     const checkDestination = () => {
       const destination = destinationOf(context, call)
-      return mayChange(context, call.user, [destination.Lid]) ? destination : refuse('没有权限修改该课程！')
+      return mayChangeLessons(context, call.user, [destination.Lid]) ? destination : refuse('没有权限修改该课程！')
     }
     checkDestination()
     const id = await readLessonFile(context, uploadedPath(call), (records, stored) => {

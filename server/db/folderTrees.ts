@@ -1,7 +1,8 @@
+// The trees of lesson folders and favourites in the system table.
 import { type Sys, sys as blank } from '../../records/sys'
 import { roles } from '../../records/user'
-import type { ServerContext } from '../db/context'
-import { nest } from '../db/nest'
+import type { ServerContext } from './context'
+import { nest } from './nest'
 
 /** The `Pid` of every account's root folder. No row has this ID, so the system's tree does not show them. */
 export const ownRoots = -1
