@@ -15,8 +15,8 @@ import type { LessonCommand } from '../lessons/ChooseCommand.vue'
 import type { Import } from '../lessons/imports'
 import type { Design } from './design'
 
-/** What the designer does when it is asked to. */
-interface Deeds {
+/** The functions behind the toolbar's commands. */
+interface Actions {
   newItem(): unknown
   editItem(): unknown
   chooseImport(): unknown
@@ -25,11 +25,11 @@ interface Deeds {
   update(): unknown
 }
 
-const onPages = ({ pvData }: Design) => !!pvData && isPageLesson(pvData.Type)
-export const pageWord = (design: Design) => (onPages(design) ? '页面' : '题目')
+const hasPages = ({ pvData }: Design) => !!pvData && isPageLesson(pvData.Type)
+export const pageWord = (design: Design) => (hasPages(design) ? '页面' : '题目')
 
-/** The designer's own tools, left to right. */
-export function designCommands(design: Design, deeds: Deeds): PaneCommand[] {
+/** Returns the designer's toolbar commands, from left to right. */
+export function designCommands(design: Design, actions: Actions): PaneCommand[] {
   const hasElements = () => !!design.Item && design.pvData!.Type !== lessonTypes.fillIn
   const elementWord = () => (design.Item ? elementContext(design.pvData!, design.Item).word : '')
   return [
@@ -39,7 +39,7 @@ export function designCommands(design: Design, deeds: Deeds): PaneCommand[] {
       },
       icon: IconNewPage,
       when: () => !!design.pvData,
-      run: deeds.newItem,
+      run: actions.newItem,
     },
     {
       get label() {
@@ -47,7 +47,7 @@ export function designCommands(design: Design, deeds: Deeds): PaneCommand[] {
       },
       icon: IconEditPage,
       when: () => !!design.Item,
-      run: deeds.editItem,
+      run: actions.editItem,
     },
     {
       get label() {
@@ -55,7 +55,7 @@ export function designCommands(design: Design, deeds: Deeds): PaneCommand[] {
       },
       icon: IconNewElement,
       when: hasElements,
-      run: deeds.newItem0,
+      run: actions.newItem0,
     },
     {
       get label() {
@@ -63,10 +63,10 @@ export function designCommands(design: Design, deeds: Deeds): PaneCommand[] {
       },
       icon: IconEditElement,
       when: () => hasElements() && design.elements.length > 0,
-      run: deeds.editItem00,
+      run: actions.editItem00,
     },
-    { label: '导入', icon: IconImport, when: () => onPages(design) || hasElements(), run: deeds.chooseImport },
-    { label: '保存位置', icon: IconSave, when: () => onPages(design) && !!design.Item, run: deeds.update },
+    { label: '导入', icon: IconImport, when: () => hasPages(design) || hasElements(), run: actions.chooseImport },
+    { label: '保存位置', icon: IconSave, when: () => hasPages(design) && !!design.Item, run: actions.update },
   ]
 }
 
@@ -76,9 +76,9 @@ interface Imports {
   importText(): unknown
 }
 
-/** What can be taken in: files become pages, a text becomes elements of the page on screen. */
+/** Returns the import commands: files become pages, a text becomes elements of the current page. */
 export const importChoices = (design: Design, { importPages, importPictures, importText }: Imports): LessonCommand[] => [
-  ...(onPages(design)
+  ...(hasPages(design)
     ? [
         { label: 'PDF文件', icon: IconPdf, run: () => importPages('pdf') },
         { label: 'PPTX文件', icon: IconPpt, run: () => importPages('pptx') },

@@ -10,14 +10,14 @@ import { notifyError } from '../kit/messages'
 import type { Face } from '../play/styles'
 import { elementsOf } from './layers'
 
-/** The lesson that is designed, with one of its pages on screen. All that is drawn follows from these records. */
+/** Holds the lesson being designed, its current page and the selection, and saves moved elements. */
 export function useDesign(lid: number, itemid: number) {
   const source = useLessonSource()
   const pvData = ref<Lesson | null>(null)
-  /** the page on screen: by its ID it is found again whatever comes before it */
+  /** the current page is held by ID, so that it survives the insertion of pages before it */
   const Itemid = ref(itemid)
-  /** the element in hand, the face that keys move, and whether it was taken up by hand */
-  const chosen = reactive({ ID: 0, face: 0 as Face, held: false })
+  /** the selected element, the face that the arrow keys move, and whether the user selected it */
+  const selection = reactive({ ID: 0, face: 0 as Face, byUser: false })
   /** IDs of elements that are not drawn */
   const hiddenitem0s = ref<number[]>([])
 
@@ -26,26 +26,26 @@ export function useDesign(lid: number, itemid: number) {
   const currentPage = computed(() => Math.max(1, pages.value.findIndex(({ ID }) => ID === Itemid.value) + 1))
   const Item = computed(() => pages.value[currentPage.value - 1])
   const elements = computed(() => (Item.value ? elementsOf(Item.value) : []))
-  const runItem0 = computed(() => elements.value.find(({ ID }) => ID === chosen.ID))
+  const runItem0 = computed(() => elements.value.find(({ ID }) => ID === selection.ID))
 
-  const take = (id: number, face: Face = 0) => Object.assign(chosen, { ID: id, face, held: true })
-  const chooseFirst = () => Object.assign(chosen, { ID: elements.value[0]?.ID ?? 0, face: 0, held: false })
+  const select = (id: number, face: Face = 0) => Object.assign(selection, { ID: id, face, byUser: true })
+  const selectFirst = () => Object.assign(selection, { ID: elements.value[0]?.ID ?? 0, face: 0, byUser: false })
 
-  /** Takes up the next element in the order of reading, or the one before; the last is followed by the first. */
+  /** Selects the next or previous element in reading order, wrapping around at the ends. */
   function step(by: 1 | -1) {
     const order = elements.value.toSorted((a, b) => a.Seq - b.Seq || a.ID - b.ID)
-    const at = order.findIndex(({ ID }) => ID === chosen.ID)
-    take(order.at((at + by) % order.length)?.ID ?? 0)
+    const index = order.findIndex(({ ID }) => ID === selection.ID)
+    select(order.at((index + by) % order.length)?.ID ?? 0)
   }
 
   function showPage(page: number) {
     void save()
     Itemid.value = pages.value[Math.min(Math.max(1, page), total.value) - 1]?.ID ?? 0
     hiddenitem0s.value = []
-    chooseFirst()
+    selectFirst()
   }
 
-  /** Reads the lesson again. Page and element in hand stay, as long as they are there. */
+  /** Reloads the lesson. The current page and the selection stay if they still exist. */
   async function load() {
     await save()
     const before = currentPage.value
@@ -55,14 +55,14 @@ export function useDesign(lid: number, itemid: number) {
       if (unsaved) moved.set(element.ID, Object.assign(element, pick(unsaved, layoutFields)))
     }
     if (!pages.value.some(({ ID }) => ID === Itemid.value)) showPage(before - 1)
-    else if (!runItem0.value) chooseFirst()
+    else if (!runItem0.value) selectFirst()
   }
 
   /** Elements that were moved since they were last saved. */
   const moved = new Map<number, Item0>()
   let saving = Promise.resolve(true)
 
-  /** Saves what was moved, after whatever is still being saved; answers whether all of it is stored. */
+  /** Saves the moved elements after any save in progress, and returns whether all are stored. */
   function save(): Promise<boolean> {
     saving = saving.then(write)
     return saving
@@ -72,10 +72,11 @@ export function useDesign(lid: number, itemid: number) {
     if (!elements.length) return true
     moved.clear()
     writing = true
-    const reply = await withoutSpinner(source.updateItem0positions(elements.map(positionBody))).catch(() => undefined) // told by then
+    // A failed request is already reported.
+    const reply = await withoutSpinner(source.updateItem0positions(elements.map(positionBody))).catch(() => undefined)
     writing = false
     if (reply && isDone(reply)) return true
-    // It stays to be saved with the next.
+    // The elements stay pending and go with the next save.
     for (const element of elements) if (!moved.has(element.ID)) moved.set(element.ID, element)
     if (reply) notifyError('更新失败！')
     return false
@@ -83,8 +84,8 @@ export function useDesign(lid: number, itemid: number) {
   let writing = false
   const isSaved = () => !writing && !moved.size
 
-  /** An element was moved. What is let go while another is being saved goes together with the next. */
-  function keep(element: Item0) {
+  /** Saves a moved element. During another save it waits and goes with the next one. */
+  function saveMoved(element: Item0) {
     moved.set(element.ID, element)
     void save()
   }
@@ -96,14 +97,14 @@ export function useDesign(lid: number, itemid: number) {
     currentPage,
     elements,
     runItem0,
-    chosen,
+    selection,
     hiddenitem0s,
-    take,
+    select,
     step,
     showPage,
     load,
     save,
-    keep,
+    saveMoved,
     isSaved,
   })
 }

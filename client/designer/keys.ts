@@ -1,11 +1,10 @@
-import { onScopeDispose } from 'vue'
 import type { Item0 } from '../../records/item0'
-import { haveOpendialog } from '../core/rootWindow'
 import { notifyWarning } from '../kit/messages'
+import { useKeydown } from '../play/keys'
 import type { Design } from './design'
 
-interface Hands {
-  /** pixels, or steps of the grid */
+interface Actions {
+  /** Moves the selection by pixels, or by steps of the grid. */
   nudge(x: number, y: number): void
   copy(element: Item0): void
   paste(): void
@@ -18,17 +17,10 @@ const arrows: Record<string, [x: number, y: number]> = {
   ArrowDown: [0, 1],
 }
 
-/** Texts and controls keep their own keys. */
-const isTaken = ({ target }: KeyboardEvent) =>
-  target instanceof HTMLElement &&
-  (target.isContentEditable || !!target.closest('input, textarea, select, video, [role=dialog], dialog'))
-
-/** Arrows move the element in hand; it is copied and pasted from page to page. */
-export function useKeys(design: Design, { nudge, copy, paste }: Hands) {
-  const listening = new AbortController()
-
-  function press(event: KeyboardEvent) {
-    if (!design.Item || haveOpendialog() || isTaken(event)) return
+/** Binds the arrow keys to move the selected element, and the copy and paste shortcuts. */
+export function useKeys(design: Design, { nudge, copy, paste }: Actions) {
+  useKeydown((event) => {
+    if (!design.Item) return
     const { code } = event
     const command = event.ctrlKey || event.metaKey
     const arrow = command ? undefined : arrows[code]
@@ -38,7 +30,5 @@ export function useKeys(design: Design, { nudge, copy, paste }: Hands) {
     if (!design.runItem0) return notifyWarning('请先选择一个组件')
     if (arrow) nudge(...arrow)
     else copy(design.runItem0)
-  }
-  document.addEventListener('keydown', press, { signal: listening.signal })
-  onScopeDispose(() => listening.abort())
+  })
 }

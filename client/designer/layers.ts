@@ -4,32 +4,32 @@ import { isPause } from '../elements/context'
 
 const lists = ['itemvs', 'itemvstatics', 'itemvhands', 'itemvstars', 'itemvmedals'] as const
 
-/** All elements of a page, whatever they are for. */
+/** Returns all elements of a page, of every use. */
 export const elementsOf = (page: Item): Item0[] => lists.flatMap((list) => page[list] ?? [])
 
 interface Layer {
   list: (typeof lists)[number]
-  holds?(element: Item0): boolean
+  includes?(element: Item0): boolean
 }
 
-/** What stands on a page, from back to front, as it plays. */
+/** The layers of a page from back to front, in the order in which the reader draws them. */
 const layers: Layer[] = [
-  { list: 'itemvstatics', holds: ({ Mid }) => !Mid },
-  { list: 'itemvs', holds: (element) => !isPause(element) },
+  { list: 'itemvstatics', includes: ({ Mid }) => !Mid },
+  { list: 'itemvs', includes: (element) => !isPause(element) },
   { list: 'itemvhands' },
-  { list: 'itemvs', holds: isPause },
-  { list: 'itemvstatics', holds: ({ Mid }) => !!Mid },
+  { list: 'itemvs', includes: isPause },
+  { list: 'itemvstatics', includes: ({ Mid }) => !!Mid },
   { list: 'itemvstars' },
   { list: 'itemvmedals' },
 ]
 
-/** The elements that stand where they were put: on pages with a grid of answers those are not among them. */
+/** Returns the freely positioned elements from back to front. Answers in a grid are not among them. */
 export const placedOn = (page: Item): Item0[] =>
   layers
     .filter(({ list }) => list !== 'itemvs' || isPlacedPage(page.Type))
-    .flatMap(({ list, holds = () => true }) => (page[list] ?? []).filter(holds))
+    .flatMap(({ list, includes = () => true }) => (page[list] ?? []).filter(includes))
 
-/** The answers in a grid. Where they belong together the given parts come first. */
+/** Returns the answers of a grid. In a relation question those without a blank to answer come first. */
 export function answersOf({ Type, itemvs = [] }: Pick<Item, 'Type' | 'itemvs'>, related = Type === pageTypes.relation): Item0[] {
   if (!related) return itemvs
   return [...itemvs.filter(({ Content }) => !Content), ...itemvs.filter(({ Content }) => Content)]

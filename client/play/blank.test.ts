@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { answerKind, fillBlank, isRight, shortNumber, showBlank } from './blank'
+import { answerKind, fillBlank, isRight, shortNumber, withoutBrackets } from './blank'
 
 test('only the first blank is filled and shown without brackets', () => {
   expect(fillBlank('3 + 【?】 = 【?】', '$&')).toBe('3 + 【$&】 = 【?】')
-  expect(showBlank('北京是【首都】，上海是【?】')).toBe('北京是首都，上海是【?】')
+  expect(withoutBrackets('北京是【首都】，上海是【?】')).toBe('北京是首都，上海是【?】')
   expect(fillBlank('没有空', '5')).toBe('没有空')
 })
 

@@ -1,12 +1,12 @@
 /** The first 【…】 of a text is a blank to fill; further ones are plain text. */
 const blank = /【([^】]*)】/
 
-/** What a child sees: the blank without its brackets. */
-export const showBlank = (title: string) => title.replace(/【/, '').replace(/】/, '')
+/** Returns the text as the child sees it, without the brackets of its blank. */
+export const withoutBrackets = (title: string) => title.replace(/【/, '').replace(/】/, '')
 
 export const fillBlank = (title: string, answer: string) => title.replace(blank, () => `【${answer}】`)
 
-/** Written in its shortest form: no leading zeros, none after the point. */
+/** Returns a number's shortest form, without leading zeros or trailing zeros after the point. */
 export const shortNumber = (value: string) => String(Number(value) + 0)
 
 const number = /^\s*[-+]?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?\s*$/i

@@ -1,4 +1,5 @@
 import type { Item } from '../../records/item'
+import { orientations } from '../../records/lesson'
 
 /** A pane, in pixels. Every stored measure of a page is a percentage of it. */
 export interface Pane {
@@ -10,15 +11,15 @@ export interface Pane {
   scrollWidth: number
 }
 
-/** To the nearest whole number, halves upwards. */
+/** Rounds to the nearest whole number, halves upwards. */
 export const round = (x: number) => Math.floor(x + 0.5)
 const twoDecimals = (x: number) => round(x * 100) / 100
 
-/** Pages look alike on every screen: drawn pictures never have fewer pixels than this. */
-const leastWidth = 1920
+/** Drawings are at least this many pixels wide, so that they look alike on every screen. */
+const minDrawingWidth = 1920
 
 export function panePixels({ width, height, width0, scrollWidth }: Pane) {
-  const widest = Math.max(width0, leastWidth)
+  const widest = Math.max(width0, minDrawingWidth)
   return {
     /** percent of the pane's width */
     vw2px: (t: number) => round((t * width) / 100),
@@ -38,7 +39,7 @@ export function panePixels({ width, height, width0, scrollWidth }: Pane) {
   }
 }
 
-/** The page in pixels. Without one the area is as high as it is wide. */
+/** Returns a page's size in pixels. Without a page the area is square. */
 export function pageSize(pane: Pane, page?: Pick<Item, 'Bgfixed' | 'Bgheight'> | null) {
   const { vw2px, vw2px2, vh2px } = panePixels(pane)
   const width = vw2px(100) - pane.scrollWidth
@@ -47,15 +48,18 @@ export function pageSize(pane: Pane, page?: Pick<Item, 'Bgfixed' | 'Bgheight'> |
 }
 
 /**
- * The area that the panes share. The Android app turns its screen to the lesson, so there the orientation asked for counts
- * (1 landscape, 2 portrait), whatever the device still reports.
+ * Returns the area that the panes share. The Android app rotates its screen to fit the lesson, so there the requested
+ * orientation counts, whatever the device still reports.
  */
 export function areaSize(width: number, height: number, toolHeight: number, orient?: number) {
-  const turned = orient !== undefined && (orient === 1) !== width > height
+  const turned = orient !== undefined && (orient === orientations.landscape) !== width > height
   return turned ? { width: height, height: width - toolHeight } : { width, height: height - toolHeight }
 }
 
-/** How the window is divided: 0 one pane, 1 two side by side, 2 three, 3 two stacked, 4 three. */
+/**
+ * Returns the size of one pane. `split` is 0 for one pane, 1 and 2 for two and three columns, 3 and 4 for two and three
+ * rows.
+ */
 export function paneSize(split: number, width: number, height: number) {
   switch (split) {
     case 1:

@@ -20,7 +20,7 @@ type Framed = Pick<
   | 'Fcolor00'
 >
 
-/** Sizes and colours that a lesson keeps for each place where questions and answers stand. */
+/** The lesson's size and colour fields for each position in which questions and answers are shown. */
 const slots = {
   /** preview and summary */
   1: { size: 'Fsize1', colour: 'Fcolor1', width: 'Psizew1', height: 'Psizeh1' },
@@ -33,8 +33,8 @@ const slots = {
 } as const
 export type GridSlot = keyof typeof slots
 
-/** A page's own values count only where it has columns of its own, and only above and in its answers. */
-function own(lesson: Lesson, page: Item | null | undefined, slot: GridSlot) {
+/** Returns a slot's font, colour and sizes. A page overrides those of slots 3 and 4 if it has columns of its own. */
+function slotValues(lesson: Lesson, page: Item | null | undefined, slot: GridSlot) {
   const { size, colour, width, height } = slots[slot]
   const value = {
     family: familyOf(lesson.Ffamily),
@@ -54,7 +54,7 @@ function own(lesson: Lesson, page: Item | null | undefined, slot: GridSlot) {
   }
 }
 
-/** Text of a question or answer in a grid. `done` is the colour of a finished answer. */
+/** Returns the text style of a question or answer in a grid. `done` is the colour of a finished answer. */
 export function gridTextStyle(
   pane: Pane,
   lesson: Lesson,
@@ -64,7 +64,7 @@ export function gridTextStyle(
   done = '',
 ): Style {
   const { vw2px } = panePixels(pane)
-  const { family, size, colour } = own(lesson, page, slot)
+  const { family, size, colour } = slotValues(lesson, page, slot)
   return {
     fontFamily: family,
     fontSize: `${vw2px(size)}px`,
@@ -77,7 +77,7 @@ export function gridTextStyle(
   }
 }
 
-/** Picture or video of a question or answer in a grid; its frame lines up with a text of the same slot. */
+/** Returns the picture style of a question or answer in a grid; its frame lines up with a text of the same slot. */
 export function gridPictureStyle(
   pane: Pane,
   lesson: Lesson,
@@ -86,7 +86,7 @@ export function gridPictureStyle(
   record: Framed,
 ): Style {
   const { vw2px, vh2px } = panePixels(pane)
-  const { width, height } = own(lesson, page, slot)
+  const { width, height } = slotValues(lesson, page, slot)
   const frame = 2 * record.Txtbwidth - 2 * record.Picbwidth
   return {
     boxSizing: 'content-box',
@@ -97,7 +97,7 @@ export function gridPictureStyle(
   }
 }
 
-/** Answers in a row: the page's own columns, else the lesson's. */
+/** Returns the number of columns: the page's own columns, else the lesson's. */
 export const colsOf = (lesson: Pick<Lesson, 'Col2'>, page: Pick<Item, 'Col3'>) => Math.max(1, page.Col3 || lesson.Col2)
 
 export const rowsOf = <T>(items: readonly T[], cols: number): T[][] =>

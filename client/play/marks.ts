@@ -1,4 +1,4 @@
-import type { Item0 } from '../../records/item0'
+import { answerKinds, type Item0 } from '../../records/item0'
 import type { Lesson } from '../../records/lesson'
 import { panePixels } from './geometry'
 import type { View } from './styles'
@@ -13,7 +13,7 @@ export interface Mark {
 }
 
 /**
- * The mark on an answer: ✓ or ✗ once it is read or answered, and a sign on a reading pause that is off.
+ * Returns the mark of an answer: ✓ or ✗ once it is read or answered, and a sign on a reading pause that is off.
  * `pageOutline`: where texts of the page have outlines, marks have them too.
  */
 export function markOf(
@@ -25,11 +25,11 @@ export function markOf(
 ): Mark | undefined {
   const { vw2px } = panePixels(pane)
   const outline = pageOutline && lesson.Fcolor0
-  if (element.Correct === 5)
+  if (element.Correct === answerKinds.pauseOff)
     return { kind: 'off', size: scale * vw2px(lesson.Isize1), colour: 'var(--seal)', outline: pageOutline }
-  if (!read || element.Correct > 1) return undefined
+  if (!read || element.Correct > answerKinds.right) return undefined
   const size = scale * vw2px(lesson.Isize3)
-  return element.Correct === 1
+  return element.Correct === answerKinds.right
     ? { kind: 'right', size, colour: lesson.Ficolor1, outline }
     : { kind: 'wrong', size, colour: lesson.Ficolor2, outline }
 }

@@ -8,87 +8,87 @@ interface Clip {
   lead: number
 }
 
-interface Speaking {
+interface SpeakOptions {
   signal: AbortSignal
-  /** is told the part of the clip that is spoken: -1 just before it starts, 0 when it is over */
-  progress: (part: number) => void
+  /** receives the fraction of the clip that has played: -1 just before it starts, 0 when it is over */
+  progress: (fraction: number) => void
   /** volume 0: the child reads along */
   silent?: boolean
   /** seconds into the clip where it begins */
   from?: number
-  /** 1: as it was recorded */
+  /** the playback rate; 1 is the recorded speed */
   rate?: number
 }
 
 /**
- * Speaks a clip on the shared player, to its end: media that fail count as finished. Where the signal ends it, the
- * player is silent at once, ready for whatever begins next.
+ * Plays a clip on the shared audio element and resolves at its end; a clip that fails counts as finished. An abort pauses
+ * the element at once, so that it is free for the next clip.
  */
 export async function speak(
   { file, lead }: Clip,
-  { signal, progress, silent = false, from = 0, rate = common.voicespeed }: Speaking,
+  { signal, progress, silent = false, from = 0, rate = common.voicespeed }: SpeakOptions,
 ) {
   signal.throwIfAborted()
   audio.pause()
   progress(file ? -1 : 0)
   if (!file) return
   await new Promise<void>((resolve, reject) => {
-    const over = new AbortController()
-    const once = { signal: over.signal }
-    const end = () => {
-      over.abort()
+    const listeners = new AbortController()
+    const untilDone = { signal: listeners.signal }
+    const cleanUp = () => {
+      listeners.abort()
       cancelAnimationFrame(frame)
       progress(0)
     }
     const finish = () => {
-      end()
+      cleanUp()
       resolve()
     }
-    const follow = () => {
-      frame = requestAnimationFrame(follow)
+    const reportProgress = () => {
+      frame = requestAnimationFrame(reportProgress)
       if (audio.currentTime > 0 && audio.duration) progress(Math.min(1, (audio.currentTime + lead / 100) / audio.duration))
     }
-    let frame = requestAnimationFrame(follow)
+    let frame = requestAnimationFrame(reportProgress)
 
     audio.src = randfilename(file)
     audio.currentTime = from
     audio.volume = silent ? 0 : common.volume / 100
     audio.playbackRate = rate
-    audio.addEventListener('ended', finish, once)
-    audio.addEventListener('error', finish, once)
+    audio.addEventListener('ended', finish, untilDone)
+    audio.addEventListener('error', finish, untilDone)
     signal.addEventListener(
       'abort',
       () => {
-        end()
+        cleanUp()
         audio.pause()
         reject(signal.reason)
       },
-      once,
+      untilDone,
     )
     audio.play().catch((error: DOMException) => {
-      // A pause that came before the sound is no failure: whoever pressed it goes on or ends it.
-      if (error.name !== 'AbortError' && !over.signal.aborted) finish()
+      // A pause before playback began rejects with AbortError. That is no failure: the caller resumes or aborts.
+      if (error.name !== 'AbortError' && !listeners.signal.aborted) finish()
     })
   })
 }
 
-/** Sounds that nobody waits for. */
+/** The sound effects that are playing. */
 const effects = new Set<HTMLAudioElement>()
 
 export function playEffect(file: string, volume = common.volumee, rate = 1) {
   if (!file) return
   const effect = new Audio(randfilename(file))
-  const over = () => void effects.delete(effect)
+  const forget = () => void effects.delete(effect)
   effect.volume = volume / 100
   effect.playbackRate = rate
-  effect.addEventListener('ended', over)
+  effect.addEventListener('ended', forget)
   effects.add(effect)
-  // A sound that the device refuses is left out.
-  effect.play().catch(over)
+  // A sound that the browser blocks is skipped.
+  effect.play().catch(forget)
 }
 
-/** Ends the sounds that nobody waits for. */
-export function hush() {
+/** Stops all sound effects. */
+export function stopEffects() {
   for (const effect of effects) effect.pause()
   effects.clear()
 }

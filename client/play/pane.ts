@@ -7,7 +7,7 @@ const measure = () => ({ width: document.documentElement.clientWidth, height: do
 const screen = reactive(measure())
 addEventListener('resize', () => Object.assign(screen, measure()))
 
-/** What a page is laid out in: every pane of the window is as large as the others. A film has the whole window. */
+/** The size of a pane; all panes are equally large. A film has the whole window. */
 export const pane = computed((): Pane => {
   const area = areaSize(screen.width, screen.height, common.toolHeight, common.client === 1 ? rootWindow.Orient : undefined)
   const size = paneSize(common.filmlist ? 0 : common.split, area.width, area.height)

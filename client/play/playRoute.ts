@@ -6,7 +6,7 @@ const players: Partial<Record<number, string>> = {
   [lessonTypes.pages]: '/showlessonread',
 }
 
-/** The address that plays a lesson, if it can be played. `query` tells the player who opened it, and where to come back to. */
+/** Returns the route that plays a lesson, if its type has a player. `query` names the opener and its list state. */
 export function playRoute(lesson: { ID: number; Type: number }, query: Record<string, string>): string | undefined {
   const player = players[lesson.Type]
   return player && `${player}?${new URLSearchParams({ lid: String(lesson.ID), ...query })}`

@@ -1,8 +1,9 @@
 import type { Lesson } from '../../records/lesson'
+import { mediaKinds } from '../../records/media'
 import { randfilename } from '../core/files/randfilename'
 
-/** How many files load at a time. */
-const abreast = 10
+/** The browser fetches this many files at a time. */
+const maxParallelLoads = 10
 
 interface Slots {
   Pictype: number
@@ -19,26 +20,26 @@ export interface Media {
   videos: string[]
 }
 
-/** Every file that the pages or questions of a lesson show and play, each once. */
+/** Returns every media file that a lesson uses, each once. */
 export function mediaOf(lesson: Lesson): Media {
   const whole = new Set([lesson.Aufilenamec, lesson.Aufilenamef, lesson.Aufilenamep])
   const videos = new Set<string>()
-  const take = (record: Slots) => {
+  const collect = (record: Slots) => {
     for (const [type, file] of [
       [record.Pictype, record.Picfilename],
       [record.Pictype1, record.Picfilename1],
     ] as const)
-      if (type) (type === 2 ? videos : whole).add(file)
+      if (type) (type === mediaKinds.video ? videos : whole).add(file)
     whole.add(record.Aufilename).add(record.Aufilename0)
   }
   for (const item of lesson.itemvs ?? []) {
-    take(item)
+    collect(item)
     const { itemvs, itemvstatics, itemvstars, itemvmedals, itemvhands } = item
-    for (const elements of [itemvs, itemvstatics, itemvstars, itemvmedals, itemvhands]) elements?.forEach(take)
+    for (const elements of [itemvs, itemvstatics, itemvstars, itemvmedals, itemvhands]) elements?.forEach(collect)
   }
-  // A file that carries its content has none to fetch.
-  const named = (files: Set<string>) => [...files].filter((file) => randfilename(file) !== file)
-  return { whole: named(whole), videos: named(videos) }
+  // Inline files, such as data URLs, need no fetching.
+  const remote = (files: Set<string>) => [...files].filter((file) => randfilename(file) !== file)
+  return { whole: remote(whole), videos: remote(videos) }
 }
 
 const fetchWhole = async (file: string, signal: AbortSignal) => (await fetch(randfilename(file), { signal })).blob()
@@ -56,7 +57,7 @@ function fetchBeginning(file: string, signal: AbortSignal) {
   })
 }
 
-/** Brings files into the browser's cache, and tells the percentage that is done. One that fails counts as finished. */
+/** Loads files into the browser's cache and reports the percentage that is done. A file that fails counts as done. */
 export async function preload({ whole, videos }: Media, signal: AbortSignal, progress: (percent: number) => void) {
   const loads = [
     ...whole.map((file) => () => fetchWhole(file, signal)),
@@ -71,5 +72,5 @@ export async function preload({ whole, videos }: Media, signal: AbortSignal, pro
       progress(Math.floor((++finished / loads.length) * 100))
     }
   }
-  await Promise.all(Array.from({ length: abreast }, worker))
+  await Promise.all(Array.from({ length: maxParallelLoads }, worker))
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { scrollTo } from './scrolling'
+import { scrollTopFor } from './scrolling'
 
 test.each([
   ['in view', 100, 300, 100, 100],
@@ -7,4 +7,4 @@ test.each([
   ['above', 900, 200, 100, 50],
   ['at the top', 300, 20, 100, 0],
   ['higher than half the pane', 0, 1000, 600, 800],
-])('something %s', (_, from, top, height, to) => expect(scrollTo(from, 1000, top, height)).toBe(to))
+])('something %s', (_, from, top, height, to) => expect(scrollTopFor(from, 1000, top, height)).toBe(to))

@@ -1,6 +1,6 @@
 import { fontFamily } from '../../records/fonts'
 import type { Item } from '../../records/item'
-import type { Item0 } from '../../records/item0'
+import { type Item0, uses } from '../../records/item0'
 import type { Lesson } from '../../records/lesson'
 import { type Pane, pageSize, panePixels, round } from './geometry'
 
@@ -18,15 +18,18 @@ export type Style = Record<string, string | number | undefined>
 /** 0 the display face, 1 the effect face */
 export type Face = 0 | 1
 
-const unset = '缺省字体'
-/** The first family that is set; the default face of the lesson counts as none. */
-export const familyOf = (...families: string[]) => fontFamily(families.find((family) => family && family !== unset) ?? '')
+/** How a picture fills its box, by its `Zoom`. A strip repeats it in one row. */
+export const pictureFits = { stretch: 0, contain: 1, strip: 2 }
 
-/** Four shadows around the letters. */
+const defaultFont = '缺省字体'
+/** Returns the first family that is set; the default face of the lesson counts as none. */
+export const familyOf = (...families: string[]) => fontFamily(families.find((family) => family && family !== defaultFont) ?? '')
+
+/** Returns an outline for text, made of four shadows at a distance of `d` pixels. */
 export const outline = (colour: string, d: number) =>
   colour ? { textShadow: [`${d}px 0`, `${-d}px 0`, `0 ${-d}px`, `0 ${d}px`].map((at) => `${at} ${d}px ${colour}`).join() } : {}
 
-/** A number that stands on an element or answer. `size`: percent of the pane's width. */
+/** Returns the style of the number on an element or answer. `size` is in percent of the pane's width. */
 export function numberStyle(pane: Pane, size: number, color: string, outlineColour: string): Style {
   const { vw2px } = panePixels(pane)
   return { color, fontSize: `${vw2px(size)}px`, ...outline(outlineColour, vw2px(size / 20)) }
@@ -44,7 +47,7 @@ const box = (element: Item0, face: Face) =>
     ? { left: element.Left1, top: element.Top1, width: element.Width1, height: element.Height1, angle: element.Angle1 }
     : { left: element.Left0, top: element.Top0, width: element.Width0, height: element.Height0, angle: element.Angle0 }
 
-/** The box of a face on the page. It takes no pointer itself: what stands in it does. */
+/** Returns the style of a face's box. The box ignores the pointer; its content takes it. */
 export function boxStyle({ pane, scale }: View, element: Item0, face: Face): Style {
   const { vw2px2 } = panePixels(pane)
   const { left, top, width, height, angle } = box(element, face)
@@ -69,9 +72,10 @@ function fading(blur: number): Style {
   return { maskImage: `linear-gradient(90deg, ${steps}), linear-gradient(${steps})`, maskComposite: 'intersect' }
 }
 
-const share = (place: string) => (place === 'left' || place === 'top' ? 0 : place === 'right' || place === 'bottom' ? 1 : 0.5)
+const alignmentFactor = (alignment: string) =>
+  alignment === 'left' || alignment === 'top' ? 0 : alignment === 'right' || alignment === 'bottom' ? 1 : 0.5
 
-/** The frame of a face's picture or video inside its box. */
+/** Returns the style of the frame of a face's picture or video inside its box. */
 export function pictureStyle({ pane, scale, panX, panY }: View, element: Item0, face: Face): Style {
   const { vw2px2 } = panePixels(pane)
   const size = box(element, face)
@@ -79,30 +83,30 @@ export function pictureStyle({ pane, scale, panX, panY }: View, element: Item0, 
   const b = Number(element.Picbwidth)
   const { Picwidth, Picheight } = element
   let [width, height] = [w, h]
-  if (element.Zoom === 1 && Picwidth && Picheight) {
+  if (element.Zoom === pictureFits.contain && Picwidth && Picheight) {
     if (Picwidth / Picheight > w / h) height = (Picheight * w) / Picwidth
     else width = (Picwidth * h) / Picheight
   }
   return {
     position: 'absolute',
     boxSizing: 'content-box',
-    left: `${round(scale * (-b + (w - width) * share(element.Bgx))) + panX}px`,
-    top: `${round(scale * (-b + (h - height) * share(element.Bgy))) + panY}px`,
+    left: `${round(scale * (-b + (w - width) * alignmentFactor(element.Bgx))) + panX}px`,
+    top: `${round(scale * (-b + (h - height) * alignmentFactor(element.Bgy))) + panY}px`,
     width: `${round(scale * width)}px`,
     height: `${round(scale * height)}px`,
     border: border(b, element.Picbstyle, element.Picbcolor),
     backgroundColor: element.Picbgcolor || undefined,
     zIndex: element.Zindex + face,
-    ...(element.Static === 4 ? {} : fading(Number(element.Picblur))),
+    ...(element.Static === uses.hand ? {} : fading(Number(element.Picblur))),
   }
 }
 
-/** A picture repeated in one row along its box. Both faces repeat the main picture. */
+/** Returns the style of a picture that repeats in one row. Both faces repeat the main picture. */
 export function stripStyle(view: View, element: Item0, face: Face, location: string): Style {
   const { vw2px } = panePixels(view.pane)
   const tile = vw2px(face ? element.Fsize1 : element.Fsize0)
   return {
-    ...pictureStyle(view, { ...element, Zoom: 0, Picblur: 0 }, face),
+    ...pictureStyle(view, { ...element, Zoom: pictureFits.stretch, Picblur: 0 }, face),
     backgroundColor: element.Picbgcolor || undefined,
     backgroundImage: `url("${location}")`,
     backgroundRepeat: 'repeat-x',
@@ -120,19 +124,19 @@ export interface TextContext {
   read?: boolean
 }
 
-/** The text of a face. It grows downwards with its lines, whatever the box's height. */
-export function textStyle({ pane, scale, panX, panY }: View, element: Item0, face: Face, at: TextContext): Style {
+/** Returns the style of a face's text, which grows downwards with its lines, whatever the box's height. */
+export function textStyle({ pane, scale, panX, panY }: View, element: Item0, face: Face, context: TextContext): Style {
   const { vw2px2, letter2px } = panePixels(pane)
   const size = face ? element.Fsize1 : element.Fsize0
-  const done = at.read && !face && element.Static <= 1 ? element.Fcolor40 || at.page.Fcolor40 : ''
+  const done = context.read && !face && element.Static <= uses.static ? element.Fcolor40 || context.page.Fcolor40 : ''
   return {
     position: 'absolute',
     boxSizing: 'content-box',
     left: `${-element.Txtbwidth + panX}px`,
     top: `${-element.Txtbwidth + panY}px`,
-    // A line that just fits must fit wherever its letters end.
+    // Half a pixel more stops a line that just fits from wrapping through rounding.
     width: `${scale * letter2px(face ? element.Width1 : element.Width0) + 0.5}px`,
-    fontFamily: familyOf(element.Ffamily, at.page.Ffamily, at.lesson.Ffamily),
+    fontFamily: familyOf(element.Ffamily, context.page.Ffamily, context.lesson.Ffamily),
     fontSize: `${scale * letter2px(size)}px`,
     color: done || (face ? element.Fcolor1 : element.Fcolor0) || undefined,
     whiteSpace: Number(element.Whitespace) === 0 ? 'nowrap' : undefined,
@@ -145,14 +149,14 @@ export function textStyle({ pane, scale, panX, panY }: View, element: Item0, fac
     zIndex: element.Zindex + face,
     ...outline(face ? element.Fcolor10 : element.Fcolor00, scale * vw2px2(size / 20)),
     ...(face
-      ? underline(element.Txtustyle1, element.Txtucolor1, at.ulOffset)
-      : underline(element.Txtustyle0, element.Txtucolor0, at.ulOffset)),
+      ? underline(element.Txtustyle1, element.Txtucolor1, context.ulOffset)
+      : underline(element.Txtustyle0, element.Txtucolor0, context.ulOffset)),
   }
 }
 
-/** What stands behind a page: its own picture, or one that the user chose. */
+/** Returns the style of a page's background with the picture at `location`. */
 export function backgroundStyle(page: Item, location: string): Style {
-  const fitted = Number(page.Zoom) === 1
+  const fitted = Number(page.Zoom) === pictureFits.contain
   return {
     backgroundColor: page.Bgcolor || undefined,
     backgroundImage: location ? `url("${location}")` : undefined,
@@ -162,9 +166,9 @@ export function backgroundStyle(page: Item, location: string): Style {
   }
 }
 
-/** A page's video behind its content. */
+/** Returns how a page's background video fits the page. */
 export const videoFit = (page: Item): Style =>
-  Number(page.Zoom) === 1
+  Number(page.Zoom) === pictureFits.contain
     ? { objectFit: 'contain', objectPosition: `${page.Bgx || 'center'} ${page.Bgy || 'center'}` }
     : { objectFit: 'fill' }
 
@@ -179,16 +183,16 @@ export function viewOf(
   return { pane, scale, panX: width * positionLeft, panY: height * positionTop }
 }
 
-const names = new Map<string, string>()
-function nameOf(key: string) {
-  let name = names.get(key)
-  if (!name) names.set(key, (name = key.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`)))
+const cssNames = new Map<string, string>()
+function cssName(key: string) {
+  let name = cssNames.get(key)
+  if (!name) cssNames.set(key, (name = key.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`)))
   return name
 }
 
-/** A style as text, which a browser takes at once: hundreds of elements on a page are drawn sooner. */
+/** Returns a style as CSS text, which the browser applies in one step. That is faster for hundreds of elements. */
 export function css(style: Style): string {
   let text = ''
-  for (const key in style) if (style[key] !== undefined) text += `${nameOf(key)}:${style[key]};`
+  for (const key in style) if (style[key] !== undefined) text += `${cssName(key)}:${style[key]};`
   return text
 }

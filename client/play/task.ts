@@ -1,6 +1,6 @@
 import { onScopeDispose } from 'vue'
 
-/** Ends with the signal, or with the screen. */
+/** Resolves after the given time, or rejects as soon as the signal aborts. */
 export function wait(seconds: number, signal: AbortSignal): Promise<void> {
   return new Promise((resolve, reject) => {
     const stop = () => {
@@ -16,10 +16,7 @@ export function wait(seconds: number, signal: AbortSignal): Promise<void> {
   })
 }
 
-/**
- * Work that goes on by itself, one thing at a time: beginning a new one ends the one before, and everything
- * ends with the screen. What is ended never acts again.
- */
+/** Runs one cancellable async job at a time. Beginning a job aborts the one before, and leaving the screen aborts the last. */
 export function useTask() {
   let running = new AbortController()
 

@@ -3,7 +3,7 @@ const token = /[\p{Script=Latin}\p{M}]+(?:['’][\p{Script=Latin}\p{M}]+)*|[\p{P
 const isPause = (text: string) => /^[\p{P}\s]/u.test(text)
 const isWord = (text: string) => /^\p{Script=Latin}/u.test(text)
 
-/** How long a token takes to be read aloud, a Chinese character being 1. */
+/** Returns how long a token takes to be read aloud, a Chinese character being 1. */
 function weight(text: string): number {
   if (isPause(text)) return 0.3
   return isWord(text) ? 1 + 0.2 * Math.max(0, text.length - 3) : 1
@@ -15,7 +15,7 @@ export interface Range {
 }
 
 /**
- * The part of a line to underline while a text is read aloud. `index` is the line's place among the text's lines, blank
+ * Returns the range of a line to underline while a text is read aloud. `index` is the line's index among the text's lines, blank
  * ones counted; `line` is how it is shown. `progress` is the fraction of the sound that was heard; below 0, before the
  * sound starts, the first word waits underlined.
  */

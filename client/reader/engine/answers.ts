@@ -1,41 +1,47 @@
 import type { Item } from '../../../records/item'
 import { isPlacedPage, pageTypes } from '../../../records/item'
-import type { Item0 } from '../../../records/item0'
+import { answerKinds, type Item0 } from '../../../records/item0'
 
-/** An element whose answer is typed or chosen. */
+/** Returns whether the element asks for an answer on a keyboard. */
 export const asksAnswer = (element: Pick<Item0, 'Content'>) => !!element.Content
-/** Reading stops here: 4 on, 5 off. */
-export const isPause = (element: Pick<Item0, 'Correct'>) => element.Correct === 4 || element.Correct === 5
+/** A pause mark stops autoplay while it is switched on. */
+export const isPause = ({ Correct }: Pick<Item0, 'Correct'>) =>
+  Correct === answerKinds.pauseOn || Correct === answerKinds.pauseOff
 
-/** Nothing more is to be asked here: a right answer stays, and choices are made by tapping them. */
-export const isSettled = (element: Item0) => element.Correct === 1 || (element.Correct === 0 && !asksAnswer(element))
+/** The `Correct` of an element while its keyboard is open. It is never stored. */
+export const beingAnswered = 3
+export const isBeingAnswered = (element?: Pick<Item0, 'Correct'>) => element?.Correct === beingAnswered
+
+/** Returns whether autoplay may go past the element: it is right, or it is a wrong choice, which has no keyboard. */
+export const isSettled = (element: Item0) =>
+  element.Correct === answerKinds.right || (element.Correct === answerKinds.wrong && !asksAnswer(element))
 
 const bySeq = (a: Item0, b: Item0) => a.Seq - b.Seq
 
-/** The page's right answers, in the order in which they must be found where there is one. */
+/** Returns the page's right answers, in the order in which they must be found if there is one. */
 export function getCorrectItem(page: Item): Item0[] {
   const items = page.itemvs ?? []
   switch (page.Type) {
     case pageTypes.choice:
-      return items.filter((element) => element.Correct === 1)
+      return items.filter((element) => element.Correct === answerKinds.right)
     case pageTypes.ordering:
-      return items.filter((element) => element.Correct === 1).toSorted(bySeq)
+      return items.filter((element) => element.Correct === answerKinds.right).toSorted(bySeq)
     case pageTypes.relation:
       return items.filter(asksAnswer)
     default: {
-      const answers = items.filter((element) => asksAnswer(element) || element.Correct === 1)
+      const answers = items.filter((element) => asksAnswer(element) || element.Correct === answerKinds.right)
       return Number(page.Ano) === 1 ? answers.toSorted(bySeq) : answers
     }
   }
 }
 
-/** Whether an answer counts now: where the order matters, of those not yet found only the first does. */
-export const getCorrectAno = (left: readonly Item0[], page: Item, element: Item0) =>
-  Number(page.Ano) !== 1 || !isPlacedPage(page.Type) || left.findIndex(({ ID }) => ID === element.ID) <= 0
+/** Returns whether an answer counts now. Where the order matters, only the first remaining one does. */
+export const getCorrectAno = (remaining: readonly Item0[], page: Item, element: Item0) =>
+  Number(page.Ano) !== 1 || !isPlacedPage(page.Type) || remaining.findIndex(({ ID }) => ID === element.ID) <= 0
 
-/** What auto-play takes in turn. Pause marks that are off, or not shown, are passed over. */
+/** Returns the elements that autoplay takes in turn, without pause marks that are off or hidden. */
 export const readable = (elements: readonly Item0[], pausesShown: boolean) =>
-  elements.filter(({ Correct }) => Correct !== 5 && (pausesShown || Correct !== 4))
+  elements.filter(({ Correct }) => Correct !== answerKinds.pauseOff && (pausesShown || Correct !== answerKinds.pauseOn))
 
 /** Elements that are answered by copying from one another need no keyboard. */
 export const matchesByClick = (page: Item, { Piclink, Txtlink }: Item0) =>
@@ -43,7 +49,7 @@ export const matchesByClick = (page: Item, { Piclink, Txtlink }: Item0) =>
     ? Piclink === 3 || Txtlink === 3
     : [Piclink, Txtlink].some((action) => action >= 1 && action <= 4)
 
-/** The choices that a page offers for its answers: a comma list, with or without outer commas. */
+/** Returns the page's choices if the element's answer is among them. They are stored as a comma list. */
 export function choicesFor(page: Item, element: Item0): string[] {
   const choices = page.Content.replace(/^,|,$/g, '').split(',')
   return page.Content && choices.includes(element.Content) ? choices : []

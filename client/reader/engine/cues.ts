@@ -1,5 +1,6 @@
 import { type Item, isPlacedPage } from '../../../records/item'
 import type { Item0 } from '../../../records/item0'
+import { mediaKinds } from '../../../records/media'
 
 /** A stretch of a video, in seconds, in which a static element of the page speaks. */
 export interface Cue {
@@ -8,9 +9,9 @@ export interface Cue {
   T2: number
 }
 
-/** The cues of a video element, by their beginning. A text that is no such list holds none. */
+/** Returns the cues of a video element, sorted by start. Malformed JSON counts as no cues. */
 export function cuesOf({ Pictype, Audioids }: Pick<Item0, 'Pictype' | 'Audioids'>): Cue[] {
-  if (Pictype !== 2) return []
+  if (Pictype !== mediaKinds.video) return []
   try {
     const cues: unknown = JSON.parse(Audioids || '[]')
     if (!Array.isArray(cues)) return []
@@ -22,9 +23,9 @@ export function cuesOf({ Pictype, Audioids }: Pick<Item0, 'Pictype' | 'Audioids'
   }
 }
 
-/** The video of a page whose cues play. */
+/** Returns the page's first video that has cues. */
 export const cueVideoOf = (page: Item) =>
   isPlacedPage(page.Type) ? page.itemvstatics?.find((element) => cuesOf(element).length > 0) : undefined
 
-/** Where stretches overlap, the one that began last speaks. */
+/** Returns the cue at a time. Of overlapping cues the one that started last wins. */
 export const cueAt = (cues: readonly Cue[], time: number) => cues.findLast(({ T1, T2 }) => T1 <= time && time <= T2)

@@ -1,21 +1,20 @@
 import { onScopeDispose } from 'vue'
 import { common, type PaneName } from '../../core/common'
 import { linkedPages } from './paneLinks'
-import type { Reader } from './types'
+import type { ReaderState } from './state'
 
-/** The readers of the panes on show. */
-const readers = new Map<PaneName, Reader>()
+/** The visible panes that hold a reader. */
+const panes = new Map<PaneName, { state: ReaderState; turnTo(page: number): void }>()
 
-export function joinPanes(reader: Reader) {
-  const { pane } = reader.state
-  readers.set(pane, reader)
-  onScopeDispose(() => readers.get(pane) === reader && readers.delete(pane))
+export function registerPane(state: ReaderState, turnTo: (page: number) => void) {
+  panes.set(state.pane, { state, turnTo })
+  onScopeDispose(() => panes.get(state.pane)?.state === state && panes.delete(state.pane))
 }
 
-/** The panes linked to one that has turned follow it, silently: the pane that was turned is the one that reads. */
-export function turnLinked({ state }: Reader) {
+/** Turns the panes that are linked to this one. They stay silent: only the pane that was turned reads. */
+export function turnLinkedPanes(state: ReaderState) {
   for (const { pane, page } of linkedPages(state.pane, state.currentPage, common.split, common.splitlink)) {
-    const other = readers.get(pane)
+    const other = panes.get(pane)
     if (other && other.state.currentPage !== page) other.turnTo(page)
   }
 }

@@ -1,8 +1,8 @@
 import type { Item0 } from '../../../records/item0'
 
 /**
- * Where an element leads: a page of the lesson, by its number, an address of the web, or the question board. Other people
- * write lessons, so nothing else is ever opened.
+ * Returns the target of an element's link: a page number, a web address or the question board. Lessons are untrusted
+ * input, so nothing else is ever opened.
  */
 export function linkOf({ Link }: Pick<Item0, 'Link'>): { page: number } | { address: string } | 'board' | undefined {
   const link = Link.trim()
@@ -11,5 +11,5 @@ export function linkOf({ Link }: Pick<Item0, 'Link'>): { page: number } | { addr
   return /^https?:\/\/./i.test(link) ? { address: link } : undefined
 }
 
-/** An element that speaks or leads somewhere answers taps. */
-export const isActive = (element: Pick<Item0, 'Link' | 'Aufilename'>) => !!element.Aufilename || !!linkOf(element)
+/** An element with a sound or a link reacts to taps. */
+export const isClickable = (element: Pick<Item0, 'Link' | 'Aufilename'>) => !!element.Aufilename || !!linkOf(element)

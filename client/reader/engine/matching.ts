@@ -1,33 +1,33 @@
 import type { Item0 } from '../../../records/item0'
 import { common } from '../../core/common'
-import { showBlank } from '../../play/blank'
+import { withoutBrackets } from '../../play/blank'
 import { playEffect } from '../../play/narration'
-import { verdictSound } from './answering'
-import type { Reader } from './types'
-import { change, live, reading } from './reading'
+import { useTask, wait } from '../../play/task'
+import { changeElement, withChanges, reading, verdictSound } from './reading'
+import type { ReaderState } from './state'
 
-const same = (content: string) => content.replace(/ /, '').replace(/\n/, '')
+const normalize = (content: string) => content.replace(/ /, '').replace(/\n/, '')
 const pictureFields = ['Pictype', 'Picfilename', 'Txtbgcolor', 'Txtbgcolor1', 'Picbgcolor'] as const
 const pictureOf = (element: Item0) => Object.fromEntries(pictureFields.map((field) => [field, element[field]])) as Partial<Item0>
 
 /**
- * Elements whose notes say the same belong together: answering one copies pictures or texts between them.
- * `Piclink` and `Txtlink` say how: 1 and 2 the response to the trigger, 3 and 4 the other way, 2 and 4 take the source
- * away; 1 to 4 on a click, 5 to 8 on a right answer.
+ * Elements with the same `Content` are partners: answering one (the trigger) copies pictures or texts between it and
+ * another (the response). `Piclink` and `Txtlink` say how. 1 and 2 copy to the trigger, 3 and 4 to the response; 2 and 4
+ * also remove the source. 1 to 4 act on a click; 5 to 8 do the same on a right answer.
  */
-export function matching(reader: Reader) {
-  const { state } = reader
+export function useMatching(state: ReaderState, setSMeffect: (id: number) => void) {
+  const delayedSound = useTask()
 
-  /** Puts an element, and those that answering it changed, back as they were loaded. Answers how to undo that. */
+  /** Resets an element, and those that its answer changed, to how they were loaded. Returns a function that undoes this. */
   function restore({ ID }: Item0) {
     const others = reading.responses.get(ID) ?? []
-    const taken = [ID, ...others].map((id) => ({ id, fields: reading.changed.get(id), gone: reading.gone.delete(id) }))
-    for (const { id } of taken) reading.changed.delete(id)
+    const previous = [ID, ...others].map((id) => ({ id, fields: reading.changed.get(id), gone: reading.gone.delete(id) }))
+    for (const { id } of previous) reading.changed.delete(id)
     reading.responses.delete(ID)
     return () => {
       reading.changed.delete(ID)
       reading.responses.set(ID, others)
-      for (const { id, fields, gone } of taken) {
+      for (const { id, fields, gone } of previous) {
         if (fields) reading.changed.set(id, fields)
         if (gone) reading.gone.add(id)
       }
@@ -35,40 +35,46 @@ export function matching(reader: Reader) {
   }
 
   function match(trigger: Item0, when: 'clicked' | 'answered') {
-    const step = when === 'clicked' ? 0 : 4
-    const active = (action: number) => action > step && action <= step + 4
-    const pictures = active(trigger.Piclink)
-    const texts = active(trigger.Txtlink)
+    const offset = when === 'clicked' ? 0 : 4
+    const applies = (action: number) => action > offset && action <= offset + 4
+    const pictures = applies(trigger.Piclink)
+    const texts = applies(trigger.Txtlink)
     if (!pictures && !texts) return
 
-    const now = live(trigger)
-    const alike = (state.runItem!.itemvstatics ?? [])
-      .map(live)
-      .filter((element) => element.ID !== trigger.ID && element.Content && same(element.Content) === same(trigger.Content))
+    const current = withChanges(trigger)
+    const partners = (state.runItem!.itemvstatics ?? [])
+      .map(withChanges)
+      .filter(
+        (element) => element.ID !== trigger.ID && element.Content && normalize(element.Content) === normalize(trigger.Content),
+      )
     const differences = (element: Item0) =>
-      Number(pictures && element.Picfilename !== now.Picfilename) + Number(texts && element.Title !== now.Title)
-    const response = alike.filter(differences).toSorted((a, b) => a.Seq - b.Seq)[0]
+      Number(pictures && element.Picfilename !== current.Picfilename) + Number(texts && element.Title !== current.Title)
+    const response = partners.filter(differences).toSorted((a, b) => a.Seq - b.Seq)[0]
     if (!response) return
-    if (alike.reduce((sum, element) => sum + differences(element), 0) === 1) reader.setSMeffect(trigger.ID)
+    if (partners.reduce((sum, element) => sum + differences(element), 0) === 1) setSMeffect(trigger.ID)
 
     const copy = (action: number, fields: (element: Item0) => Partial<Item0>) => {
-      const [from, to] = action - step <= 2 ? [response, now] : [now, response]
-      change(to, fields(from))
+      const [from, to] = action - offset <= 2 ? [response, current] : [current, response]
+      changeElement(to, fields(from))
       if (action % 2 === 0) reading.gone.add(from.ID)
     }
     if (pictures) copy(trigger.Piclink, pictureOf)
-    // Only what is answered shows its blank without brackets.
-    if (texts) copy(trigger.Txtlink, ({ Title }) => ({ Title: showBlank(Title) }))
+    // Static elements show the brackets of a blank, so the copy has them removed.
+    if (texts) copy(trigger.Txtlink, ({ Title }) => ({ Title: withoutBrackets(Title) }))
     reading.responses.set(trigger.ID, [...(reading.responses.get(trigger.ID) ?? []), response.ID])
-    praise(trigger, response)
+    playMatchSounds(trigger, response)
   }
 
-  /** The right sound, and a second later the response's own. */
-  function praise(trigger: Item0, response: Item0) {
+  /** Plays the sound of a right answer, and a second later that of the response. */
+  function playMatchSounds(trigger: Item0, response: Item0) {
     const right = verdictSound(trigger, true)
     playEffect(right)
-    reader.later(right ? 1 : 0, () => playEffect(response.Aufilename0, common.volume, common.voicespeed))
+    delayedSound.begin(async (signal) => {
+      await wait(right ? 1 : 0, signal)
+      playEffect(response.Aufilename0, common.volume, common.voicespeed)
+    })
   }
 
-  return { restore, match }
+  return { restore, match, cancelPending: delayedSound.stop }
 }
+export type Matching = ReturnType<typeof useMatching>

@@ -3,19 +3,19 @@ import type { PaneName } from '../../core/common'
 const panes: PaneName[] = ['mainwindow', 'mainwindow1', 'mainwindow2']
 
 /**
- * Which pages the linked panes take when one pane turns to `page`. The digits of a link name its panes;
- * a 0 at the end means the same page, else each shows the page after the one before it.
+ * Returns the pages that the linked panes show when one pane turns to `page`. The digits of `splitlink` name the panes; a
+ * 0 at the end means that all show the same page, otherwise they show consecutive pages.
  */
 export function linkedPages(from: PaneName, page: number, split: number, splitlink: number): { pane: PaneName; page: number }[] {
   const count = [1, 2, 3, 2, 3][split] ?? 1
   const digits = [...String(splitlink)]
   const same = digits.at(-1) === '0'
   const linked = digits.filter((digit) => digit !== '0').map((digit) => panes[Number(digit) - 1]!)
-  // Two panes know only the links of all.
+  // With two panes, only the settings that link all panes apply.
   if (count === 1 || !linked.includes(from) || (count === 2 && linked.length !== 3)) return []
-  const place = linked.indexOf(from)
+  const position = linked.indexOf(from)
   return linked
     .slice(0, count)
-    .map((pane, i) => ({ pane, page: same ? page : page + i - place }))
+    .map((pane, i) => ({ pane, page: same ? page : page + i - position }))
     .filter(({ pane }) => pane !== from)
 }

@@ -1,53 +1,100 @@
 import { pageTypes } from '../../../records/item'
-import type { Item0 } from '../../../records/item0'
+import { answerKinds, type Item0 } from '../../../records/item0'
 import type { PaneName } from '../../core/common'
 import { useTask } from '../../play/task'
-import { answering } from './answering'
-import { isPause } from './answers'
-import { choosing } from './choosing'
-import { cueing } from './cueing'
-import { following } from './following'
-import { matching } from './matching'
-import { joinPanes } from './linkedPanes'
-import type { Reader, ReaderHost } from './types'
-import { playing } from './playing'
-import { change } from './reading'
-import { readerState } from './state'
+import { type AnsweringHost, createAnswering } from './answering'
+import { isBeingAnswered, isPause } from './answers'
+import { type AutoplayHost, createAutoplay } from './autoplay'
+import { createCuePlayback } from './cuePlayback'
+import { createGridAnswers } from './gridAnswers'
+import { registerPane } from './linkedPanes'
+import { useMatching } from './matching'
+import { changeElement } from './reading'
+import { useStars } from './stars'
+import { type ReaderState, readerState } from './state'
+import { createStaticElements, type LinkHost } from './staticElements'
+import { createStepping } from './stepping'
 
-/** The reader of one pane, speaking through the window's player. */
-export function useReader(pane: PaneName, host: ReaderHost): Reader {
-  const main = useTask()
-  const reader = { ...readerState(pane), ...host } as Reader
-  joinPanes(reader)
-  return Object.assign(
-    reader,
-    answering(reader),
-    matching(reader),
-    playing(reader, main),
-    following(reader, main),
-    choosing(reader, main),
-    cueing(reader, main),
-    { clickElement },
-  )
+/** What the engine needs from the screen around it. */
+export type ReaderHost = AnsweringHost & AutoplayHost & LinkHost
+
+/**
+ * Assembles the engine of one pane and returns what its components use. Each module declares what it needs, and is given
+ * that here. Autoplay is built on the other modules, so their calls back to it are wrapped in arrow functions.
+ */
+export function useReader(pane: PaneName, host: ReaderHost) {
+  const { state, showPage } = readerState(pane)
+  /** All speech runs in this one task, so that starting a sound cancels the one before. */
+  const narration = useTask()
+
+  const { clickLink, trigger } = createStaticElements(state, narration, {
+    host,
+    goToPage: (page) => autoplay.handleCurrentChange(page),
+  })
+  const stars = useStars(state, trigger)
+  const matching = useMatching(state, stars.setSMeffect)
+  const answering = createAnswering(state, {
+    host,
+    matching,
+    setSMeffect: stars.setSMeffect,
+    completePage: () => autoplay.completePage(),
+    stopElement: () => autoplay.clickItem1(),
+  })
+  const video = createCuePlayback(state, narration, () => autoplay.leavePage())
+  const autoplay = createAutoplay(state, narration, {
+    host,
+    answering,
+    video,
+    clickLink,
+    showPage(page) {
+      showPage(page)
+      matching.cancelPending()
+      stars.resetForPage()
+    },
+    cancelPending() {
+      stars.cancelPending()
+      matching.cancelPending()
+    },
+  })
+  registerPane(state, autoplay.turnTo)
 
   function clickElement(element: Item0) {
-    const { state } = reader
-    if (isPause(element)) return switchPause(element)
-    // Its keyboard is open.
-    if (element.Correct === 3) return
-    // A second click on what is being read ends it. On a reading page its effect face takes that click.
-    const again = state.currentID === element.ID && state.haveread !== 0
-    if (!again || state.runItem?.Type === pageTypes.reading) reader.readFrom(element)
-    else if (!state.playing) reader.clickItem1()
+    if (isPause(element)) return togglePause(state, element)
+    if (isBeingAnswered(element)) return
+    // A second click on the element being read stops it. On a reading page its effect face gets that click.
+    const isSecondClick = state.currentID === element.ID && state.haveread !== 0
+    if (!isSecondClick || state.runItem?.Type === pageTypes.reading) autoplay.readFrom(element)
+    else if (!state.playing) autoplay.clickItem1()
   }
 
-  /** Reading no longer stops here, or does again. A pause that has stopped it lets it go on behind. */
-  function switchPause(element: Item0) {
-    const { state } = reader
-    if (element.Correct === 4 && state.currentID === element.ID) {
-      const next = state.elements.slice(state.elements.indexOf(element) + 1).find((other) => !isPause(other))
-      if (next) state.currentID = next.ID
-    }
-    change(element, { Correct: element.Correct === 4 ? 5 : 4 })
+  const { start, restart, stop, handleCurrentChange, forword1, back1, clickItem1 } = autoplay
+  return {
+    state,
+    showPage,
+    start,
+    restart,
+    stop,
+    handleCurrentChange,
+    forword1,
+    back1,
+    clickItem1,
+    clickElement,
+    clickLink,
+    videoEvents: video.videoEvents,
+    isVisibleByCue: video.isVisibleByCue,
+    changeVideoid: video.changeVideoid,
+    ...createGridAnswers(state, narration, stars, autoplay),
+    ...createStepping(state, autoplay),
   }
+}
+export type Reader = ReturnType<typeof useReader>
+
+/** Switches a pause mark on or off. If reading has stopped at it, reading will resume with the element after it. */
+function togglePause(state: ReaderState, element: Item0) {
+  const isOn = element.Correct === answerKinds.pauseOn
+  if (isOn && state.currentID === element.ID) {
+    const next = state.elements.slice(state.elements.indexOf(element) + 1).find((other) => !isPause(other))
+    if (next) state.currentID = next.ID
+  }
+  changeElement(element, { Correct: isOn ? answerKinds.pauseOff : answerKinds.pauseOn })
 }

@@ -1,19 +1,19 @@
 import { markRaw, reactive, watch } from 'vue'
-import type { Item0 } from '../../../records/item0'
+import { answerKinds, type Item0 } from '../../../records/item0'
 import type { Lesson } from '../../../records/lesson'
 import type { Readresult } from '../../../records/result'
 import { common } from '../../core/common'
 
-const untouched = () => ({
+const initialProgress = () => ({
   /** IDs of the elements of a page that is played in random order */
   shuffled: new Map<number, number[]>(),
   /** what answers changed in elements, by ID */
   changed: new Map<number, Partial<Item0>>(),
   /** which other elements an answer changed, so that they can be put back */
   responses: new Map<number, number[]>(),
-  /** elements that an answer took away */
+  /** IDs of the elements that an answer removed */
   gone: new Set<number>(),
-  /** pages whose star is earned */
+  /** IDs of the pages that have their star */
   getstars: [] as number[],
   /** writing on handwriting areas */
   result: [] as Readresult['result'],
@@ -22,36 +22,40 @@ const untouched = () => ({
   /** how far the content is moved, as fractions of the page */
   positionLeft: 0,
   positionTop: 0,
-  /** something was done since the last save */
+  /** there is progress that is not saved */
   haveDraw: false,
 })
 
 /**
- * What all panes share of the lesson on screen. The lesson itself stays as it was loaded: what the child does is
- * kept beside it, so that nothing done while playing can reach the stored lesson.
+ * The state that all panes share. The lesson stays as it was loaded and the child's progress is held beside it, so that
+ * playing can never change the stored lesson.
  */
-export const reading = reactive({ lesson: null as Lesson | null, ...untouched() })
+export const reading = reactive({ lesson: null as Lesson | null, ...initialProgress() })
 
-/** Another lesson, or none: nothing done before counts. */
+/** Sets the lesson on screen, or none, and resets the child's progress. */
 export function beginReading(lesson: Lesson | null) {
-  Object.assign(reading, untouched(), { lesson: lesson && markRaw(lesson) })
+  Object.assign(reading, initialProgress(), { lesson: lesson && markRaw(lesson) })
 }
 
-/** An element as it stands now. */
-export function live(element: Item0): Item0 {
+/** Returns an element with the changes that answers made to it. */
+export function withChanges(element: Item0): Item0 {
   const changes = reading.changed.get(element.ID)
   return changes ? { ...element, ...changes } : element
 }
 
-export const change = (element: Pick<Item0, 'ID'>, fields: Partial<Item0>) =>
+export const changeElement = (element: Pick<Item0, 'ID'>, fields: Partial<Item0>) =>
   void reading.changed.set(element.ID, { ...reading.changed.get(element.ID), ...fields })
 
-/** All pause marks of the lesson are switched together, whatever single ones were switched to. */
+/** Returns the lesson's sound for a right or wrong answer to an element, '' for none. */
+export const verdictSound = (element: Pick<Item0, 'Audiocf'>, right: boolean) =>
+  Number(element.Audiocf) === 1 ? ((right ? reading.lesson?.Aufilenamec : reading.lesson?.Aufilenamef) ?? '') : ''
+
+/** The setting switches all pause marks of the lesson, including those that were switched singly. */
 watch(
   () => common.breaker,
   (on) => {
-    const [from, to] = on ? [5, 4] : [4, 5]
+    const [from, to] = on ? [answerKinds.pauseOff, answerKinds.pauseOn] : [answerKinds.pauseOn, answerKinds.pauseOff]
     for (const element of (reading.lesson?.itemvs ?? []).flatMap(({ itemvs = [] }) => itemvs))
-      if (live(element).Correct === from) change(element, { Correct: to })
+      if (withChanges(element).Correct === from) changeElement(element, { Correct: to })
   },
 )

@@ -1,20 +1,20 @@
 import { expect, test } from 'vitest'
-import { item, itemReplyFields, type Item } from '../../../records/item'
-import { item0, item0ReplyFields, type Item0 } from '../../../records/item0'
+import { item, itemReplyFields, type Item, pageTypes } from '../../../records/item'
+import { answerKinds, item0, type Item0, item0ReplyFields } from '../../../records/item0'
+import { mediaKinds } from '../../../records/media'
 import { choicesFor, getCorrectAno, getCorrectItem, readable } from './answers'
 import { cueAt, cuesOf } from './cues'
 import { linkOf } from './links'
 import { linkedPages } from './paneLinks'
-import { medalShown, starShown } from './rewards'
-import { fullscreenBy, turnBy } from '../touch'
+import { isMedalVisible, isStarVisible } from './rewardVisibility'
 
 const element = (fields: Partial<Item0>): Item0 => ({ ...item0, ...item0ReplyFields, Static: 0, ...fields })
 const page = (fields: Partial<Item>): Item => ({ ...item, ...itemReplyFields, ...fields })
 
 test('answers of a page that asks for an order count one after another', () => {
-  const b = element({ ID: 2, Seq: 20, Correct: 1 })
-  const a = element({ ID: 1, Seq: 10, Correct: 1 })
-  const reading = page({ Type: 2, Ano: 1, itemvs: [b, a, element({ ID: 3 })] })
+  const b = element({ ID: 2, Seq: 20, Correct: answerKinds.right })
+  const a = element({ ID: 1, Seq: 10, Correct: answerKinds.right })
+  const reading = page({ Type: pageTypes.reading, Ano: 1, itemvs: [b, a, element({ ID: 3 })] })
   const left = getCorrectItem(reading)
   expect(left.map(({ ID }) => ID)).toEqual([1, 2])
   expect([getCorrectAno(left, reading, b), getCorrectAno(left, reading, a)]).toEqual([false, true])
@@ -22,7 +22,9 @@ test('answers of a page that asks for an order count one after another', () => {
 })
 
 test('pause marks that are off or hidden are not read', () => {
-  const items = [2, 4, 5, 1].map((Correct, ID) => element({ ID, Correct }))
+  const items = [answerKinds.readAloud, answerKinds.pauseOn, answerKinds.pauseOff, answerKinds.right].map((Correct, ID) =>
+    element({ ID, Correct }),
+  )
   const ids = (shown: boolean) => readable(items, shown).map(({ ID }) => ID)
   expect([ids(true), ids(false)]).toEqual([
     [0, 1, 3],
@@ -48,7 +50,7 @@ test.each([
   [{ Star: -1, Effect: 4 }, { earned: true, running: true, starEffect: 3 }, true],
   [{ Star: -1, Effect: 4 }, { earned: true }, true],
 ])('star %o after %o', (star, rewards, shown) => {
-  expect(starShown(star, { ...none, ...rewards })).toBe(shown)
+  expect(isStarVisible(star, { ...none, ...rewards })).toBe(shown)
 })
 
 test.each([
@@ -58,7 +60,7 @@ test.each([
   [{ Medal: -3, Effect: 0 }, { stars: 2 }, true],
   [{ Medal: -3, Effect: 0 }, { stars: 3 }, false],
 ])('medal %o with %o', (medal, rewards, shown) => {
-  expect(medalShown(medal, { ...none, ...rewards })).toBe(shown)
+  expect(isMedalVisible(medal, { ...none, ...rewards })).toBe(shown)
 })
 
 test.each([
@@ -85,9 +87,9 @@ test.each([
 })
 
 test('of stretches of a video the one that began last speaks; a text that lists none has none', () => {
-  const cues = cuesOf({ Pictype: 2, Audioids: '[{"ID":2,"T1":"4","T2":"8"},{"ID":1,"T1":"2","T2":"5"}]' })
+  const cues = cuesOf({ Pictype: mediaKinds.video, Audioids: '[{"ID":2,"T1":"4","T2":"8"},{"ID":1,"T1":"2","T2":"5"}]' })
   expect([1, 2, 4.5, 8, 9].map((time) => cueAt(cues, time)?.ID)).toEqual([undefined, 1, 2, 2, undefined])
-  expect(['', '{}', '[', '[]'].flatMap((Audioids) => cuesOf({ Pictype: 2, Audioids }))).toEqual([])
+  expect(['', '{}', '[', '[]'].flatMap((Audioids) => cuesOf({ Pictype: mediaKinds.video, Audioids }))).toEqual([])
 })
 
 test('elements lead to pages, to the web and to the question board, nowhere else', () => {
@@ -100,18 +102,4 @@ test('elements lead to pages, to the web and to the question board, nowhere else
     undefined,
     undefined,
   ])
-})
-
-const point = (clientX: number, clientY: number) => ({ clientX, clientY })
-test.each([
-  [[300, 200], [140, 210], 'next'],
-  [[140, 210], [300, 200], 'previous'],
-  [[300, 200], [150, 200], undefined],
-  [[300, 200], [100, 410], undefined],
-  [[300, 40], [100, 60], undefined],
-] as const)('a finger from %j to %j', ([x, y], [x1, y1], turn) => expect(turnBy(point(x, y), point(x1, y1))).toBe(turn))
-
-test('two fingers make the window full, or leave it so', () => {
-  const apart = (distance: number) => [point(400, 300), point(400 + distance, 300)]
-  expect([160, 100, 120, 40].map((end) => fullscreenBy(apart(100), apart(end)))).toEqual(['enter', 'toggle', undefined, 'leave'])
 })

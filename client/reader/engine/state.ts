@@ -1,14 +1,18 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { type Item, isPlacedPage, pageTypes } from '../../../records/item'
-import type { Item0 } from '../../../records/item0'
+import { answerKinds, type Item0 } from '../../../records/item0'
+import { playStates } from '../../../records/playback'
 import { common, type PaneName } from '../../core/common'
 import { shuffled } from '../../core/shuffle'
 import { getCorrectItem } from './answers'
 import { cueVideoOf } from './cues'
-import { live, reading } from './reading'
+import { withChanges, reading } from './reading'
 
-/** A page as it is when it is entered. */
-const entered = () => ({
+/** The values of `showstar`. A star that is `earned` was earned on this visit of the page, and its effects run. */
+export const starStates = { available: 0, forfeited: 1, earned: 2 }
+
+/** Returns the state of a page that was just entered. */
+const initialPageState = () => ({
   /** ID of the element being read or answered, 0 for the page itself */
   currentID: 0,
   /** ID of the static element whose sound is heard */
@@ -17,9 +21,9 @@ const entered = () => ({
   effectID: 0,
   /** found elements of an ordering page; they stand first */
   found: [] as number[],
-  /** 0 a star can be earned, 1 forfeited, 2 earned and its effects run */
-  showstar: 0,
-  /** seconds since the star was earned, and ticks of two seconds since the page was entered or its star earned */
+  /** see `starStates` */
+  showstar: starStates.available,
+  /** `starEffect` counts seconds since the star; `medalEffect` counts two-second ticks since the star or the page's start */
   starEffect: 0,
   medalEffect: 0,
   /** the video whose cues play, 0 for none, and how far it is in seconds */
@@ -28,7 +32,7 @@ const entered = () => ({
   videoOver: false,
 })
 
-/** What one pane shows and reads. */
+/** Creates the state of one pane: its page, and what is being read on it. */
 export function readerState(pane: PaneName) {
   const currentPage = ref(1)
   const total = computed(() => reading.lesson?.itemvs?.length ?? 0)
@@ -39,13 +43,13 @@ export function readerState(pane: PaneName) {
     currentPage,
     total,
     runItem,
-    ...entered(),
-    /** the page's dynamic elements, or its answers, as they stand now */
-    elements: computed((): Item0[] => (runItem.value ? arranged(runItem.value).map(live) : [])),
+    ...initialPageState(),
+    /** the page's dynamic elements or answers, with the changes that answers made */
+    elements: computed((): Item0[] => (runItem.value ? inDisplayOrder(runItem.value).map(withChanges) : [])),
     runItem0: computed((): Item0 | undefined => state.elements.find(({ ID }) => ID === state.currentID)),
-    /** this pane plays on by itself */
-    playing: computed(() => common.stay === 0 && common.activewindow === pane),
-    /** the part of the sound that is spoken: -1 just before it starts; of the page and its elements, and of static elements */
+    /** autoplay runs in this pane */
+    playing: computed(() => common.stay === playStates.playing && common.activewindow === pane),
+    /** the fraction of the sound that has played, -1 just before it starts; `havereadst` is that of a static element */
     haveread: 0,
     havereadst: 0,
     /** read or answered since the page was entered */
@@ -58,28 +62,29 @@ export function readerState(pane: PaneName) {
     repeatI: 0,
   })
 
-  // Settings made while a lesson plays count from here on.
+  // Repeat settings that change while a lesson plays apply at once.
   watch(
     () => ({ repeatL: common.repeatL, repeatP: common.repeatP }),
     (repeats) => Object.assign(state, repeats),
   )
 
-  function arranged(page: Item): Item0[] {
+  function inDisplayOrder(page: Item): Item0[] {
     const items = page.itemvs ?? []
     if (isPlacedPage(page.Type)) return items
     const order = [...new Set([...state.found, ...(reading.shuffled.get(page.ID) ?? [])])]
     // On a relation page every answer starts open, whatever was stored.
-    const answers = page.Type === pageTypes.relation ? items.map((element) => ({ ...element, Correct: 2 })) : items
+    const answers =
+      page.Type === pageTypes.relation ? items.map((element) => ({ ...element, Correct: answerKinds.readAloud })) : items
     return answers.toSorted((a, b) => order.indexOf(a.ID) - order.indexOf(b.ID))
   }
 
   function showPage(page: number) {
     state.currentPage = Math.min(Math.max(1, page), total.value)
-    Object.assign(state, entered())
+    Object.assign(state, initialPageState())
     state.repeatI = common.repeatI + common.repeatIf
     const item = runItem.value
     if (!item) return
-    // All are to be put in order again.
+    // An ordering page starts afresh on every visit.
     if (item.Type === pageTypes.ordering) item.itemvs?.forEach(({ ID }) => state.readedItem.delete(ID))
     if (!isPlacedPage(item.Type) && !reading.shuffled.has(item.ID)) {
       reading.shuffled.set(item.ID, shuffled((item.itemvs ?? []).map(({ ID }) => ID)))

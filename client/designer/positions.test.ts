@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { item0, item0ReplyFields } from '../../records/item0'
-import { boxOf, putBox, stack } from './placing'
+import { boxOf, applyBox, stack } from './positions'
 
-const sheet = { width: 1879, height: 2649 }
+const size = { width: 1879, height: 2649 }
 const element = { ...item0, ...item0ReplyFields, Left0: 33.333, Top0: 20, Width0: 20, Height0: 7 }
 
 test.each([
@@ -13,9 +13,9 @@ test.each([
   { what: 'a turn moves nothing', to: { angle: 90 }, is: { Angle0: 90, Left0: 33.333, Top0: 20, Width0: 20, Height0: 7 } },
 ])('$what', ({ to, is }) => {
   const moved = { ...element }
-  putBox(moved, 0, { ...boxOf(moved, 0, sheet), ...to }, sheet)
+  applyBox(moved, 0, { ...boxOf(moved, 0, size), ...to }, size)
   expect(moved).toMatchObject(is)
-  expect(boxOf(moved, 1, sheet)).toEqual(boxOf(element, 1, sheet))
+  expect(boxOf(moved, 1, size)).toEqual(boxOf(element, 1, size))
 })
 
 test.each([

@@ -5,15 +5,15 @@ import { common } from '../../core/common'
 import type { LessonSource } from '../../core/lessonSource'
 import { reading } from './reading'
 
-/** Saved records of the lesson on screen, for all panes. `rID` is the one in use, 0 for none. */
-export const records = reactive({ results: [] as Result[], rID: 0 })
-export const resultTitle = computed(() => records.results.find(({ ID }) => ID === records.rID)?.Title ?? '')
+/** The saved results of the lesson on screen, for all panes. `rID` is the selected one, 0 for none. */
+export const savedResults = reactive({ results: [] as Result[], rID: 0 })
+export const resultTitle = computed(() => savedResults.results.find(({ ID }) => ID === savedResults.rID)?.Title ?? '')
 
-/** Another lesson: the records of the one before are not its own, even where the list can't be read. */
-export const forgetRecords = () => Object.assign(records, { results: [], rID: 0 })
+/** Clears the list for another lesson, so that the old results are gone even if the new list fails to load. */
+export const clearResults = () => Object.assign(savedResults, { results: [], rID: 0 })
 
-/** What the child has done, as a record keeps it. */
-const doneSoFar = (): Readresult => ({
+/** Returns the child's progress in the form in which a result stores it. */
+const currentProgress = (): Readresult => ({
   scale: common.scale,
   stars: reading.getstars,
   result: reading.result,
@@ -27,17 +27,17 @@ function parse(text: string): Partial<Readresult> {
   try {
     return JSON.parse(text) ?? {}
   } catch {
-    return {} // nothing that can be shown again
+    return {} // A damaged result restores nothing.
   }
 }
 
-/** Shows the lesson as it was when a record was saved. 0 takes what was written away; stars stay. */
-export function useResult(id: number) {
-  const record = records.results.find(({ ID }) => ID === id)
+/** Restores the progress of a saved result. An ID of 0 clears the handwriting and leaves the stars. */
+export function restoreResult(id: number) {
+  const saved = savedResults.results.find(({ ID }) => ID === id)
   Object.assign(reading, { result: [], handpic: [], haveDraw: false })
-  records.rID = record?.ID ?? 0
-  if (!record) return
-  const { scale, heightscale, stars, result, handpic, positionleft, positiontop } = parse(record.Result)
+  savedResults.rID = saved?.ID ?? 0
+  if (!saved) return
+  const { scale, heightscale, stars, result, handpic, positionleft, positiontop } = parse(saved.Result)
   common.scale = scale ?? common.scale
   common.heightscale = heightscale ? Math.round(heightscale * 100) : common.heightscale
   reading.getstars = stars ?? reading.getstars
@@ -47,19 +47,19 @@ export function useResult(id: number) {
   reading.positionTop = positiontop ?? 0
 }
 
-/** The records of one lesson and person. */
-export function recordsOf(source: LessonSource, userid: number, lessonid: number) {
-  /** Reads the list anew. The record in use stays so; where one was just saved, it is that one. */
+/** Returns the functions that list, save and delete the results of one user in one lesson. */
+export function createResultStore(source: LessonSource, userid: number, lessonid: number) {
+  /** Reloads the list and selects the result with this title, by default the selected one. */
   async function getResults(title = resultTitle.value) {
     const results = userid ? await source.getResultList({ userid, lessonid }) : []
     // A film may have gone on meanwhile.
     if (reading.lesson?.ID !== lessonid) return
-    Object.assign(records, { results, rID: results.find(({ Title }) => title && Title === title)?.ID ?? 0 })
+    Object.assign(savedResults, { results, rID: results.find(({ Title }) => title && Title === title)?.ID ?? 0 })
   }
 
-  /** Until the server has it, the work counts as unsaved. */
+  /** Saves the progress, which counts as unsaved until the server has confirmed it. */
   async function save(title: string): Promise<ServerReply> {
-    const result = JSON.stringify(doneSoFar())
+    const result = JSON.stringify(currentProgress())
     const reply = await source.insertResult({ userid: common.userID, lessonid, title, result })
     if (isDone(reply)) {
       reading.haveDraw = false
@@ -69,11 +69,11 @@ export function recordsOf(source: LessonSource, userid: number, lessonid: number
   }
 
   async function remove(): Promise<ServerReply> {
-    const reply = await source.deleteResult(records.rID)
+    const reply = await source.deleteResult(savedResults.rID)
     if (isDone(reply)) await getResults('')
     return reply
   }
 
   return { getResults, save, remove }
 }
-export type Records = ReturnType<typeof recordsOf>
+export type ResultStore = ReturnType<typeof createResultStore>

@@ -3,14 +3,14 @@ import { onBeforeRouteLeave } from 'vue-router'
 import { ask } from '../kit/messages'
 import type { Design } from './design'
 
-/** Whoever leaves the designer, by whatever way, takes nothing unsaved along. */
+/** Saves moved elements when the route changes, the tab is hidden or the window closes. */
 export function saveOnLeaving(design: Design) {
   onBeforeRouteLeave(async () => (await design.save()) || (await ask('页面上的改动还没有保存，确认要离开吗？')) === 'yes')
 
   const listening = new AbortController()
   const { signal } = listening
   document.addEventListener('visibilitychange', () => document.hidden && void design.save(), { signal })
-  // A browser that is about to forget everything asks first; by the time it is answered all is stored.
+  // The browser asks before unloading, which gives the save time to finish.
   const unload = (event: BeforeUnloadEvent) => {
     if (design.isSaved()) return
     event.preventDefault()

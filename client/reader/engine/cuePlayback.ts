@@ -3,15 +3,14 @@ import type { Item0 } from '../../../records/item0'
 import { speak } from '../../play/narration'
 import type { Task } from '../../play/task'
 import { type Cue, cueAt, cuesOf } from './cues'
-import type { Reader } from './types'
+import type { ReaderState } from './state'
 
-// A video that the device does not let play stays as it is.
+// When the browser blocks playback the video simply stays paused.
 const play = (player: HTMLVideoElement) => void player.play().catch(() => undefined)
 const playerOf = (event: Event) => event.target as HTMLVideoElement
 
-/** Static elements that speak while a video plays. The video waits for one that takes longer than its stretch. */
-export function cueing(reader: Reader, task: Task) {
-  const { state } = reader
+/** Lets static elements speak at their cues while a video plays. The video waits for a sound that outlasts its cue. */
+export function createCuePlayback(state: ReaderState, narration: Task, leavePage: () => void) {
   const statics = () => state.runItem?.itemvstatics ?? []
   const cues = computed(() =>
     statics()
@@ -19,74 +18,74 @@ export function cueing(reader: Reader, task: Task) {
       .flatMap(cuesOf),
   )
   const speaking = shallowRef<Cue>()
-  /** cues that have had their turn since the child last stopped or moved the video */
-  let begun = new Set<Cue>()
+  /** cues that have started since the child last paused the video or moved its position */
+  let started = new Set<Cue>()
   /** the video waits for the cue that speaks */
-  let waits = false
+  let isWaiting = false
   let running: HTMLVideoElement | undefined
-  /** it was running when reading was stopped: left alone it would soon speak again */
+  /** the video that was paused when reading stopped, since its next cue would speak again */
   let held: HTMLVideoElement | undefined
 
-  function begin(cue: Cue, player: HTMLVideoElement) {
-    begun.add(cue)
+  function speakCue(cue: Cue, player: HTMLVideoElement) {
+    started.add(cue)
     const element = statics().find(({ ID }) => ID === cue.ID)
     if (!element) return
-    task.begin(async (signal) => {
+    narration.begin(async (signal) => {
       state.staticID = cue.ID
       speaking.value = cue
       const from = Math.max(0, player.currentTime - cue.T1)
-      const progress = (part: number) => (state.havereadst = part)
+      const progress = (fraction: number) => (state.havereadst = fraction)
       try {
         await speak({ file: element.Aufilename, lead: element.Pointspeed }, { signal, from, progress })
       } finally {
         if (speaking.value === cue) speaking.value = undefined
       }
-      if (waits) play(player)
+      if (isWaiting) play(player)
       else if (state.videoOver) finish()
     })
   }
 
   /** On a page that has nothing else to read, auto-play goes on behind the video. */
   function finish() {
-    if (!state.elements.length && !speaking.value) reader.leavePage()
+    if (!state.elements.length && !speaking.value) leavePage()
   }
 
-  function follow(player: HTMLVideoElement) {
+  function syncToVideo(player: HTMLVideoElement) {
     state.videoTime = player.currentTime
     const cue = cueAt(cues.value, state.videoTime)
     if (!cue && !speaking.value) state.staticID = state.videoID
     if (player.paused) return
     running = player
     if (speaking.value && state.videoTime >= speaking.value.T2) {
-      waits = true
+      isWaiting = true
       player.pause()
-    } else if (cue && !begun.has(cue)) begin(cue, player)
+    } else if (cue && !started.has(cue)) speakCue(cue, player)
   }
 
-  function silence() {
-    if (speaking.value) task.stop()
-    begun = new Set()
+  function resetCues() {
+    if (speaking.value) narration.stop()
+    started = new Set()
   }
 
-  /** For what stands around the video: events of media don't bubble, but they can be caught on their way down. */
+  /** Listeners for the video's parent. Media events don't bubble, so they listen in the capture phase. */
   const videoEvents = {
-    onTimeupdateCapture: (event: Event) => follow(playerOf(event)),
+    onTimeupdateCapture: (event: Event) => syncToVideo(playerOf(event)),
     onPlayCapture(event: Event) {
-      waits = false
+      isWaiting = false
       state.videoOver = false
-      follow(playerOf(event))
+      syncToVideo(playerOf(event))
     },
     onPauseCapture(event: Event) {
       running = undefined
-      if (!waits && !playerOf(event).ended) silence()
+      if (!isWaiting && !playerOf(event).ended) resetCues()
     },
     onEndedCapture() {
       state.videoOver = true
       finish()
     },
     onSeekedCapture(event: Event) {
-      silence()
-      follow(playerOf(event))
+      resetCues()
+      syncToVideo(playerOf(event))
     },
   }
 
@@ -99,14 +98,14 @@ export function cueing(reader: Reader, task: Task) {
     held = undefined
   }
 
-  /** Elements that speak for a video show only then. */
-  const cueShown = ({ ID }: Item0) =>
+  /** An element that has a cue is visible only during that cue, or while it still speaks. */
+  const isVisibleByCue = ({ ID }: Item0) =>
     !cues.value.some((cue) => cue.ID === ID) || cueAt(cues.value, state.videoTime)?.ID === ID || speaking.value?.ID === ID
 
-  /** A click on another video with cues: from now on those play. */
+  /** Makes a clicked video the one whose cues play, if it has any. */
   function changeVideoid(element: Item0) {
     if (cuesOf(element).length) state.videoID = element.ID
   }
 
-  return { videoEvents, holdVideo, releaseVideo, cueShown, changeVideoid }
+  return { videoEvents, holdVideo, releaseVideo, isVisibleByCue, changeVideoid }
 }

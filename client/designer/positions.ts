@@ -1,0 +1,59 @@
+import type { Item } from '../../records/item'
+import type { Item0 } from '../../records/item0'
+import { pageHeightOf, growToFit } from '../elements/boxes'
+import type { Box } from '../kit/box'
+import { round } from '../play/geometry'
+import type { Face } from '../play/styles'
+
+/** The size of a page as it is drawn, in pixels. */
+export interface PageSize {
+  width: number
+  height: number
+}
+
+const toPixels = (value: number, { width }: PageSize) => round((value * width) / 100)
+/** Converts to percent of the page's width with two decimals, the unit in which elements are stored. */
+const toPercent = (pixels: number, { width }: PageSize) => round((pixels / width) * 10000) / 100
+
+/** Returns the box of a face, in pixels of its page. */
+export const boxOf = (element: Item0, face: Face, size: PageSize): Box => ({
+  left: toPixels(element[`Left${face}`], size),
+  top: toPixels(element[`Top${face}`], size),
+  width: toPixels(element[`Width${face}`], size),
+  height: toPixels(element[`Height${face}`], size),
+  angle: element[`Angle${face}`],
+})
+
+/** Returns a start position at which the middle of the box stays on the page. */
+const clampToPage = (start: number, size: number, end: number) =>
+  start + size / 2 > end ? end - size / 2 : start + size / 2 < 0 ? -size / 2 : start
+
+/** Writes a box into a face. A value that did not change is not rounded. */
+export function applyBox(element: Item0, face: Face, box: Box, size: PageSize) {
+  const previous = boxOf(element, face, size)
+  const side = (now: number, before: number, value: number) => (now === before ? value : toPercent(now, size))
+  const width = side(box.width, previous.width, element[`Width${face}`])
+  const height = side(box.height, previous.height, element[`Height${face}`])
+  const left = side(box.left, previous.left, element[`Left${face}`])
+  const top = side(box.top, previous.top, element[`Top${face}`])
+  Object.assign(element, {
+    [`Left${face}`]: clampToPage(left, width, 100),
+    [`Top${face}`]: clampToPage(top, height, toPercent(size.height, size)),
+    [`Width${face}`]: width,
+    [`Height${face}`]: height,
+    [`Angle${face}`]: box.angle ?? 0,
+  })
+}
+
+/** Stacks new elements below one another, closer together if the page has too little room. */
+export function stack(elements: Item0[], page: Pick<Item, 'Bgheight' | 'Bgfixed'>) {
+  const [first] = elements
+  if (!first) return
+  const longest = elements.reduce((one, { Title }) => (Title.length > one.length ? Title : one), '')
+  const room = growToFit(longest, first)
+  for (const element of elements) Object.assign(element, room)
+  const height = pageHeightOf(page)
+  const step = Math.min(first.Height0, height / elements.length)
+  const top = Math.max(0, Math.min(first.Top0, height - step * elements.length))
+  for (const [i, element] of elements.entries()) element.Top0 = round(100 * (top + i * step)) / 100
+}

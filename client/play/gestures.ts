@@ -1,0 +1,71 @@
+import { common, type PaneName } from '../core/common'
+import { toggleFullscreen } from '../core/device/fullscreen'
+import { haveOpendialog, setActivePane } from '../core/rootWindow'
+import { isNear, pinchAction, swipeDirection } from './touch'
+
+interface SwipeActions {
+  /** Returns whether swipes turn pages at the moment; without it they always do. */
+  enabled?(): boolean
+  next(): void
+  previous(): void
+}
+
+const doubleTap = { maxMilliseconds: 400, maxPixels: 40 }
+
+const pointsOf = ({ touches }: TouchEvent) => [...touches].map(({ clientX, clientY }) => ({ clientX, clientY }))
+
+/**
+ * Returns the listeners for a player's scrolling element: a swipe turns the page, a pinch enters or leaves full screen.
+ * `ignoreDoubleTap` listens to clicks in the capture phase.
+ */
+export function createGestures(pane: PaneName, { enabled = () => true, next, previous }: SwipeActions) {
+  let from: ReturnType<typeof pointsOf> = []
+  let to = from
+  let startScrollTop = 0
+
+  async function swipe(area: Node) {
+    const direction = swipeDirection(from[0]!, to[0]!)
+    const end = document.elementFromPoint(to[0]!.clientX, to[0]!.clientY)
+    if (!direction || !enabled() || !area.contains(end)) return
+    await setActivePane(pane)
+    if (direction === 'next') next()
+    else previous()
+  }
+
+  function pinch() {
+    const action = pinchAction(from, to)
+    if (action === 'toggle' || action === (common.isFullscreen ? 'leave' : 'enter')) void toggleFullscreen()
+  }
+
+  let lastClick: MouseEvent | undefined
+  /** Children often tap twice. The second tap is dropped, since it would stop what the first one started. */
+  function ignoreDoubleTap(event: MouseEvent) {
+    const mayBeSecond = event.detail > 1 || (event as PointerEvent).pointerType === 'touch'
+    const isClose =
+      lastClick &&
+      event.timeStamp - lastClick.timeStamp < doubleTap.maxMilliseconds &&
+      isNear(event, lastClick, doubleTap.maxPixels)
+    if (mayBeSecond && isClose) event.stopPropagation()
+    lastClick = event
+  }
+
+  return {
+    ignoreDoubleTap,
+    touchstart(event: TouchEvent) {
+      from = to = pointsOf(event)
+      startScrollTop = (event.currentTarget as Element).scrollTop
+    },
+    touchmove(event: TouchEvent) {
+      if (event.touches.length !== from.length) return
+      to = pointsOf(event)
+      // Browsers scroll by one finger only, so scrolling by several is done here.
+      const distance = from.reduce((sum, { clientY }, i) => sum + clientY - to[i]!.clientY, 0) / from.length
+      if (from.length > 1) (event.currentTarget as Element).scrollTop = startScrollTop + distance
+    },
+    touchend(event: TouchEvent) {
+      if (event.touches.length || haveOpendialog() || common.hand) return
+      if (from.length === 1) void swipe((event.currentTarget as Node).parentNode!)
+      if (from.length === 2) pinch()
+    },
+  }
+}

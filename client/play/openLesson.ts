@@ -1,0 +1,68 @@
+import { useRoute, useRouter } from 'vue-router'
+import type { Lesson } from '../../records/lesson'
+import { withoutSpinner } from '../core/api/http'
+import { useLessonSource } from '../core/lessonSource'
+import { rootWindow } from '../core/rootWindow'
+import { notifyError } from '../kit/messages'
+import { backRoute } from './backRoutes'
+import { useLessonLoader } from './lessonLoader'
+
+interface Player {
+  /** The lesson types that the player accepts; without a list it accepts any. */
+  types?: readonly number[]
+  /** Returns the lesson on screen, if there is one. */
+  current(): Lesson | null
+  /** Puts the lesson on screen. A promise that it returns is awaited while the media are preloaded. */
+  show(lesson: Lesson): unknown
+  /** Preloads the lesson's media: pass `load` of the screen's `MediaLoading`. */
+  preload(lesson: Lesson, signal: AbortSignal): Promise<void>
+  /** Starts playing, once `show` and `preload` have finished. */
+  start(): void
+}
+
+/**
+ * How every player opens a lesson, from the server or from a lesson file: it is fetched, checked, shown, logged, preloaded
+ * and started. The screen calls `openFromRoute` when it is mounted, and shows `LessonLoading` until it has a lesson.
+ */
+export function useOpenLesson(player: Player) {
+  const { query } = useRoute()
+  const router = useRouter()
+  /** The name of the screen that opened the player. */
+  const from = String(query.from)
+  rootWindow.isOffline = from === 'offlinefile'
+  const source = useLessonSource()
+
+  const leave = (lessonId: number) => router.push(backRoute(query, lessonId))
+  const loader = useLessonLoader({ load, leave })
+
+  function refuse(message: string, lessonId: number) {
+    notifyError(message)
+    void leave(lessonId)
+  }
+
+  async function load(lessonId: number, signal: AbortSignal): Promise<void> {
+    const lesson = await source.getLesson(lessonId, 0, 1, Number(query.treeid0) || 0, Number(query.laid) || 0)
+    signal.throwIfAborted()
+    if (player.types && !player.types.includes(lesson.Type)) return refuse('课程类型错误！', lesson.ID)
+    if (!lesson.itemvs?.length) return refuse('课程没有内容！', lesson.ID)
+    rootWindow.Lessontype = lesson.Type
+    loader.setDocumentTitle(lesson.Title)
+    const showing = player.show(lesson)
+    // The visit cannot be logged without a network; a lesson file plays all the same.
+    if (navigator.onLine) void withoutSpinner(source.insertLessonlog(lesson.ID))
+    await Promise.all([showing, player.preload(lesson, signal)])
+    signal.throwIfAborted()
+    player.start()
+  }
+
+  /** Opens the lesson that the route's `lid` names. */
+  function openFromRoute() {
+    if (Number(query.lid)) loader.open(Number(query.lid))
+    else refuse('找不到课程！', 0)
+  }
+
+  /** Returns the ID of the lesson on screen, or else of the one that is awaited. */
+  const lessonId = () => player.current()?.ID ?? (loader.lessonId || Number(query.lid))
+
+  return { source, from, loader, lessonId, openFromRoute, back: () => leave(lessonId()) }
+}

@@ -1,0 +1,251 @@
+import { isPlacedPage, pageTypes } from '../../../records/item'
+import { answerKinds, type Item0 } from '../../../records/item0'
+import { playStates } from '../../../records/playback'
+import { common } from '../../core/common'
+import { stopEffects, playEffect, speak } from '../../play/narration'
+import { type Task, wait } from '../../play/task'
+import { asksAnswer, isSettled, readable } from './answers'
+import { turnLinkedPanes } from './linkedPanes'
+import { linkOf } from './links'
+import type { Answering } from './answering'
+import { reading } from './reading'
+import type { ReaderState } from './state'
+
+export interface AutoplayHost {
+  /** Asks whether to start again a lesson that was read to its end. */
+  confirmRestart(): Promise<boolean>
+  /** Is called at the end of a lesson that is not played in a film. */
+  lessonDone(): void
+  /** Opens the film's next or previous lesson. */
+  turnFilm(step: 1 | -1): void
+  scrollToElement(element: Item0): void
+  scrollToTop(): void
+}
+
+interface Dependencies {
+  host: AutoplayHost
+  answering: Answering
+  video: { holdVideo(): void; releaseVideo(): void }
+  clickLink(element: Item0): void
+  showPage(page: number): void
+  /** Cancels the delayed sounds and links of stars, medals and matches. */
+  cancelPending(): void
+}
+
+/** Reads the lesson aloud and turns its pages. It all runs in one task, so stopping or turning cancels whatever is pending. */
+export function createAutoplay(state: ReaderState, narration: Task, dependencies: Dependencies) {
+  const { host, answering, video, clickLink, showPage, cancelPending } = dependencies
+
+  const elementStay = (staytime: number) => (common.showstaytiemI0 ? common.staytiemI0 : staytime)
+  const pageStay = () => (common.showstaytiemI ? common.staytiemI : state.runItem!.Staytime)
+  const playTurnSound = () => playEffect(reading.lesson!.Aufilenamep)
+
+  const say = (clip: Pick<Item0, 'Aufilename' | 'Pointspeed'>, signal: AbortSignal, silent = false) =>
+    speak(
+      { file: clip.Aufilename, lead: clip.Pointspeed },
+      { signal, silent, progress: (fraction) => (state.haveread = fraction) },
+    )
+
+  function stop() {
+    common.stay = playStates.paused
+    narration.stop()
+    cancelPending()
+    video.holdVideo()
+    stopEffects()
+  }
+
+  /** Returns the first element that autoplay reads, or the first one after `element`. */
+  const firstAfter = (element?: Item0) => {
+    const index = state.elements.findIndex(({ ID }) => ID === element?.ID)
+    return readable(state.elements.slice(index + 1), Boolean(common.breaker0))[0]
+  }
+
+  /** Reads one element: judges it, shows its effect face, plays its sound, and opens the keyboard if it asks for an answer. */
+  async function read(element: Item0, signal: AbortSignal, silent: boolean) {
+    const page = state.runItem!
+    state.currentID = element.ID
+    state.staticID = 0
+    const verdict = answering.judgeRead(element)
+    if (verdict === 'refused') return
+    if (page.Type === pageTypes.reading) state.effectID = element.ID
+    host.scrollToElement(element)
+    if (page.Type === pageTypes.free && linkOf(element)) return clickLink(element)
+    if (verdict === 'read') return say(element, signal, silent)
+    common.stay = playStates.paused
+    await Promise.all([say(element, signal, silent), answering.answer(element, signal)])
+    await wait(elementStay(element.Staytime), signal)
+    state.effectID = 0
+  }
+
+  /** Reads an element, and while playing those after it, each as often as the settings say; then the page turns. */
+  async function readOn(from: Item0 | undefined, signal: AbortSignal, byUser = false) {
+    for (let element = from; element; element = firstAfter(element)) {
+      state.repeatI = common.repeatI + common.repeatIf
+      for (;;) {
+        // A choice or a pause mark waits for the child.
+        if (!byUser && element.Correct !== answerKinds.readAloud) {
+          state.currentID = element.ID
+          common.stay = playStates.paused
+          return
+        }
+        // The last plays are silent, for the child to read along.
+        await read(element, signal, !byUser && state.repeatI < common.repeatIf)
+        byUser = false
+        if (asksAnswer(element)) return
+        await wait(elementStay(element.Staytime), signal)
+        if (!state.playing) return
+        if (state.repeatI <= 0) break
+        state.repeatI--
+      }
+    }
+    await finishPage(signal)
+  }
+
+  /** Waits for the page's stay time, then turns the page while playing. */
+  async function finishPage(signal: AbortSignal) {
+    await wait(pageStay(), signal)
+    if (state.playing) forword1()
+  }
+
+  /** Plays the page's own sound, and while playing its elements. `isStart` skips the pause before them on a silent page. */
+  async function playPage(signal: AbortSignal, isStart = false) {
+    const page = state.runItem!
+    await say(page, signal)
+    if (!state.playing) return
+    if (!isPlacedPage(page.Type)) {
+      await wait(elementStay(page.Staytime), signal)
+      return finishPage(signal)
+    }
+    await wait(isStart && !page.Aufilename ? 0 : page.Staytime1, signal)
+    const first = firstAfter()
+    // A video with cues is watched to its end.
+    if (!first && state.videoID && !state.videoOver) return
+    await readOn(first, signal)
+  }
+
+  /** Turns the page after its stay time, while playing. */
+  function leavePage() {
+    if (state.playing) narration.begin(finishPage)
+  }
+
+  /** Plays the page's answer sound after its last right answer, and turns the page while playing. */
+  function completePage() {
+    playEffect(state.runItem!.Aufilename0, common.volume, common.voicespeed)
+    leavePage()
+  }
+
+  /** Resumes where reading stopped; an element that the child has settled is not asked again. */
+  async function start() {
+    const page = state.runItem
+    state.staticID = 0
+    video.releaseVideo()
+    if (!page || !isPlacedPage(page.Type)) return
+    const current = state.runItem0
+    if (!current) return narration.begin((signal) => playPage(signal, true))
+    const isUnanswered = asksAnswer(current) && !isSettled(current)
+    if (!isUnanswered && !common.filmlist && state.currentPage === state.total && !firstAfter(current)) return offerRestart()
+    narration.begin((signal) => (isSettled(current) ? readOn(firstAfter(current), signal) : readOn(current, signal, true)))
+  }
+
+  async function offerRestart() {
+    if (await host.confirmRestart()) restart()
+    else common.stay = playStates.paused
+  }
+
+  /** Starts the lesson again with all its repeats. */
+  function restart(page = 1) {
+    state.repeatL = common.repeatL
+    playLesson(page)
+  }
+
+  function playLesson(page = 1) {
+    state.repeatP = common.repeatP
+    state.readedItem.clear()
+    enterPage(page, true)
+  }
+
+  /** Shows a page without reading it, and turns the linked panes with it. */
+  function turnTo(page: number) {
+    const before = state.currentPage
+    narration.stop()
+    showPage(page)
+    host.scrollToTop()
+    if (state.currentPage !== before) turnLinkedPanes(state)
+  }
+
+  function enterPage(page: number, isStart = false) {
+    turnTo(page)
+    narration.begin((signal) => playPage(signal, isStart))
+  }
+
+  const forgetRead = () => state.elements.forEach(({ ID }) => state.readedItem.delete(ID))
+
+  /** Goes to a page that the user or a link chose. */
+  function handleCurrentChange(page: number) {
+    forgetRead()
+    state.repeatP = common.repeatP
+    enterPage(page)
+  }
+
+  /** Goes to the next page, or repeats this one unless the user asked to go on. After the last page the lesson ends. */
+  function forword1(byUser = false) {
+    if (state.currentPage >= state.total) {
+      if (state.playing) endLesson(byUser)
+      return
+    }
+    playTurnSound()
+    if (state.repeatP > 0 && state.playing && !byUser) {
+      state.repeatP--
+      forgetRead()
+      return enterPage(state.currentPage)
+    }
+    state.repeatP = common.repeatP
+    enterPage(state.currentPage + 1)
+  }
+
+  function back1() {
+    if (state.currentPage <= 1) {
+      if (state.playing && common.filmlist) host.turnFilm(-1)
+      return
+    }
+    playTurnSound()
+    state.repeatP = common.repeatP
+    enterPage(state.currentPage - 1)
+  }
+
+  function endLesson(byUser: boolean) {
+    state.effectID = 0
+    if (!common.filmlist) host.lessonDone()
+    if (state.repeatL > 0 && !byUser) {
+      state.repeatL--
+      playLesson()
+    } else if (common.filmlist) host.turnFilm(1)
+    else common.stay = playStates.paused
+  }
+
+  /** Reads an element that was clicked or stepped to, and while playing those after it. */
+  const readFrom = (element: Item0) => narration.begin((signal) => readOn(element, signal, true))
+
+  /** Stops reading the current element and hides its effect face. */
+  function clickItem1() {
+    common.stay = playStates.paused
+    narration.stop()
+    state.effectID = 0
+  }
+
+  return {
+    start,
+    restart,
+    stop,
+    readFrom,
+    leavePage,
+    completePage,
+    turnTo,
+    handleCurrentChange,
+    forword1,
+    back1,
+    clickItem1,
+    say,
+  }
+}
+export type Autoplay = ReturnType<typeof createAutoplay>

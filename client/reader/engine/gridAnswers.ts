@@ -1,0 +1,58 @@
+import type { Item } from '../../../records/item'
+import { answerKinds, type Item0 } from '../../../records/item0'
+import { playEffect } from '../../play/narration'
+import { type Task, wait } from '../../play/task'
+import type { Autoplay } from './autoplay'
+import { verdictSound } from './reading'
+import type { Stars } from './stars'
+import type { ReaderState } from './state'
+
+/** Handles clicks on the question and the answers of a page that shows them in a grid. */
+export function createGridAnswers(
+  state: ReaderState,
+  narration: Task,
+  { setSMeffect, forfeitStar }: Pick<Stars, 'setSMeffect' | 'forfeitStar'>,
+  { say, completePage }: Pick<Autoplay, 'say' | 'completePage'>,
+) {
+  /** Plays the verdict's sound and a second later the answer's own. The last right answer completes the page. */
+  function readAnswer(element: Item0, right?: boolean) {
+    state.currentID = element.ID
+    state.staticID = 0
+    narration.begin(async (signal) => {
+      const verdict = right === undefined ? '' : verdictSound(element, right)
+      playEffect(verdict)
+      if (verdict) await wait(1, signal)
+      await say(element, signal)
+      if (right && !state.items0.length) completePage()
+    })
+  }
+
+  /** Reads the page's question again. */
+  function readQuestion(page: Item) {
+    state.currentID = 0
+    narration.begin((signal) => say(page, signal))
+  }
+
+  /** Reads a clicked answer, and judges it if it is a choice. */
+  function clickItem(element: Item0, isChoice: boolean) {
+    state.readedItem.add(element.ID)
+    if (!isChoice) return readAnswer(element)
+    const right = element.Correct === answerKinds.right
+    if (right) setSMeffect(element.ID)
+    else forfeitStar()
+    readAnswer(element, right)
+  }
+
+  /** Judges a click on an ordering page; the answer whose turn it is moves to the front. */
+  function clickItem4(element: Item0) {
+    const right = state.items0[0]?.ID === element.ID
+    if (right) {
+      state.found.push(element.ID)
+      state.readedItem.add(element.ID)
+      setSMeffect(element.ID)
+    } else forfeitStar()
+    readAnswer(element, right)
+  }
+
+  return { clickItem, clickItem4, readQuestion }
+}

@@ -1,0 +1,80 @@
+import type { Item0 } from '../../../records/item0'
+import { useTask, wait } from '../../play/task'
+import { reading } from './reading'
+import { type ReaderState, starStates } from './state'
+
+/**
+ * How a star is earned: a page earns its star when the last of its right answers is found (`getCorrectItem` lists them),
+ * unless a wrong answer was chosen in its grid since the page was entered. Medals follow from the number of stars.
+ * `trigger` plays the sound and follows the link of a star or medal element.
+ */
+export function useStars(state: ReaderState, trigger: (element: Item0) => void) {
+  // The clocks drive what is visible and run on when reading stops; the triggers are cancelled then.
+  const [starClock, medalClock] = [useTask(), useTask()]
+  const [starTriggers, medalTriggers] = [useTask(), useTask()]
+
+  /** Marks a right answer as found; the last one earns the star. */
+  function setSMeffect(id: number) {
+    if (!state.items0.some(({ ID }) => ID === id)) return
+    state.items0 = state.items0.filter(({ ID }) => ID !== id)
+    if (!state.items0.length && state.showstar === starStates.available) earnStar()
+  }
+
+  /** A wrong choice forfeits the star of a page that has none yet. */
+  function forfeitStar() {
+    if (!reading.getstars.includes(state.runItem!.ID)) state.showstar = starStates.forfeited
+  }
+
+  /** The star counts at once. Its elements are triggered a second after they appear, or after the star hides them. */
+  function earnStar() {
+    const { ID, itemvstars = [] } = state.runItem!
+    if (!reading.getstars.includes(ID)) {
+      reading.getstars.push(ID)
+      reading.haveDraw = true
+    }
+    state.showstar = starStates.earned
+    starClock.begin(async (signal) => {
+      for (state.starEffect = 0; ; state.starEffect++) await wait(1, signal)
+    })
+    starTriggers.begin((signal) =>
+      Promise.all(
+        itemvstars
+          .filter(({ Star }) => Star)
+          .map(async (star) => {
+            await wait(star.Star > 0 ? star.Star + 1 : 1, signal)
+            trigger(star)
+          }),
+      ),
+    )
+    startMedals()
+  }
+
+  /** A medal is triggered once, when the lesson has exactly its number of stars. */
+  function startMedals() {
+    const { itemvmedals = [] } = state.runItem!
+    if (!itemvmedals.length) return
+    medalClock.begin(async (signal) => {
+      for (state.medalEffect = 0; ; state.medalEffect++) await wait(2, signal)
+    })
+    medalTriggers.begin(async (signal) => {
+      await wait(2, signal)
+      itemvmedals.filter(({ Medal }) => Math.abs(Medal) === reading.getstars.length).forEach(trigger)
+    })
+  }
+
+  function cancelPending() {
+    starTriggers.stop()
+    medalTriggers.stop()
+  }
+
+  /** Ends the effects of the previous page and starts the medals of the current one. */
+  function resetForPage() {
+    starClock.stop()
+    medalClock.stop()
+    cancelPending()
+    if (state.runItem) startMedals()
+  }
+
+  return { setSMeffect, forfeitStar, resetForPage, cancelPending }
+}
+export type Stars = ReturnType<typeof useStars>

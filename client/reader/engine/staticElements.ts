@@ -1,0 +1,51 @@
+import type { Item0 } from '../../../records/item0'
+import { playStates } from '../../../records/playback'
+import { common } from '../../core/common'
+import { playEffect, speak } from '../../play/narration'
+import type { Task } from '../../play/task'
+import { isClickable, linkOf } from './links'
+import type { ReaderState } from './state'
+
+export interface LinkHost {
+  openLink(address: string, title: string): void
+  /** Opens the question board with this text as the question. */
+  openBoard(question: string): void
+}
+
+interface Dependencies {
+  host: LinkHost
+  goToPage(page: number): void
+}
+
+/** Plays the sounds and follows the links of static elements, stars and medals. */
+export function createStaticElements(state: ReaderState, narration: Task, { host, goToPage }: Dependencies) {
+  /** Plays an element's sound and follows its link. A second click stops the sound; an automatic call interrupts none. */
+  function clickLink(element: Item0, automatic = false) {
+    const speaking = state.havereadst !== 0
+    common.stay = playStates.paused
+    if (element.Aufilename) {
+      if (speaking && !automatic && state.staticID === element.ID) narration.stop()
+      else if (!speaking || !automatic) speakStatic(element)
+    }
+    const link = linkOf(element)
+    if (!link) return
+    if (link === 'board') return host.openBoard(element.Content)
+    if ('address' in link) return host.openLink(link.address, element.Title)
+    const page = Math.min(Math.max(1, link.page), state.total)
+    if (page !== state.currentPage) goToPage(page)
+  }
+
+  function speakStatic(element: Item0) {
+    const progress = (fraction: number) => (state.havereadst = fraction)
+    narration.begin((signal) => speak({ file: element.Aufilename, lead: element.Pointspeed }, { signal, progress }))
+    state.staticID = element.ID
+  }
+
+  /** Activates a star or medal without a click. */
+  function trigger(element: Item0) {
+    if (isClickable(element)) clickLink(element, true)
+    playEffect(element.Aufilename0)
+  }
+
+  return { clickLink, trigger }
+}
