@@ -12,8 +12,8 @@ export { getVideoFrame } from '../../client/core/files/videoFrame'
 
 const mountPoint = () => document.body.appendChild(document.createElement('main'))
 
-/** A dialog with a field, as the kit's dialogs are built. */
-export function mountDialog(resizable = false) {
+/** A dialog with a field, as the kit's dialogs are built. Resolves once it has slid in and can be measured. */
+export async function mountDialog(resizable = false) {
   const open = ref(true)
   const behaviours = resizable ? [[vDialogDrag], [vDialogResize]] : [[vDialogDrag]]
   createApp({
@@ -30,6 +30,8 @@ export function mountDialog(resizable = false) {
         () => withDirectives(h('div', [h('input', { 'aria-label': '标题' })]), behaviours as never),
       ),
   }).mount(mountPoint())
+  await new Promise(requestAnimationFrame)
+  await Promise.allSettled(document.getAnimations().map(({ finished }) => finished))
 }
 
 const picture = (location: string) =>
