@@ -33,7 +33,7 @@ try {
     const { default: measure } = await import(`./figures/${file}`)
     const figures: Figure[] = await measure({ address: server.address, administrator, browser } satisfies Fixture)
     for (const { label, value, unit, max } of figures)
-      console.log(`${value <= max ? '✓' : '✗'} ${label}: ${Number(value.toFixed(2))} ${unit} (at max ${max})`)
+      console.log(`${value <= max ? '✓' : '✗'} ${label}: ${Number(value.toFixed(2))} ${unit} (at most ${max})`)
   }
 } finally {
   await browser.close()
