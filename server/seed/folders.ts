@@ -1,5 +1,4 @@
 import { audioFolders, gridPictures, pictureFolders, voiceSamples } from '../../records/folders'
-import type { Autree, Pictree } from '../../records/media'
 
 const pictureTitles: Record<keyof typeof pictureFolders, string> = {
   selectpictreeID: '公共图库',
@@ -26,12 +25,12 @@ const audioTitles: Record<keyof typeof audioFolders, string> = {
 }
 
 const rowsOf = (ids: Record<string, number>, titles: Record<string, string>) =>
-  Object.entries(titles).map(([name, Title], index) => ({ ID: ids[name]!, Pid: 0, Title, Seq: 10 * (index + 1) }))
+  Object.entries(titles).map(([name, Title]) => ({ ID: ids[name]!, Title }))
 
 /** The folders of the media library that the system itself uses. */
-export const pictrees: Partial<Pictree>[] = rowsOf(
-  { ...pictureFolders, gridPictures },
-  { ...pictureTitles, gridPictures: '字格' },
-).map((folder) => ({ ...folder, Vinteger: 1 }))
+export const pictrees = rowsOf({ ...pictureFolders, gridPictures }, { ...pictureTitles, gridPictures: '字格' }).map((folder) => ({
+  ...folder,
+  Vinteger: 1,
+}))
 
-export const autrees: Partial<Autree>[] = rowsOf({ ...audioFolders, voiceSamples }, { ...audioTitles, voiceSamples: '音色样本' })
+export const autrees = rowsOf({ ...audioFolders, voiceSamples }, { ...audioTitles, voiceSamples: '音色样本' })

@@ -2,6 +2,7 @@ import { readdirSync } from 'node:fs'
 import { afterAll, expect, test } from 'vitest'
 import { startTestServer } from '../testing/testServer'
 import { comfort, type SampleItem, praise, samples, spokenTexts } from './content'
+import { Ledger } from './ledger'
 import { seedLessons } from './lessons'
 import { generatedMedia, speechFile } from './media'
 
@@ -24,7 +25,7 @@ test('what the lessons show and say has been made, and nothing else', () => {
 })
 
 test('every type of lesson is there, for guests too, and its media are in their slots', async () => {
-  await seedLessons(server.context, { ...server.people.administrator, device: 0 })
+  await seedLessons(server.context, { ...server.people.administrator, device: 0 }, new Ledger(context.store))
   const { lessons } = server.context.tables
   expect(
     lessons

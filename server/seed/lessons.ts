@@ -11,6 +11,7 @@ import { newItem, newLesson } from '../lessons/itemTree'
 import { mediaFolder, mediaPath, type StoredFile } from '../media/files'
 import { setPictureFile, storeFiles } from '../media/records'
 import { comfort, lessonDefaults, type SampleItem, praise, samples } from './content'
+import type { Ledger } from './ledger'
 import { generatedMedia, speechFile } from './media'
 
 /** Pictures that come with the system, by the folder where people choose them. */
@@ -71,8 +72,18 @@ const sounds: [node: number, titles: Record<string, string>][] = [
   [sysNodes.wrongClips, Object.fromEntries(comfort.map((text) => [text, speechFile(text)]))],
 ]
 
-/** Fills the media library and the catalogue of a new platform. `author` is an administrator. */
-export async function seedLessons(context: ServerContext, author: Caller) {
+const pictureKey = (folder: number, title: string) => `picture/${folder}/${title}`
+const soundKey = (node: number, title: string) => `sound/${node}/${title}`
+const lessonKey = (title: string | undefined) => `lesson/${title}`
+
+/** Adds the library pictures, sounds and sample lessons that the store has never had. `author` is an administrator. */
+export async function seedLessons(context: ServerContext, author: Caller, ledger: Ledger) {
+  const keys = [
+    ...library.flatMap(([folder, titles]) => Object.keys(titles).map((title) => pictureKey(folder, title))),
+    ...sounds.flatMap(([node, titles]) => Object.keys(titles).map((title) => soundKey(node, title))),
+    ...samples.map(({ Title }) => lessonKey(Title)),
+  ]
+  if (keys.every((key) => ledger.has(key))) return
   const names = await readdir(generatedMedia)
   const spoken = names.filter((name) => name.endsWith('.mp3'))
   const drawn = names.filter((name) => name.endsWith('.webp'))
@@ -81,27 +92,37 @@ export async function seedLessons(context: ServerContext, author: Caller) {
   const pictures = await Promise.all(drawn.map((name) => readFile(join(generatedMedia, name))))
   await storeFiles(context, pictures, [mediaKinds.picture], (stored) => {
     const drawings = new Map(stored.map((file, index) => [drawn[index]!.replace('.webp', ''), file]))
-    fillLibrary(context, author, drawings)
-    fillCatalogue(context, author, drawings)
+    fillLibrary(context, author, drawings, ledger)
+    fillCatalogue(context, author, drawings, ledger)
   })
 }
 
 type Drawings = ReadonlyMap<string, StoredFile>
 
-function fillLibrary({ tables }: ServerContext, author: Caller, drawings: Drawings) {
-  const add = (titles: Record<string, string>, fields: (name: string) => Partial<Picture>) =>
-    Object.entries(titles).forEach(([Title, name], index) =>
-      tables.pictures.insert({ Title, Seq: 10 * (index + 1), Cid: author.ID, Cdate: new Date().toISOString(), ...fields(name) }),
+function fillLibrary({ tables }: ServerContext, author: Caller, drawings: Drawings, ledger: Ledger) {
+  const add = (titles: Record<string, string>, key: (title: string) => string, fields: (name: string) => Partial<Picture>) =>
+    Object.entries(titles).forEach(([Title, name], index) => {
+      if (!ledger.claim(key(Title))) return
+      tables.pictures.insert({ Title, Seq: 10 * (index + 1), Cid: author.ID, Cdate: new Date().toISOString(), ...fields(name) })
+    })
+  for (const [Tid, titles] of library)
+    add(
+      titles,
+      (title) => pictureKey(Tid, title),
+      (name) => ({ Tid, ...drawings.get(name) }),
     )
-  for (const [Tid, titles] of library) add(titles, (name) => ({ Tid, ...drawings.get(name) }))
   for (const [Sysid, titles] of sounds)
-    add(titles, (Filename) => ({ Tid: pictureFolders.syspictreeID, Sysid, Type: mediaKinds.sound, Filename }))
+    add(
+      titles,
+      (title) => soundKey(Sysid, title),
+      (Filename) => ({ Tid: pictureFolders.syspictreeID, Sysid, Type: mediaKinds.sound, Filename }),
+    )
 }
 
-function fillCatalogue(context: ServerContext, author: Caller, drawings: Drawings) {
+function fillCatalogue(context: ServerContext, author: Caller, drawings: Drawings, ledger: Ledger) {
   const { tables } = context
   const folders = tables.syss.where({ ID: foldersUnder(context, lessonRoot) })
-  const effect = (Sysid: number) => tables.pictures.where({ Sysid })[0]!.ID
+  const effect = (Sysid: number) => tables.pictures.where({ Sysid })[0]?.ID ?? 0
 
   const setPicture = (slot: number, name: string | undefined) => name && setPictureFile(context, [slot], drawings.get(name)!)
   function setSpeech(slot: number, text: string | undefined) {
@@ -122,6 +143,7 @@ function fillCatalogue(context: ServerContext, author: Caller, drawings: Drawing
   }
 
   samples.forEach(({ folder, cover, children = [], ...fields }, index) => {
+    if (!ledger.claim(lessonKey(fields.Title))) return
     const id = newLesson(context, author, {
       Classify: folders.find(({ Title }) => Title === folder)?.ID ?? lessonRoot,
       Seq: 10 * (index + 1),

@@ -5,6 +5,7 @@ import { pageTypes } from '../../records/item'
 import { feeKinds, lessonTypes } from '../../records/lesson'
 import { audioset, voiceFamilies } from '../../records/speech'
 import { type Sys, sysNodes } from '../../records/sys'
+import type { SeedRow } from './rows'
 
 type Value = number | string | Partial<Sys>
 
@@ -236,17 +237,11 @@ const directories: Directory[] = [
 const columnsOf = (value: Value) =>
   typeof value === 'number' ? { Vinteger: value } : typeof value === 'string' ? { Vstring: value } : value
 
-/** The rows of the system table. Fixed IDs end at 1000; the other rows are numbered from there. */
-export const syss: Partial<Sys>[] = []
-function addRows(Pid: number, rows: (Partial<Sys> & Pick<Directory, 'folders' | 'values'>)[]) {
-  rows.forEach(({ folders = [], values = {}, ID = 1001 + syss.length, ...row }, index) => {
-    syss.push({ ID, Pid, Seq: 10 * (index + 1), ...row })
-    addRows(ID, directoriesOf(folders))
-    addRows(
-      ID,
-      Object.entries(values).map(([Title, value]) => ({ Title, ...columnsOf(value) })),
-    )
-  })
-}
-const directoriesOf = (folders: Directory[]) => folders.map((folder) => ({ ...folder, Dir: 1 }))
-addRows(0, directoriesOf(directories))
+const rowOf = ({ folders = [], values = {}, ...row }: Directory): SeedRow => ({
+  ...row,
+  Dir: 1,
+  children: [...folders.map(rowOf), ...Object.entries(values).map(([Title, value]) => ({ Title, ...columnsOf(value) }))],
+})
+
+/** The tree of the system table. */
+export const syss = directories.map(rowOf)
