@@ -1,3 +1,5 @@
+import { fieldsOf } from './record'
+
 /**
  * Which learning steps run in a lesson, and how. With `Userid` 0 they are the lesson's own, with `Lessonid` 0 the
  * student's for every lesson.
@@ -34,3 +36,14 @@ export const lessonstep = {
   Staytime: 3,
 }
 export type Lessonstep = typeof lessonstep
+
+/** The fields that hold settings, as opposed to those that say whose they are. */
+export type StepSetting = Exclude<keyof Lessonstep, 'ID' | 'Userid' | 'Lessonid'>
+export const stepSettings = fieldsOf(lessonstep).filter((field) => !['ID', 'Userid', 'Lessonid'].includes(field)) as StepSetting[]
+
+/** Returns the least and the greatest value of a setting. */
+export function stepLimits(setting: StepSetting): { min: number; max: number } {
+  if (setting === 'Staytime') return { min: 1, max: 30 }
+  if (setting === 'Repeat2') return { min: 1, max: 10 }
+  return { min: 0, max: setting.startsWith('Repeat') ? 10 : 1 }
+}

@@ -9,6 +9,9 @@ import { serveEndpoints } from './http/dispatch'
 import { bbsEndpoints } from './admin/bbs'
 import type { Endpoints } from './http/endpoint'
 import { favouriteEndpoints } from './students/selectlessons'
+import { lessonstepEndpoints } from './students/lessonsteps'
+import { filmEndpoints } from './films/films'
+import { payEndpoints } from './payments/pays'
 import { lessonEndpoints } from './lessons'
 import { logEndpoints } from './admin/logs'
 import { mediaEndpoints } from './media'
@@ -34,6 +37,9 @@ const groups: ((context: ServerContext) => Endpoints)[] = [
   logEndpoints,
   lessonEndpoints,
   favouriteEndpoints,
+  lessonstepEndpoints,
+  filmEndpoints,
+  payEndpoints,
   mediaEndpoints,
   bbsEndpoints,
 ]

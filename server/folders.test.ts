@@ -4,7 +4,20 @@ import { fileURLToPath } from 'node:url'
 import { expect, test } from 'vitest'
 
 /** The server's folders from the ground up. Each imports only from those before it, so they form no circle. */
-const order = ['db', 'http', 'services', 'access', 'media', 'lessons', 'films', 'students', 'accounts', 'admin', 'seed']
+const order = [
+  'db',
+  'http',
+  'services',
+  'access',
+  'media',
+  'lessons',
+  'films',
+  'students',
+  'payments',
+  'accounts',
+  'admin',
+  'seed',
+]
 
 const root = fileURLToPath(new URL('.', import.meta.url))
 const folderOf = (file: string) => file.split(sep)[0]!

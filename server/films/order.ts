@@ -1,7 +1,7 @@
 import type { ServerContext } from '../db/context'
-import { type Caller, refuse } from '../http/endpoint'
+import type { Caller } from '../http/endpoint'
 import { idsOf } from '../http/values'
-import { actsFor } from '../access/users'
+import { filmOrRefuse } from '../access/students'
 
 /** Returns the list with the named members in their new order; the others stay where they are. */
 function reordered(all: readonly number[], named: readonly number[]): number[] {
@@ -13,7 +13,6 @@ function reordered(all: readonly number[], named: readonly number[]): number[] {
 /** Reorders the lessons of the film that the user last looked at. */
 export function orderFilm(context: ServerContext, user: Caller, lids: unknown) {
   const { films, users } = context.tables
-  const film = films.get(users.get(user.ID)!.Filmid)
-  if (!film || !actsFor(context, user, film.Userid)) refuse('找不到电影！')
+  const film = filmOrRefuse(context, user, users.get(user.ID)!.Filmid)
   films.update(film.ID, { Lids: reordered(idsOf(film.Lids), idsOf(lids)).join() })
 }

@@ -13,6 +13,8 @@ export default {
   //                                  guest student author    administrator
   'share/getsharetrees1':             ['no', 'own', 'family', 'all', ({ owner }) => ({ query: { userid: owner.ID } })],
   'selectlesson/getselectlessons':    ['no', 'own', 'family', 'all', (fixture) => (assign(fixture), { body: { userid: fixture.owner.ID } })],
+  'selectlesson/getselectlesson':     ['no', 'own', 'family', 'all', (fixture) => ({ body: { id: assign(fixture).row } })],
+  'selectlesson/updateselectlesson':  ['no', 'no',  'family', 'all', (fixture) => ({ body: { itemids: '1' }, query: { id0: assign(fixture).row } })],
   'selectlesson/insertselectlesson':  ['no', 'no',  'family', 'all', (fixture) => ({ body: { userid: fixture.owner.ID, ids: assign(fixture).lesson } })],
   'selectlesson/moveselectlesson':    ['no', 'no',  'family', 'all', (fixture) => ({ body: { userid: fixture.owner.ID, ids: assign(fixture).lesson } })],
   'selectlesson/deleteselectlessons': ['no', 'no',  'family', 'all', (fixture) => ({ body: [assign(fixture).row] })],

@@ -4,7 +4,7 @@ import { fieldsOf } from '../../records/record'
 import { type Selectlesson, selectlessonReplyFields } from '../../records/selectlesson'
 import type { ServerContext } from '../db/context'
 import { authors, type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
-import { idsOf, type Keys } from '../http/values'
+import { idsOf, int, type Keys } from '../http/values'
 import { folderTree, ownerOfFolder, rootOf } from '../db/folderTrees'
 import { mayPlay } from '../access/lessons'
 import { lessonsForReply } from '../lessons/replies'
@@ -13,7 +13,7 @@ import { checkReadsFolders } from '../access/sys'
 import { roles } from '../../records/user'
 
 /** A request about the lessons in a user's folders. */
-type FolderCall = Call<Keys<'userid' | 'treeid' | 'ids' | 'ltitle' | 'ltype'>, 'userid' | 'treeid'>
+type FolderCall = Call<Keys<'userid' | 'treeid' | 'ids' | 'ltitle' | 'ltype' | 'id' | 'itemids'>, 'userid' | 'treeid' | 'id0'>
 
 /** Returns the fields of a lesson that replies add to its row in a folder. */
 function lessonFieldsOf(lesson: Lesson): typeof selectlessonReplyFields {
@@ -87,6 +87,24 @@ export function favouriteEndpoints(context: ServerContext): Endpoints {
     return done(`移除了${rows.length}门课程！`)
   }
 
+  /** Returns an assignment of somebody the caller acts for. */
+  function rowOrRefuse({ user }: Call, id: unknown) {
+    const row = selectlessons.get(int(id))
+    return row && actsFor(context, user, row.Userid) ? row : refuse('找不到所选的课程！')
+  }
+
+  function getSelectlesson(call: FolderCall): Selectlesson {
+    const row = rowOrRefuse(call, call.body.id)
+    return { ...lessonFieldsOf(lessonsForReply(context, lessons.where({ ID: row.Lessonid }))[0]!), ...row }
+  }
+
+  /** Sets the items that the student does not get. */
+  function updateSelectlesson(call: FolderCall) {
+    const { ID } = rowOrRefuse(call, call.query.id0)
+    if (call.body.itemids !== undefined) selectlessons.update(ID, { Itemids: idsOf(call.body.itemids).join() })
+    return done()
+  }
+
   /** Returns the folders of a user's favourites; administrators share those of the platform. */
   function getSharetrees(call: FolderCall) {
     const userid = targetUser(call)
@@ -100,6 +118,8 @@ export function favouriteEndpoints(context: ServerContext): Endpoints {
   return {
     'share/getsharetrees1': { roles: members, handler: getSharetrees },
     'selectlesson/getselectlessons': { roles: members, handler: getSelectlessons },
+    'selectlesson/getselectlesson': { roles: members, handler: getSelectlesson },
+    'selectlesson/updateselectlesson': { roles: authors, handler: updateSelectlesson },
     'selectlesson/insertselectlesson': { roles: authors, handler: inTransaction(insertSelectlesson) },
     'selectlesson/moveselectlesson': { roles: authors, handler: inTransaction(moveSelectlesson) },
     'selectlesson/deleteselectlessons': { roles: authors, handler: inTransaction(deleteSelectlessons) },

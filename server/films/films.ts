@@ -1,0 +1,90 @@
+import type { Film } from '../../records/film'
+import type { Body } from '../../records/record'
+import { roles } from '../../records/user'
+import { mayPlay } from '../access/lessons'
+import { filmOrRefuse } from '../access/students'
+import { actsFor } from '../access/users'
+import type { ServerContext } from '../db/context'
+import { authors, type Call, done, type Endpoint, type Endpoints, members, refuse } from '../http/endpoint'
+import { idsOf, int, text } from '../http/values'
+import { lessonsForReply } from '../lessons/replies'
+
+type FilmCall = Call<Body<Film>, 'kidid' | 'filmid' | 'title'>
+
+/** Endpoints for the films of an author and of his students. */
+export function filmEndpoints(context: ServerContext): Endpoints {
+  const { films, lessons, users } = context.tables
+
+  /** Returns the student that a request names, or else the caller. */
+  function ownerOf({ user, query }: FilmCall): number {
+    const id = int(query.kidid) || user.ID
+    return actsFor(context, user, id) && users.get(id) ? id : refuse('没有权限！')
+  }
+
+  function checkedTitle(title: unknown) {
+    return text(title).trim() || refuse('请输入课程电影标题！')
+  }
+
+  function getFilmLessons({ user, query }: FilmCall) {
+    const film = filmOrRefuse(context, user, int(query.filmid))
+    // A request to reorder lessons names no film, and applies to this one.
+    if (user.Role !== roles.student && users.get(user.ID)!.Filmid !== film.ID) users.update(user.ID, { Filmid: film.ID })
+    const order = idsOf(film.Lids)
+    const found = lessons.where({ ID: order }).filter(({ Title }) => Title.includes(text(query.title)))
+    const byID = new Map(lessonsForReply(context, found).map((lesson) => [lesson.ID, lesson]))
+    return order.flatMap((id) => byID.get(id) ?? [])
+  }
+
+  function insertFilm(call: FilmCall) {
+    const { title, seq } = call.body
+    return done('', { id: films.insert({ Userid: ownerOf(call), Title: checkedTitle(title), Seq: int(seq) }) })
+  }
+
+  /** A student moves only the resume point. */
+  function updateFilm({ user, body }: FilmCall) {
+    const film = filmOrRefuse(context, user, int(body.id))
+    const changes = films.fields(body, user.Role === roles.student ? ['Lid0'] : ['Lid0', 'Title', 'Seq'])
+    if (changes.Title !== undefined) changes.Title = checkedTitle(changes.Title)
+    films.update(film.ID, changes)
+    return done()
+  }
+
+  function deleteFilm({ user, body }: FilmCall) {
+    films.remove([filmOrRefuse(context, user, int(body.id)).ID])
+    return done('删除成功！')
+  }
+
+  /** Appends lessons in the order given. A film has each lesson once. */
+  function addFilmLessons({ user, body, query }: FilmCall) {
+    const film = filmOrRefuse(context, user, int(query.filmid))
+    // Unknown IDs are dropped: they would grant access to lessons that are created later.
+    const known = new Set(lessons.ids({ ID: idsOf(body) }))
+    const added = idsOf(body).filter((id) => known.has(id))
+    if (!mayPlay(context, user, added)) refuse('没有权限使用该课程！')
+    films.update(film.ID, { Lids: [...new Set([...idsOf(film.Lids), ...added])].join() })
+    return done()
+  }
+
+  function deleteFilmLessons({ user, body, query }: FilmCall) {
+    const film = filmOrRefuse(context, user, int(query.filmid))
+    const [before, removed] = [idsOf(film.Lids), new Set(idsOf(body))]
+    const kept = before.filter((id) => !removed.has(id))
+    films.update(film.ID, { Lids: kept.join() })
+    return done(`移除了${before.length - kept.length}门课程！`)
+  }
+
+  const writes = (handler: (call: FilmCall) => unknown, admitted = authors): Endpoint => ({
+    roles: admitted,
+    handler: (call: FilmCall) => context.store.transaction(() => handler(call)),
+  })
+
+  return {
+    'film/getfilmtitles': { roles: members, handler: (call: FilmCall) => films.where({ Userid: ownerOf(call) }) },
+    'film/getfilmlessons': { roles: members, handler: getFilmLessons },
+    'film/insertfilm': writes(insertFilm),
+    'film/updatefilm': writes(updateFilm, members),
+    'film/deletefilm': writes(deleteFilm),
+    'film/addfilmlessons': writes(addFilmLessons),
+    'film/deletefilmlessons': writes(deleteFilmLessons),
+  }
+}

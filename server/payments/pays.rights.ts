@@ -1,0 +1,8 @@
+import type { Fixture, Rights } from '../testing/rights'
+
+const purchase = ({ context, owner }: Fixture) => context.tables.pays.insert({ Userid: owner.ID })
+
+export default {
+  //              guest student author administrator
+  'pay/getpays': ['no', 'own', 'own', 'all', (fixture) => (purchase(fixture), { body: { userid: fixture.owner.ID } })],
+} satisfies Rights

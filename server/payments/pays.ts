@@ -1,0 +1,60 @@
+import { type Pay, payReplyFields } from '../../records/pay'
+import type { Body } from '../../records/record'
+import type { PictureSlot } from '../../records/slots'
+import { roles } from '../../records/user'
+import type { ServerContext } from '../db/context'
+import { type Call, type Endpoints, members, refuse } from '../http/endpoint'
+import { int, type Keys, text } from '../http/values'
+import { addPictureSlots } from '../media/slots'
+
+/** Returns whether a time lies in a range of two times. Anything but such a range sets no condition. */
+function isWithin(time: string | null, range: unknown) {
+  const [from, to] = Array.isArray(range) ? range.map(text) : []
+  return !from || !to || (time !== null && from <= time && time <= to)
+}
+
+/** Endpoints for the records of purchases. */
+export function payEndpoints(context: ServerContext): Endpoints {
+  const { cartoons, lessons, pays } = context.tables
+
+  /** Returns purchases with the title and icon of the lesson or scene that was bought. */
+  function paysForReply(rows: (typeof pays.blank)[]): Pay[] {
+    const withIcons = <R extends { ID: number }>(records: R[]) =>
+      new Map(addPictureSlots(context, records, ['0']).map((record) => [record.ID, record as R & PictureSlot<'0'>]))
+    const lessonByID = withIcons(lessons.where({ ID: rows.map((row) => row.Lessonid) }))
+    const sceneByID = withIcons(cartoons.where({ ID: rows.map((row) => row.Cartoonid) }))
+    return rows.map((row) => {
+      const [lesson, scene] = [lessonByID.get(row.Lessonid), sceneByID.get(row.Cartoonid)]
+      return {
+        ...payReplyFields,
+        ...row,
+        ...(lesson && {
+          Ltitle: lesson.Title,
+          Ltype: lesson.Type,
+          Txtpic: lesson.Txtpic,
+          Protect: lesson.Protect,
+          Cid: lesson.Cid,
+        }),
+        ...(lesson && { Pictypel: lesson.Pictype0, Picfilenamel: lesson.Picfilename0 }),
+        ...(scene && { Ctitle: scene.Title, Pictypec: scene.Pictype0, Picfilenamec: scene.Picfilename0 }),
+      }
+    })
+  }
+
+  /** Administrators search all purchases; everybody else names himself as the buyer or as the rights holder. */
+  function getPays({ user, body, query }: Call<Body<Pay> & Keys<'acdate' | 'afdate' | 'atdate'>, 'valid' | 'which'>) {
+    const { id, userid, ownerid, lessonid, cartoonid, timbreid, acdate: adate } = body
+    if (user.Role !== roles.administrator && int(userid) !== user.ID && int(ownerid) !== user.ID) refuse('没有权限！')
+    const now = new Date().toISOString()
+    const found = pays
+      .search({ id, userid, ownerid, lessonid, cartoonid, timbreid, adate })
+      .filter(({ Fdate, Tdate }) => isWithin(Fdate, body.afdate) && isWithin(Tdate, body.atdate))
+      .filter(({ Tdate }) => query.valid !== '1' || (Tdate ?? '') > now)
+    // What has been deleted since it was bought has neither a type nor a title.
+    return paysForReply(found)
+      .filter(({ Ltype, Ctitle }) => (query.which !== 'lesson' || Ltype) && (query.which !== 'cartoon' || Ctitle))
+      .filter(({ Ltitle, Ctitle }) => Ltitle.includes(text(body.ltitle)) && Ctitle.includes(text(body.ctitle)))
+  }
+
+  return { 'pay/getpays': { roles: members, handler: getPays } }
+}

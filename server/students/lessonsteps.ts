@@ -1,0 +1,65 @@
+import { type Lessonstep, stepLimits, stepSettings } from '../../records/lessonstep'
+import type { Body } from '../../records/record'
+import { checkKeepsSettings } from '../access/students'
+import type { ServerContext } from '../db/context'
+import { authors, type Call, done, type Endpoint, type Endpoints, refuse } from '../http/endpoint'
+import { idsOf, int } from '../http/values'
+
+type StepCall = Call<Body<Lessonstep>, 'id0'>
+type Pair = Pick<Lessonstep, 'Userid' | 'Lessonid'>
+
+/** Endpoints for the editor of learning steps. There is at most one record for each pair of user and lesson. */
+export function lessonstepEndpoints(context: ServerContext): Endpoints {
+  const { lessons, lessonsteps, users } = context.tables
+
+  /** Returns the pair that a request names; refuses if the caller may not keep its settings. */
+  function pairOf({ user, body }: StepCall): Pair {
+    const pair = { Userid: int(body.userid), Lessonid: int(body.lessonid) }
+    checkKeepsSettings(context, user, pair)
+    return pair
+  }
+
+  /** Returns the ID of a pair's record, and creates it with the default values if it is missing. */
+  function ensureRecord(pair: Pair): number {
+    if (pair.Userid && !users.get(pair.Userid)) refuse('找不到学生！')
+    if ((pair.Lessonid || !pair.Userid) && !lessons.get(pair.Lessonid)) refuse('课程不存在！')
+    return lessonsteps.ids(pair)[0] ?? lessonsteps.insert(pair)
+  }
+
+  /** Returns the IDs of the given records that exist; refuses if the caller may not keep one of them. */
+  function permittedRecords({ user }: StepCall, ids: unknown): number[] {
+    const records = lessonsteps.where({ ID: idsOf(ids) })
+    for (const record of records) checkKeepsSettings(context, user, record)
+    return records.map(({ ID }) => ID)
+  }
+
+  /** A batch sends no `id`, and the same `id0` for every lesson, so its records are found by their pair. */
+  function updateLessonstep(call: StepCall) {
+    const id = call.body.id ? (permittedRecords(call, call.query.id0)[0] ?? refuse('找不到环节！')) : ensureRecord(pairOf(call))
+    const settings = lessonsteps.fields(call.body, stepSettings)
+    for (const field of stepSettings) {
+      const [value, { min, max }] = [settings[field], stepLimits(field)]
+      if (value !== undefined && !(Number.isInteger(value) && value >= min && value <= max)) refuse('数值超出了范围！')
+    }
+    lessonsteps.update(id, settings)
+    return done()
+  }
+
+  function remove(ids: readonly number[]) {
+    lessonsteps.remove(ids)
+    return done('删除成功！')
+  }
+
+  const writes = (handler: (call: StepCall) => unknown): Endpoint => ({
+    roles: authors,
+    handler: (call: StepCall) => context.store.transaction(() => handler(call)),
+  })
+
+  return {
+    'lessonstep/getlessonstep': { roles: authors, handler: (call: StepCall) => lessonsteps.where(pairOf(call))[0] ?? 0 },
+    'lessonstep/insertlessonstep': writes((call) => done('', { id: ensureRecord(pairOf(call)) })),
+    'lessonstep/updatelessonstep': writes(updateLessonstep),
+    'lessonstep/deletelessonstep': writes((call) => remove(lessonsteps.ids(pairOf(call)))),
+    'lessonstep/deletelessonsteps': writes((call) => remove(permittedRecords(call, call.body))),
+  }
+}
