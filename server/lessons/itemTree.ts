@@ -6,6 +6,7 @@ import { type Links, relinked } from '../../records/links'
 import type { Audio } from '../../records/media'
 import { roles } from '../../records/user'
 import type { ServerContext } from '../db/context'
+import { replaceIDInLists } from './order'
 import type { Caller } from '../http/endpoint'
 import { number, text } from '../http/values'
 import { removeAudios, removePictures } from '../media/records'
@@ -153,5 +154,6 @@ export function removeLessons(context: ServerContext, ids: readonly number[]) {
   removeMedia(context, pictures, [])
   for (const table of ['lessonaudio', 'lessonstep', 'result', 'selectlesson', 'selectcartoon'])
     store.db.prepare(`DELETE FROM "${table}" WHERE Lessonid IN (SELECT value FROM json_each(?))`).run(list)
+  for (const id of ids) replaceIDInLists(context, 'film', 'Lids', id, 0)
   return tables.lessons.remove(ids)
 }
