@@ -8,6 +8,8 @@ export const selectlesson = {
   /** a folder of the system table */
   Treeid: 0,
   Lessonid: 0,
+  /** who put it there; it is open for as long as he, or the author of the user's family, may give it */
+  Giverid: 0,
   /** comma list of the pages or questions that the student does NOT get */
   Itemids: '',
 }

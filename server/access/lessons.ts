@@ -1,12 +1,12 @@
 // Permissions on lessons: who may play, change and copy them. What may a student read? See `mayPlay` and `visibleToStudent`.
 import { lessonRoot } from '../../records/folders'
-import { feeKinds } from '../../records/lesson'
+import { feeKinds, type Lesson, lessonTypes } from '../../records/lesson'
 import { roles } from '../../records/user'
 import type { ServerContext } from '../db/context'
 import { type Caller, authors, type Call, type Endpoint, everyone, refuse } from '../http/endpoint'
 import type { IDReader } from '../http/idReaders'
 import { idsOf } from '../http/values'
-import { foldersUnder, ownerOfFolder } from '../db/folderTrees'
+import { foldersUnderSql, ownerOfFolder } from '../db/folderTrees'
 import type { Row, Table } from '../db/store'
 
 /** Returns the lessons that items belong to: the permissions on an item are those on its lesson. */
@@ -28,24 +28,61 @@ export function mayChangeLessons({ store }: ServerContext, user: Caller, lessons
   return user.Role === roles.administrator || !store.db.prepare(foreign).get(JSON.stringify(lessons), user.ID)
 }
 
-/**
- * Everybody may play public lessons. A member may also play the platform's free lessons, those he wrote or bought, and those
- * assigned to him or to one of his students.
+/*
+ * The rule, as SQL conditions on the lesson `l` and a user `u`. Each list holds alternatives, and a new way to a lesson is
+ * one more clause. Nothing is stored as granted, so a lesson that changes its fee or its folder closes at once.
  */
-export function mayPlay(context: ServerContext, user: Caller, lessons: readonly number[]) {
-  if (user.Role === roles.administrator) return true
-  const forbidden = `SELECT 1 FROM lesson WHERE ID IN (SELECT value FROM json_each(@lessons)) AND NOT (
-    Feeid = ${feeKinds.public} OR @ID AND (
-      Cid = @ID
-      OR Feeid = ${feeKinds.free} AND Classify IN (SELECT value FROM json_each(@platform))
-      OR ID IN (SELECT Lessonid FROM selectlesson WHERE Userid IN (SELECT ID FROM user WHERE ID = @ID OR Pid = @ID))
-      OR ID IN (SELECT Lessonid FROM pay WHERE Userid = @ID AND Tdate > @now)))`
-  return !context.store.db.prepare(forbidden).get({
-    ID: user.ID,
-    lessons: JSON.stringify(lessons),
-    platform: JSON.stringify(foldersUnder(context, lessonRoot)),
-    now: new Date().toISOString(),
-  })
+const anyOf = (...clauses: string[]) => `(${clauses.map((clause) => `(${clause})`).join(' OR ')})`
+const onPlatform = `l.Classify IN (${foldersUnderSql(lessonRoot)})`
+
+/** The user has the lesson in his own right: he may play, give and copy it. A guest's ID is 0. */
+const holds = (u: string) =>
+  anyOf(
+    `l.Feeid = ${feeKinds.public}`,
+    `${u}.Role = ${roles.administrator}`,
+    `${u}.ID AND l.Cid = ${u}.ID`,
+    `${u}.ID AND l.Feeid = ${feeKinds.free} AND ${onPlatform}`,
+    `${u}.ID AND EXISTS (SELECT 1 FROM pay WHERE Lessonid = l.ID AND Userid = ${u}.ID AND Tdate > @now)`,
+  )
+
+/** The user may give the lesson to students, keep it as a favourite and put it into films. */
+const gives = (u: string) => anyOf(holds(u), `l.Feeid = ${feeKinds.charged} AND ${onPlatform}`)
+
+/** Each query selects the users who passed the lesson on to `me`. That counts for as long as one of them may give it. */
+const givers = [
+  // A favourite, or an assignment to him or to one of his students: given by the family's author, or else by `Giverid`.
+  `SELECT value FROM user holder CROSS JOIN selectlesson s ON s.Userid = holder.ID AND s.Lessonid = l.ID,
+    json_each(json_array(iif(holder.Pid, holder.Pid, holder.ID), s.Giverid)) WHERE holder.ID = me.ID OR holder.Pid = me.ID`,
+]
+
+const plays = anyOf(
+  holds('me'),
+  `me.ID AND EXISTS (SELECT 1 FROM user giver WHERE giver.ID IN (${givers.join(' UNION ALL ')}) AND ${gives('giver')})`,
+)
+
+/** Returns those of the lessons for which the condition does not hold for the caller, `me`. Unknown IDs are left out. */
+function failing({ store }: ServerContext, { ID, Role }: Caller, lessons: readonly number[], condition: string) {
+  const sql = `SELECT l.ID FROM (SELECT @ID AS ID, @Role AS Role) me, lesson l
+    WHERE l.ID IN (SELECT value FROM json_each(@lessons)) AND NOT ${condition}`
+  const values = { ID, Role, lessons: JSON.stringify(lessons), now: new Date().toISOString() }
+  return store.db.prepare(sql).pluck().all(values) as number[]
+}
+
+/** Returns those of the lessons that the caller may not play. */
+export const closedLessons = (context: ServerContext, user: Caller, lessons: readonly number[]) =>
+  failing(context, user, lessons, plays)
+
+export const mayPlay = (context: ServerContext, user: Caller, lessons: readonly number[]) =>
+  !closedLessons(context, user, lessons).length
+
+/** Returns whether the caller may assign the lessons, keep them as favourites or put them into films. */
+export const mayGive = (context: ServerContext, user: Caller, lessons: readonly number[]) =>
+  !failing(context, user, lessons, gives('me')).length
+
+/** Returns the IDs of the lessons whose `Content` the caller may not read: in a writing lesson it is the lesson itself. */
+export function withSecretContent(context: ServerContext, user: Caller, lessons: readonly Pick<Lesson, 'ID' | 'Type'>[]) {
+  const writing = lessons.filter(({ Type }) => Type === lessonTypes.writing).map(({ ID }) => ID)
+  return new Set(closedLessons(context, user, writing))
 }
 
 /**
@@ -58,10 +95,10 @@ export function visibleToStudent<R extends { ID: number; Pid: number }>({ tables
   return rows.filter(({ ID, Pid }) => !withheld.has(ID) && !withheld.has(Pid))
 }
 
-/** Whoever may play lessons may copy and export them, unless their authors protect them. */
+/** Whoever holds lessons may copy and export them, unless their authors protect them. */
 export function mayCopy(context: ServerContext, user: Caller, lessons: readonly number[]) {
   const protectedIDs = context.tables.lessons.ids({ ID: lessons, Protect: 1 })
-  return mayPlay(context, user, lessons) && mayChangeLessons(context, user, protectedIDs)
+  return !failing(context, user, lessons, holds('me')).length && mayChangeLessons(context, user, protectedIDs)
 }
 
 /** Everybody files lessons in his own folders, an administrator in all. */

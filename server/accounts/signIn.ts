@@ -49,11 +49,12 @@ export function signInEndpoints(context: ServerContext): Endpoints {
   }
 
   async function register({ body, ip }: Call<Body<Account>>) {
-    const password = key.decryptPassword(body.password)
-    if (password.length < minPasswordLength) return refused('密码不能少于4位！')
     const wait = registrations.wait(ip)
     if (wait) return tooManyTries(wait)
+    // Every try counts, because the reply tells a password that can be decrypted from one that can't.
     registrations.count(ip)
+    const password = key.decryptPassword(body.password)
+    if (password.length < minPasswordLength) return refused('密码不能少于4位！')
     return createAccount(context, body, { Role: roles.author, Password: await hashPassword(password) })
   }
 

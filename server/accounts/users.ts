@@ -134,7 +134,7 @@ export function userEndpoints(context: ServerContext): Endpoints {
         if (body.pid !== undefined) changeParent(account, Number(body.pid))
         const newID = Number(body.id) || id
         if (id === chiefAdminID && newID !== id) refuse('没有权限！')
-        if (!users.renumber(id, newID, ['Cid', 'Userid', 'Ownerid', 'Kidid', 'user.Pid'])) refuse('ID已存在！')
+        if (!users.renumber(id, newID, ['Cid', 'Userid', 'Ownerid', 'Giverid', 'Kidid', 'user.Pid'])) refuse('ID已存在！')
         store.db.prepare(`UPDATE sys SET Vinteger = ? WHERE ${moderatorRows}`).run(newID, id)
       }
       return done()

@@ -36,12 +36,13 @@ export function ownerOfFolder({ store }: ServerContext, folder: number): number 
   return (store.db.prepare(sql).pluck().get(folder) as number | undefined) ?? 0
 }
 
+/** Selects the IDs of a folder, given as an SQL expression, and of all folders below it. */
+export const foldersUnderSql = (folder: string | number) => `WITH RECURSIVE down(ID) AS (VALUES(${folder})
+  UNION SELECT s.ID FROM sys s JOIN down ON s.Pid = down.ID WHERE s.Dir = 1) SELECT ID FROM down`
+
 /** Returns the IDs of a folder and of all folders below it. */
-export function foldersUnder({ store }: ServerContext, folder: number): number[] {
-  const sql = `WITH RECURSIVE down(ID) AS (VALUES(?) UNION SELECT s.ID FROM sys s JOIN down ON s.Pid = down.ID WHERE s.Dir = 1)
-    SELECT ID FROM down`
-  return store.db.prepare(sql).pluck().all(folder) as number[]
-}
+export const foldersUnder = ({ store }: ServerContext, folder: number) =>
+  store.db.prepare(foldersUnderSql('?')).pluck().all(folder) as number[]
 
 /** Returns the folders below `root` as a tree. The headings are the entries "all" and "unfiled" above a tree of lessons. */
 export function folderTree(context: ServerContext, root: number, { withRoot = false, withHeadings = false }): Sys[] {

@@ -6,7 +6,7 @@ import { idsOf, type Keys, number } from '../http/values'
 import { insertItemTrees, type ItemTree, readItemTrees } from './copies'
 import { renumberByPosition } from './order'
 import type { ItemBody } from './items'
-import { newItem } from './itemTree'
+import { isPageOf, newItem } from './itemTree'
 import { editsLesson, writableFields, lessonsBy, lessonsOf } from '../access/lessons'
 import { inBody, inQuery, listed } from '../http/idReaders'
 
@@ -75,7 +75,7 @@ export function batchEndpoints(context: ServerContext): Endpoints {
   /** Creates one element per title, all with the other fields of the body. The client reads the last one's ID from `msg`. */
   function addItems({ user, body, query }: Call<ItemBody, 'lid' | 'pid'>) {
     const shared = { ...writableFields(user, items, body), ID: 0, Lid: number(query.lid), Pid: number(query.pid) }
-    if (lessonsOf(context, [shared.Pid])[0] !== shared.Lid) refuse('页面不存在！')
+    if (!isPageOf(context, shared.Pid, shared.Lid)) refuse('页面不存在！')
     const titles = [body.title].flat()
     if (titles.length > maxNewElements) refuse(`一次最多新建${maxNewElements}个题目！`)
     const ids = titles.map((Title) => newItem(context, user, { ...shared, ...items.fields({ Title }) }))

@@ -65,7 +65,7 @@ export const inLesson: DestinationReader = ({ tables }, { query }) => {
   return { Lid: ID, Pid: 0, Seq: number(query.seq) }
 }
 export const onPage: DestinationReader = ({ tables }, { query }) => {
-  const { ID, Lid } = tables.items.get(int(query.itemid)) ?? refuse('目标页面不存在！')
+  const { ID, Lid } = tables.items.where({ ID: int(query.itemid), Pid: 0 })[0] ?? refuse('目标页面不存在！')
   return { Lid, Pid: ID, Seq: number(query.seq) }
 }
 

@@ -108,6 +108,9 @@ export function relink(
   }
 }
 
+/** Returns whether an item is a page or question of the lesson. Only those have children. */
+export const isPageOf = ({ tables }: ServerContext, ID: number, Lid: number) => tables.items.ids({ ID, Lid, Pid: 0 }).length > 0
+
 /** Returns the IDs of the elements or answers of pages or questions. */
 export const childrenOf = ({ store }: ServerContext, items: readonly number[]) =>
   store.db

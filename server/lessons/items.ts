@@ -3,10 +3,10 @@ import type { Item0 } from '../../records/item0'
 import type { Body } from '../../records/record'
 import type { ServerContext } from '../db/context'
 import { authors, type Call, done, type Endpoints, everyone, refuse } from '../http/endpoint'
-import { idsOf, type Keys, number } from '../http/values'
+import { idsOf, int, type Keys, number } from '../http/values'
 import { copyItems, inLesson, onPage, type DestinationReader } from './copies'
 import { replaceIDInLists } from './order'
-import { childrenOf, newBackground, newItem, relink, removeItems } from './itemTree'
+import { childrenOf, isPageOf, newBackground, newItem, relink, removeItems } from './itemTree'
 import {
   editsLesson,
   writableFields,
@@ -31,17 +31,19 @@ export function itemEndpoints(context: ServerContext): Endpoints {
 
   function getItems({ user, body, query }: Call<ItemBody & Keys<'adate'>, 'seq'>) {
     const { id, title, content, correct, lid, pid, adate } = body
-    if (!id && !lid && !pid) return []
-    const filter = { id, title, content, correct, lid, pid, adate }
-    const rows = items.search(filter, query.seq === '1' ? 'Seq DESC, ID DESC' : undefined)
-    if (!mayPlay(context, user, [...new Set(rows.map(({ Lid }) => Lid))])) refuse('没有权限使用该课程！')
+    // The lesson is checked before the search, so that a refusal tells nothing about its texts.
+    const Lid = int(lid) || lessonsOf(context, [int(pid) || int(id)])[0]
+    if (!Lid) return []
+    if (!mayPlay(context, user, [Lid])) refuse('没有权限使用该课程！')
+    const filter = { id, title, content, correct, Lid, pid, adate }
+    const rows = lessons.get(Lid) ? items.search(filter, query.seq === '1' ? 'Seq DESC, ID DESC' : undefined) : []
     return itemsForReply(context, visibleToStudent(context, user, rows))
   }
 
   function insertItem({ user, body, query }: Call<ItemBody, 'pointspeed' | 'createitem0' | ReuseKey>) {
     const form = writableFields(user, items, body)
     const [Lid, Pid] = [number(body.lid), number(body.pid)]
-    if (!lessons.get(Lid) || (Pid && items.get(Pid)?.Lid !== Lid)) refuse('课程或页面不存在！')
+    if (!lessons.get(Lid) || (Pid && !isPageOf(context, Pid, Lid))) refuse('课程或页面不存在！')
     if (form.ID && items.get(form.ID)) refuse('ID已存在！')
     const id = newItem(context, user, { ...items.fields({ Pointspeed: query.pointspeed }), ...form, Lid, Pid })
     if (query.createitem0 === 'true' && !Pid) newBackground(context, user, items.get(id)!)

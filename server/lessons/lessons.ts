@@ -17,6 +17,7 @@ import {
   mayChangeLessons,
   mayCopy,
   readsLesson,
+  withSecretContent,
 } from '../access/lessons'
 import { inBody, inQuery, listed } from '../http/idReaders'
 import { lessonsForReply, addItemTitles, itemTreeForReply } from './replies'
@@ -37,6 +38,9 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
       const folders = new Set(foldersUnder(context, lessonRoot))
       rows = rows.filter((lesson) => folders.has(lesson.Classify))
     }
+    const secret = withSecretContent(context, user, rows)
+    if (content) rows = rows.filter(({ ID }) => !secret.has(ID))
+    for (const row of rows) if (secret.has(row.ID)) row.Content = ''
     const reply = lessonsForReply(context, rows)
     const editable = reply.filter(({ Cid }) => isAdministrator || Cid === user.ID)
     if (query.item === '1') addItemTitles(context, editable, false)

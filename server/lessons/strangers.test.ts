@@ -1,6 +1,6 @@
 import { afterAll, beforeEach, expect, test } from 'vitest'
-import { pictureFolders } from '../../records/folders'
-import { lessonTypes } from '../../records/lesson'
+import { lessonRoot, pictureFolders } from '../../records/folders'
+import { feeKinds, lessonTypes } from '../../records/lesson'
 import { templateKinds } from '../../records/template'
 import { startTestServer } from '../testing/testServer'
 import { newItem, newLesson } from './itemTree'
@@ -61,4 +61,35 @@ test('a field named twice, in different letters, makes no record for others', as
   expect(await call(author, 'au/getaudioset')).toMatchObject({ Userid: author.ID, Txt: '' })
   await upload({ Title: '步', lessonsteps: [{ Lessonid: 1, LESSONID: secret }] })
   expect(lessonsteps.where({}).map(({ Lessonid }) => lessons.get(Lessonid)!.Title)).toEqual(['步'])
+})
+
+test('a search tells nothing about the texts of a lesson that the caller may not play', async () => {
+  const page = newItem(context, { ...author, device: 0 }, { Lid: secret, Title: '床前' })
+  for (const named of [{ lid: secret }, { pid: page }, { id: page }])
+    for (const title of ['床', '月'])
+      expect(await call(guest, 'lesson/getitems', { body: { ...named, title } })).toMatchObject({ code: 1 })
+  expect(await call(guest, 'lesson/getitems', { body: { pid: '0' } })).toEqual([])
+
+  const paid = { Type: lessonTypes.writing, Feeid: feeKinds.premium, Classify: lessonRoot, Content: '人口手' }
+  const id = lessons.insert({ ...paid, Cid: author.ID })
+  const search = (who: typeof guest, content = '') =>
+    call(who, 'lesson/getlessons', { body: { usertree: lessonRoot, id, content } })
+  expect(await search(guest)).toMatchObject([{ Content: '' }])
+  expect(await search(guest, '人')).toEqual([])
+  expect(await search(author, '人')).toMatchObject([{ Content: '人口手' }])
+})
+
+test("an element has no children, and a sound no variant in another lesson's voice", async () => {
+  const me = { ...stranger, device: 0 }
+  const lid = newLesson(context, me, {})
+  const element = newItem(context, me, { Lid: lid, Pid: newItem(context, me, { Lid: lid }) })
+  const { Auid, Auid0 } = context.tables.items.get(element)!
+  const lessonaudioid = context.tables.lessonaudios.insert({ Lessonid: secret })
+  for (const [endpoint, request] of Object.entries({
+    'lesson/insertitem': { body: { lid, pid: element } },
+    'item/additems': { body: { title: ['一'] }, query: { lid, pid: element } },
+    'lesson/copyitem0': { body: [element], query: { itemid: element } },
+    'au/copyaudio1': { query: { sourceid: Auid, targetid: Auid0, lessonaudioid } },
+  }))
+    expect(await call(stranger, endpoint, request), endpoint).toMatchObject({ code: 1 })
 })

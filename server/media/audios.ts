@@ -14,9 +14,11 @@ import { uploadedPaths, titleOfUpload } from './uploads'
  * Returns the ID of a slot's audio record in a voice version: the slot itself for the default voice (0), otherwise its
  * variant, which is created if it is missing.
  */
-export function ensureVoiceVariant({ tables }: ServerContext, slot: number, version: unknown): number {
+export function ensureVoiceVariant({ store, tables }: ServerContext, slot: number, version: unknown): number {
   const Lessonaudioid = number(version)
   if (!Lessonaudioid) return slot
+  const ofSameLesson = 'SELECT 1 FROM lessonaudio v JOIN item i ON i.Lid = v.Lessonid WHERE v.ID = ? AND ? IN (i.Auid, i.Auid0)'
+  if (!store.db.prepare(ofSameLesson).get(Lessonaudioid, slot)) refuse('声音不存在！')
   const { Tid, Cid, Title } = tables.audios.get(slot)!
   const variant = tables.audios.where({ Alterid: slot, Lessonaudioid })[0]
   return variant?.ID ?? tables.audios.insert({ Tid, Cid, Title, Lessonaudioid, Alterid: slot, Cdate: new Date().toISOString() })

@@ -36,14 +36,12 @@ export const newName = () => randomBytes(12).toString('hex')
 
 /**
  * Stores a file and its thumbnail in the media folder, and refuses one whose content is not of an accepted kind.
- * `chooseName` returns the name without extension. It is called at the last moment, because other records may meanwhile
- * have come to share the file that is being replaced.
+ * The name is always new: a file never changes under its name, so browsers keep it for good.
  */
 export const storeFile = (
   { folder }: ServerContext,
   source: FileSource,
   acceptedKinds: readonly number[] = anyMediaKind,
-  chooseName = newName,
 ): Promise<StoredFile> =>
   inWorkFolder(folder, async (workFolder) => {
     const file = join(workFolder, 'file')
@@ -56,7 +54,7 @@ export const storeFile = (
     })
     await mkdir(mediaFolder(folder), { recursive: true })
     for (const path of thumbnail ? [file, thumbnail.path] : [file]) await flushToDisk(path)
-    const name = chooseName()
+    const name = newName()
     const Filename = `${name}.${info.extension}`
     const Filename_0 = thumbnail ? `${name}_0${extname(thumbnail.path)}` : ''
     if (thumbnail) renameSync(thumbnail.path, mediaPath(folder, Filename_0))
@@ -71,7 +69,7 @@ export const storeFile = (
     }
   })
 
-/** A file is flushed before it is moved, so that a crash leaves one whole file, the old one or the new one. */
+/** A file is flushed before it is moved, so that no record names a file that a crash has cut short. */
 async function flushToDisk(file: string) {
   const handle = await open(file, 'r+')
   await handle.sync()

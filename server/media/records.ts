@@ -1,8 +1,7 @@
 import { rm } from 'node:fs/promises'
-import { parse } from 'node:path'
 import { mediaKinds } from '../../records/media'
 import type { ServerContext } from '../db/context'
-import { newName, mediaPath, type FileSource, storeFile, type StoredFile } from './files'
+import { mediaPath, type FileSource, storeFile, type StoredFile } from './files'
 
 /*
  * Records share files: a copy has the filename of its source, and a file is deleted when no record uses it any longer.
@@ -42,15 +41,6 @@ export async function storeFiles<T>(
       stored.flatMap(({ Filename, Filename_0 }) => [Filename, Filename_0]),
     )
   }
-}
-
-/**
- * Returns the name for a file that replaces another. It takes over the old name, so that open pages find it, unless other
- * records share the old file.
- */
-function replacementName({ store }: ServerContext, filename: string) {
-  const useCount = store.db.prepare(`SELECT ${useCountSql} FROM (SELECT ? AS name)`).pluck().get(filename)
-  return filename && useCount === 1 ? parse(filename).name : newName()
 }
 
 export const noFile: StoredFile = {
@@ -130,8 +120,7 @@ export async function replacePictureFile(
   source: FileSource,
   acceptedKinds?: readonly number[],
 ) {
-  const oldFilename = () => (ids.length === 1 && context.tables.pictures.get(ids[0]!)?.Filename) || ''
-  const stored = await storeFile(context, source, acceptedKinds, () => replacementName(context, oldFilename()))
+  const stored = await storeFile(context, source, acceptedKinds)
   context.store.transaction(() => setPictureFile(context, ids, stored))
   deleteUnusedFiles(context, [stored.Filename, stored.Filename_0])
   return stored
@@ -157,8 +146,7 @@ export function copyAudio(context: ServerContext, from: number, into: number) {
 
 /** Stores a new sound for an audio record and returns its filename. */
 export async function replaceAudioFile(context: ServerContext, id: number, source: FileSource) {
-  const oldFilename = () => context.tables.audios.get(id)?.Filename ?? ''
-  const { Filename } = await storeFile(context, source, [mediaKinds.sound], () => replacementName(context, oldFilename()))
+  const { Filename } = await storeFile(context, source, [mediaKinds.sound])
   setAudioFile(context, [id], Filename)
   deleteUnusedFiles(context, [Filename])
   return Filename

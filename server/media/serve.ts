@@ -12,10 +12,9 @@ export function serveMedia(app: FastifyInstance, folder: string) {
     prefix: '/Pictures/',
     decorateReply: false,
     index: false,
-    // A replaced file keeps its name, so browsers must revalidate their cached copy.
     cacheControl: false,
     setHeaders(reply, path) {
-      reply.header('Cache-Control', 'no-cache')
+      reply.header('Cache-Control', 'public, max-age=31536000, immutable')
       reply.header('Access-Control-Allow-Origin', '*')
       if (path.endsWith('.svg'))
         reply.header('Content-Security-Policy', "default-src 'none'; img-src data:; style-src 'unsafe-inline'; sandbox")

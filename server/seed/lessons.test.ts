@@ -25,7 +25,7 @@ test('what the lessons show and say has been made, and nothing else', () => {
 })
 
 test('every type of lesson is there, for guests too, and its media are in their slots', async () => {
-  await seedLessons(server.context, { ...server.people.administrator, device: 0 }, new Ledger(context.store))
+  await seedLessons(server.context, { ...server.people.administrator, device: 0 }, new Ledger(server.context.store))
   const { lessons } = server.context.tables
   expect(
     lessons

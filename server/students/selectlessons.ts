@@ -6,7 +6,7 @@ import type { ServerContext } from '../db/context'
 import { authors, type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
 import { idsOf, int, type Keys } from '../http/values'
 import { folderTree, ownerOfFolder, rootOf } from '../db/folderTrees'
-import { mayPlay } from '../access/lessons'
+import { mayGive } from '../access/lessons'
 import { lessonsForReply } from '../lessons/replies'
 import { actsFor } from '../access/users'
 import { checkReadsFolders } from '../access/sys'
@@ -59,7 +59,7 @@ export function favouriteEndpoints(context: ServerContext): Endpoints {
     for (const Lessonid of ids) {
       const id = present.get(Lessonid)
       if (id) selectlessons.update(id, { Treeid })
-      else selectlessons.insert({ Userid, Lessonid, Treeid })
+      else selectlessons.insert({ Userid, Lessonid, Treeid, Giverid: user.ID })
     }
     return done()
   }
@@ -67,8 +67,7 @@ export function favouriteEndpoints(context: ServerContext): Endpoints {
   function insertSelectlesson(call: FolderCall) {
     // Unknown IDs are dropped: they would grant access to lessons that are created later.
     const ids = lessons.ids({ ID: idsOf(call.body.ids) })
-    // An assigned lesson may be played, so only those who may play it themselves may assign it.
-    if (!mayPlay(context, call.user, ids)) refuse('没有权限使用该课程！')
+    if (!mayGive(context, call.user, ids)) refuse('没有权限使用该课程！')
     return putInFolder(call, ids)
   }
 
