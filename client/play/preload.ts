@@ -38,7 +38,7 @@ export function mediaOf(lesson: Lesson): Media {
     for (const elements of [itemvs, itemvstatics, itemvstars, itemvmedals, itemvhands]) elements?.forEach(collect)
   }
   // Inline files, such as data URLs, need no fetching.
-  const remote = (files: Set<string>) => [...files].filter((file) => randfilename(file) !== file)
+  const remote = (files: Set<string>) => [...files].filter((file) => !/^(data:|blob:|$)/.test(file))
   return { whole: remote(whole), videos: remote(videos) }
 }
 

@@ -1,6 +1,8 @@
 import { afterAll, expect, test } from 'vitest'
 import { lessonRoot } from '../../records/folders'
 import { sysNodes } from '../../records/sys'
+import { Ledger } from '../seed/ledger'
+import { seedRows } from '../seed/rows'
 import { syss } from '../seed/sys'
 import { ownRoots } from '../db/folderTrees'
 import { startTestServer } from '../testing/testServer'
