@@ -43,6 +43,18 @@ export const guestState = {
   clipboardData: null as object | null,
 }
 
+/** What the page designer shows, with the values that it opens with. */
+export const designerView = {
+  /** its navigation bar */
+  toolbarb: true,
+  /** the display faces of elements, their effect faces, and the question grid of a page */
+  showdiv0: true,
+  showdiv1: true,
+  showdiv4: true,
+  /** the learning step in whose layout it shows an exercise */
+  Lessonstep: 1,
+}
+
 /** The shared state. Screens read a value here where they need it and make no copies. */
 export const common = reactive({
   appTitle: 'Qelvo',
@@ -175,11 +187,15 @@ export const common = reactive({
   /** text and outline in the exercise players, '' the lesson's own */
   Fontcolor: '',
   Fontcolor0: '',
+  /** the font chosen for the lesson on screen, '' its own; screens draw `withChosenFont(lesson)` */
+  chosenFont: '',
   /** order numbers that the page designer prints on elements */
   seqSize: 2,
   seqColor: '#0000FF',
   /** offset of the dictionary's writing grid, which depends on the font */
   top0: 0,
+
+  ...designerView,
 
   // Drawing. Sizes and distances in pixels.
   canvasScalew: 2 * devicePixelRatio,

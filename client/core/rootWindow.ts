@@ -9,7 +9,11 @@ import { EventBus } from './eventBus'
 
 /** What a screen in a pane offers to the window and to dialogs. The toolbar hides the buttons for members that it lacks. */
 export interface PaneScreen {
-  /** its name, such as 'showlessonread' */
+  /**
+   * Its name, by which the play settings choose their rows: 'showlessonread', 'showlessonreme', 'showlessoncalc',
+   * 'showlessonsort', 'showlessonrela', 'itemdesign', 'dict', 'showrecord' or 'showlitem'. Screens read what is set there
+   * (`scale`, `showSN`, `Fontcolor`, `staytiemL`, `top0` and so on) from `common`.
+   */
   myself: string
   /** the lesson on screen */
   pvData?: Lesson | null
@@ -22,8 +26,23 @@ export interface PaneScreen {
   saverecord?(): void
   goResult?(): void
   setLessonStep?(step: number): void
+  /** Reloads the lesson in a voice version and sets `rootWindow.Lessonaudioid`. Players pass on that of `useOpenLesson`. */
+  changeVoice?(id: number): Promise<void>
+  reader?: ReaderControls
   /** extra toolbar buttons while the screen is active */
   commands?: readonly PaneCommand[]
+}
+
+/** What the play settings need of the reading player in a pane. */
+export interface ReaderControls {
+  /** Returns the seconds that the current page and the current element wait by themselves. */
+  staytimes(): { page: number; element: number }
+  /** go to the neighbouring element, or on a page without any to the neighbouring page */
+  previous(): void
+  next(): void
+  readAgain(): void
+  /** Brings the linked panes to the pages that go with this pane's. */
+  turnLinkedPanes(): void
 }
 
 export interface PaneCommand {
@@ -56,6 +75,8 @@ export const rootWindow = reactive({
   curStep: 1,
   /** the orientation that pages are laid out for, see `orientations` */
   Orient: orientations.landscape,
+  /** the voice version of the lesson on screen, 0 its default voice */
+  Lessonaudioid: 0,
   /** the lesson on screen comes from a lesson file */
   isOffline: false,
 })
@@ -69,6 +90,15 @@ export const haveOpendialog = () => rootWindow.openDialogs > 0
 export function stopPanes() {
   common.stay = playStates.paused
   for (const pane of visiblePanes()) pane.stop?.()
+}
+
+/** Starts or pauses automatic playback. */
+export function setstay() {
+  const playing = common.stay === playStates.playing
+  stopPanes()
+  if (playing) return
+  common.stay = playStates.playing
+  activePane()?.start?.()
 }
 
 /** Activates a pane, after stopping playback in all panes and saving the handwriting of the old one. */

@@ -1,9 +1,10 @@
+import { getCurrentScope } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import type { Lesson } from '../../records/lesson'
 import { withoutSpinner } from '../core/api/http'
 import { useLessonSource } from '../core/lessonSource'
 import { rootWindow } from '../core/rootWindow'
-import { notifyError } from '../kit/messages'
+import { notifyError, notifySuccess } from '../kit/messages'
 import { backRoute } from './backRoutes'
 import { useLessonLoader } from './lessonLoader'
 
@@ -18,6 +19,8 @@ interface Player {
   preload(lesson: Lesson, signal: AbortSignal): Promise<void>
   /** Starts playing, once `show` and `preload` have finished. */
   start(): void
+  /** Takes over the same lesson in another voice. Without it the lesson is shown and started anew. */
+  replace?(lesson: Lesson): void
 }
 
 /**
@@ -27,6 +30,7 @@ interface Player {
 export function useOpenLesson(player: Player) {
   const { query } = useRoute()
   const router = useRouter()
+  const scope = getCurrentScope()
   /** The name of the screen that opened the player. */
   const from = String(query.from)
   rootWindow.isOffline = from === 'offlinefile'
@@ -40,9 +44,14 @@ export function useOpenLesson(player: Player) {
     void leave(lessonId)
   }
 
+  const fetchLesson = (id: number, voice: number) => source.getLesson(id, 0, 1, Number(query.treeid0) || 0, voice)
+
   async function load(lessonId: number, signal: AbortSignal): Promise<void> {
-    const lesson = await source.getLesson(lessonId, 0, 1, Number(query.treeid0) || 0, Number(query.laid) || 0)
+    // The route's voice belongs to the route's lesson, not to the next one of a film.
+    const voice = lessonId === Number(query.lid) ? Number(query.laid) || 0 : 0
+    const lesson = await fetchLesson(lessonId, voice)
     signal.throwIfAborted()
+    rootWindow.Lessonaudioid = voice
     if (player.types && !player.types.includes(lesson.Type)) return refuse('课程类型错误！', lesson.ID)
     if (!lesson.itemvs?.length) return refuse('课程没有内容！', lesson.ID)
     rootWindow.Lessontype = lesson.Type
@@ -55,6 +64,19 @@ export function useOpenLesson(player: Player) {
     player.start()
   }
 
+  /** Reloads the lesson on screen in another voice version. */
+  async function changeVoice(voice: number) {
+    const lesson = await fetchLesson(lessonId(), voice)
+    if (!scope?.active || player.current()?.ID !== lesson.ID) return
+    rootWindow.Lessonaudioid = voice
+    if (player.replace) player.replace(lesson)
+    else {
+      await player.show(lesson)
+      player.start()
+    }
+    notifySuccess('声音切换完成！')
+  }
+
   /** Opens the lesson that the route's `lid` names. */
   function openFromRoute() {
     if (Number(query.lid)) loader.open(Number(query.lid))
@@ -64,5 +86,5 @@ export function useOpenLesson(player: Player) {
   /** Returns the ID of the lesson on screen, or else of the one that is awaited. */
   const lessonId = () => player.current()?.ID ?? (loader.lessonId || Number(query.lid))
 
-  return { source, from, loader, lessonId, openFromRoute, back: () => leave(lessonId()) }
+  return { source, from, loader, lessonId, openFromRoute, changeVoice, back: () => leave(lessonId()) }
 }

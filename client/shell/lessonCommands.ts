@@ -1,5 +1,4 @@
 import { feeKinds } from '../../records/lesson'
-import { playStates } from '../../records/playback'
 import { playRoute } from '../play/playRoute'
 import { common } from '../core/common'
 import { activePane, rootWindow, stopPanes } from '../core/rootWindow'
@@ -11,15 +10,6 @@ export function back() {
   common.filmlist = ''
   stopPanes()
   activePane()?.back?.()
-}
-
-/** Starts or pauses automatic playback. */
-export function setstay() {
-  const playing = common.stay === playStates.playing
-  stopPanes()
-  if (playing) return
-  common.stay = playStates.playing
-  activePane()?.start?.()
 }
 
 export const sethand = () => (common.hand = common.hand ? 0 : 1)

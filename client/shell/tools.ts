@@ -10,14 +10,17 @@ import IconLessons from '~icons/ph/folders-duotone'
 import IconHand from '~icons/ph/pencil-simple-line-duotone'
 import IconPlay from '~icons/ph/play-duotone'
 import IconShare from '~icons/ph/share-network-duotone'
+import IconPlaySetting from '~icons/ph/sliders-horizontal-duotone'
+import IconSplit from '~icons/ph/square-split-horizontal-duotone'
 import { playStates } from '../../records/playback'
 import { authors, members } from '../../records/user'
 import { clientKinds, common } from '../core/common'
 import { toggleFullscreen } from '../core/device/fullscreen'
 import { toggleOrientation } from '../core/device/orientation'
-import { activePane, type PaneScreen } from '../core/rootWindow'
+import { canSplit, playSetting, showPlaysetting } from '../core/playSetting'
+import { activePane, type PaneScreen, setstay } from '../core/rootWindow'
 import type { Command } from './command'
-import { back, sethand, setstay, sharelesson } from './lessonCommands'
+import { back, sethand, sharelesson } from './lessonCommands'
 
 /** The toolbar's links to screens, left to right. Players and the page designer hide them to make room for their own tools. */
 export const screenLinks: Command[] = [
@@ -39,6 +42,14 @@ const paneSupports = (what: keyof PaneScreen) => () => Boolean(activePane()?.pvD
 const isPaused = () => common.stay === playStates.paused
 const inPlayer = () => paneSupports('pvData')() && (common.showLesson || common.showdict)
 
+const playSettingTool = (when: () => boolean): Command => ({
+  label: '播放设置',
+  icon: IconPlaySetting,
+  when: () => paneSupports('pvData')() && when(),
+  run: () => showPlaysetting(),
+  on: () => playSetting.visible,
+})
+
 /** Commands for the lesson on screen. */
 export const lessonTools: Command[] = [
   {
@@ -52,10 +63,14 @@ export const lessonTools: Command[] = [
     run: setstay,
   },
   { label: '手写', icon: IconHand, when: paneSupports('savehand'), run: sethand, on: () => common.hand === 1 },
+  playSettingTool(() => common.showLesson || common.showdict || common.showDict || common.showRecord || common.showLitem),
 ]
 
 /** Commands that move from the toolbar into the menu on a phone. */
 export const overflowTools: Command[] = [
+  // The designer's own tools fill a phone's toolbar.
+  playSettingTool(() => common.showItemdesign),
+  { label: '分屏', icon: IconSplit, when: canSplit, run: () => showPlaysetting('sixth') },
   {
     label: '保存成绩',
     icon: IconSave,

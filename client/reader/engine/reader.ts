@@ -5,6 +5,7 @@ import { useTask } from '../../play/task'
 import { type AnsweringHost, createAnswering } from './answering'
 import { isBeingAnswered, isPause } from './answers'
 import { type AutoplayHost, createAutoplay } from './autoplay'
+import { createControls } from './controls'
 import { createCuePlayback } from './cuePlayback'
 import { createGridAnswers } from './gridAnswers'
 import { registerPane } from './linkedPanes'
@@ -67,6 +68,7 @@ export function useReader(pane: PaneName, host: ReaderHost) {
     else if (!state.playing) autoplay.clickItem1()
   }
 
+  const stepping = createStepping(state, autoplay)
   const { start, restart, stop, handleCurrentChange, forword1, back1, clickItem1 } = autoplay
   return {
     state,
@@ -84,7 +86,8 @@ export function useReader(pane: PaneName, host: ReaderHost) {
     isVisibleByCue: video.isVisibleByCue,
     changeVideoid: video.changeVideoid,
     ...createGridAnswers(state, narration, stars, autoplay),
-    ...createStepping(state, autoplay),
+    ...stepping,
+    controls: createControls(state, narration, { ...autoplay, ...stepping, clickLink }),
   }
 }
 export type Reader = ReturnType<typeof useReader>

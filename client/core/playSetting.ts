@@ -1,0 +1,22 @@
+import { reactive } from 'vue'
+import { common } from './common'
+import { activePane } from './rootWindow'
+
+/** What the window and its screens know of the play settings. The dialog is loaded when it is first opened. */
+export const playSetting = reactive({
+  wasOpened: false,
+  visible: false,
+  /** the name of the tab last chosen */
+  activeName: 'first',
+})
+
+/** Opens the play settings for the lesson in the active pane, by default on the tab last chosen. */
+export function showPlaysetting(activeName = playSetting.activeName) {
+  if (activePane()?.pvData) Object.assign(playSetting, { wasOpened: true, visible: true, activeName })
+}
+
+/** The window can be split for a lesson in the reading player, unless it hides its navigation or plays in a film. */
+export function canSplit() {
+  const screen = activePane()
+  return Boolean(screen?.reader && screen.pvData && !screen.pvData.Hidenav && !common.filmlist)
+}

@@ -1,0 +1,91 @@
+import { computed, reactive, toRefs } from 'vue'
+import { common } from '../core/common'
+import { playSetting } from '../core/playSetting'
+import { activePane, rootWindow, setActivePane } from '../core/rootWindow'
+import { pick } from '../elements/form'
+import { ask } from '../kit/messages'
+import { reading } from '../reader/engine/reading'
+import { onPlayer } from './screens'
+
+/** The settings that reach `common` only with 暂存 or 确定. */
+const stagedFields = [
+  ...(['volume', 'voicespeed', 'volumee', 'repeatL', 'repeatP', 'repeatI', 'repeatIf', 'showAnswer', 'pointScope'] as const),
+  ...(['staytiemL', 'showstaytiemL', 'staytiemI', 'showstaytiemI', 'staytiemI0', 'showstaytiemI0'] as const),
+  ...(['scrollWidth', 'hiddenNavigation', 'hiddenToobar', 'seqSize', 'seqColor'] as const),
+]
+/** The settings that the screen shows at once and that 取消 takes back. */
+const previewedFields = ['showSN', 'sizeSN', 'colorSN', 'chosenFont'] as const
+
+const readDraft = () => ({ ...pick(common, [...stagedFields, 'split', 'splitlink']), Lessonaudioid: rootWindow.Lessonaudioid })
+const draft = reactive(readDraft())
+let snapshot = pick(common, previewedFields)
+
+/** The reader keeps its pan as a fraction of the page; the dialog shows whole percent. */
+const inPercent = (field: 'positionLeft' | 'positionTop') =>
+  computed({ get: () => Math.round(reading[field] * 100), set: (percent) => (reading[field] = percent / 100) })
+
+/** What the rows of the play settings edit: the draft for staged settings, and `common` itself for all others. */
+export const form = reactive({
+  ...toRefs(common),
+  ...toRefs(draft),
+  positionLeft: inPercent('positionLeft'),
+  positionTop: inPercent('positionTop'),
+  // These have no row: they only travel into and out of templates.
+  Txtustyle0: 'none',
+  Txtucolor0: '#000000',
+  Txtustyle1: 'none',
+  Txtucolor1: '#000000',
+})
+export type PlayForm = typeof form
+
+/** Each stay time, with the screen's own value that holds while the time is not set. */
+const ownStaytimes = {
+  staytiemL: () => rootWindow.Lessonstep?.Staytime,
+  staytiemI: () => activePane()?.reader?.staytimes().page,
+  staytiemI0: () => activePane()?.reader?.staytimes().element,
+}
+export type Staytime = keyof typeof ownStaytimes
+
+/** Puts the screen's own time on the slider of a stay time that is left at 缺省. */
+export function showOwnStaytime(field: Staytime) {
+  if (!draft[`show${field}`]) draft[field] = ownStaytimes[field]() ?? draft[field]
+}
+
+/** Fills the form for an opening. */
+export function prepare() {
+  Object.assign(draft, readDraft())
+  snapshot = pick(common, previewedFields)
+  showOwnStaytime('staytiemI')
+  showOwnStaytime('staytiemI0')
+}
+
+/** Takes back what was only previewed. */
+export const restore = () => void Object.assign(common, snapshot)
+
+/** Closes the dialog; what was not applied is dropped. */
+export function cancelSet() {
+  restore()
+  playSetting.visible = false
+}
+
+/** Applies the form. From now on 取消 returns to these values. */
+export function okSet(staysOpen: boolean) {
+  Object.assign(common, pick(draft, stagedFields))
+  snapshot = pick(common, previewedFields)
+  playSetting.visible = staysOpen
+  return applyVoice(draft.Lessonaudioid)
+}
+
+async function applyVoice(voice: number) {
+  if (!onPlayer() || voice === rootWindow.Lessonaudioid) return
+  if (rootWindow.isOffline || (await ask('切换声音需要重新加载课程，可能需要一定时间，请确认！')) === 'yes')
+    await rootWindow.panes.mainwindow?.changeVoice?.(voice)
+}
+
+/** Splits the window as chosen, with the first pane active and the zoom reset. */
+export async function okSetSplit() {
+  await setActivePane('mainwindow')
+  Object.assign(common, { split: draft.split, splitlink: draft.splitlink, scale: 1 })
+  activePane()?.reader?.turnLinkedPanes()
+  cancelSet()
+}
