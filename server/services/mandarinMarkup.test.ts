@@ -1,0 +1,12 @@
+import { expect, test } from 'vitest'
+import { mandarinMarkup } from './mandarinMarkup'
+
+test.for([
+  ['我长大了，要去银行。', 'wo3 zhang3 da4 le5 ， yao4 qu4 yin2 hang2 。'],
+  ['音乐很长', 'yin1 yue4 hen3 chang2'],
+  ['长成朋友', 'zhang3 cheng2 peng2 you5'],
+  ['女儿有20个', 'nv3 er2 you3 20 ge4'],
+  ['<audio src="a"/>', 'audio src="a"/'],
+])('%s', ([text, spoken]) => {
+  expect(/^<speak><prosody[^>]*>(.*)<\/prosody><\/speak>$/.exec(mandarinMarkup(text!))![1]!.trim()).toBe(spoken)
+})
