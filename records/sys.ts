@@ -75,7 +75,7 @@ export const sysNodes = {
   /** users who may change every post of the question board: their IDs, in `Vinteger` */
   boardAdministrators: 51,
 
-  /** services: values "apiKey", "secretKey", "tokenurl" and "token", for administrators only */
+  /** outside services: their keys, address and models, for administrators only */
   speechKeys: 7,
   readingKeys: 17,
   drawingKeys: 27,

@@ -19,6 +19,7 @@ import { serveMedia } from './media/serve'
 import { serveClient } from './http/staticFiles'
 import { Store } from './db/store'
 import { sysEndpoints } from './admin/sys'
+import { tokenEndpoints } from './admin/tokens'
 import { openTables } from './db/tables'
 import { userEndpoints } from './accounts/users'
 
@@ -34,6 +35,7 @@ const groups: ((context: ServerContext) => Endpoints)[] = [
   signInEndpoints,
   userEndpoints,
   sysEndpoints,
+  tokenEndpoints,
   logEndpoints,
   lessonEndpoints,
   favouriteEndpoints,

@@ -34,37 +34,39 @@ export function speechEndpoints(context: ServerContext): Endpoints {
     })
   }
 
-  /** Returns the request's text as a sound. The client saves the settings first, so any that the request repeats are ignored. */
-  function synthesize({ user, body }: Call<Keys<'txt'>>) {
+  /** Speaks the request's text. The client saves the settings first, so any that the request repeats are ignored. */
+  function synthesize<T>({ user, body }: Call<Keys<'txt'>>, storeSound: (sound: Buffer) => Promise<T>) {
     const script = text(body.txt).trim()
     if (!script) refuse('请填写内容！')
     if (script.length > maxSpeechCharacters) refuse(`一次最多合成${maxSpeechCharacters}个字！`)
-    return speak(context.folder, script, settingsOf(user))
+    return speak(context, script, settingsOf(user), storeSound)
   }
 
-  async function makeAudio(slot: number, call: Call<Keys<'id' | 'txt'>, 'lessonaudioid'>) {
-    const sound = await synthesize(call)
-    const target = ensureVoiceVariant(context, slot, call.query.lessonaudioid)
-    const Filename = await replaceAudioFile(context, target, sound)
-    tables.audios.update(target, tables.audios.fields({ txt: call.body.txt }))
-    return done('', { url: mediaUrl(Filename) })
-  }
+  const makeAudio = (slot: number, call: Call<Keys<'id' | 'txt'>, 'lessonaudioid'>) =>
+    synthesize(call, async (sound) => {
+      const target = ensureVoiceVariant(context, slot, call.query.lessonaudioid)
+      const Filename = await replaceAudioFile(context, target, sound)
+      tables.audios.update(target, tables.audios.fields({ txt: call.body.txt }))
+      return done('', { url: mediaUrl(Filename) })
+    })
 
   /** Synthesizes a sound that belongs to no slot: to try a voice, or for a lesson file. */
   async function testAudio(call: Call<Keys<'tid' | 'title' | 'txt'>>) {
     const { tid, title, txt } = call.body
     const { testautreeID, offlineautreeID } = audioFolders
     const Tid = Number(tid) === offlineautreeID ? offlineautreeID : testautreeID
-    return storeFiles(context, [await synthesize(call)], [mediaKinds.sound], ([sound]) => {
-      tables.audios.insert({
-        ...tables.audios.fields({ title, txt }),
-        Tid,
-        Filename: sound!.Filename,
-        Cid: call.user.ID,
-        Cdate: new Date().toISOString(),
-      })
-      return done('', { url: mediaUrl(sound!.Filename) })
-    })
+    return synthesize(call, (content) =>
+      storeFiles(context, [content], [mediaKinds.sound], ([sound]) => {
+        tables.audios.insert({
+          ...tables.audios.fields({ title, txt }),
+          Tid,
+          Filename: sound!.Filename,
+          Cid: call.user.ID,
+          Cdate: new Date().toISOString(),
+        })
+        return done('', { url: mediaUrl(sound!.Filename) })
+      }),
+    )
   }
 
   /** Sets how far the reading highlight runs ahead of the sound, for a whole lesson or for one page and its elements. */

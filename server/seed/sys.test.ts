@@ -49,7 +49,9 @@ test('titles that screens look for', () => {
   expect(valuesOf(12).map((value) => value.Title)).toEqual(expect.arrayContaining(['公开', '收费', '精品']))
   expect(valuesOf(39)[0]).toMatchObject({ Title: '缺省字体', Vstring: '缺省字体' })
   for (const service of [7, 17, 27])
-    expect(valuesOf(service).map((value) => value.Title)).toEqual(['apiKey', 'secretKey', 'tokenurl', 'token'])
+    expect(valuesOf(service).map((value) => value.Title)).toEqual(
+      expect.arrayContaining(['apiKey', 'secretKey', 'tokenurl', 'token']),
+    )
 })
 
 test('every list is there and filled, but for sounds and for voices that need a service', () => {

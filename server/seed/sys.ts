@@ -226,9 +226,17 @@ const directories: Directory[] = [
   {
     Title: '服务密钥',
     folders: [
-      { ID: sysNodes.speechKeys, Title: '语音服务', values: serviceKeys },
+      {
+        ID: sysNodes.speechKeys,
+        Title: '语音服务',
+        values: { ...serviceKeys, url: '', speechModel: '', transcriptionModel: '' },
+      },
       { ID: sysNodes.readingKeys, Title: '文字识别服务', values: serviceKeys },
-      { ID: sysNodes.drawingKeys, Title: '智能绘画服务', values: serviceKeys },
+      {
+        ID: sysNodes.drawingKeys,
+        Title: '智能绘画服务',
+        values: { ...serviceKeys, url: '', generationModel: '', editModel: '' },
+      },
     ],
   },
 ]
