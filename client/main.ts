@@ -6,7 +6,7 @@ import { testnet } from './core/api/connection'
 import { isReported } from './core/api/http'
 import { guard } from './core/guard'
 import { report } from './core/report'
-import { notifyError, notifySuccess } from './kit/messages'
+import { closeOldProblems, notifyError, notifySuccess } from './kit/messages'
 import { routes } from './routes'
 import App from './shell/App.vue'
 
@@ -14,6 +14,7 @@ Object.assign(report, { success: notifySuccess, error: notifyError })
 
 const router = createRouter({ history: createWebHashHistory(), routes })
 guard(router)
+router.afterEach(closeOldProblems)
 
 const app = createApp(App).use(router)
 app.config.errorHandler = (error) => isReported(error) || console.error(error)

@@ -1,5 +1,6 @@
 import { pageTypes } from '../records/item'
 import { feeKinds, lessonTypes } from '../records/lesson'
+import { expectAccessible } from './accessibility'
 import { expect, test } from './start'
 
 test('somebody registers, comes back signed in, signs out, and leaves nothing to the next', async ({ page }) => {
@@ -47,6 +48,7 @@ for (const [who, greeting] of [
   test(`the ${who} lands on a home of his own`, async ({ page, signIn }) => {
     await signIn(who)
     await expect(page.getByText(greeting)).toBeVisible()
+    await expectAccessible(page)
   })
 }
 

@@ -1,6 +1,7 @@
 import { proxyRefs, reactive, ref } from 'vue'
 import { type Body, type ServerReply, toBody } from '../../records/record'
 import type { Field } from './fields'
+import { type Invalid, notifyInvalid } from './invalid'
 import type { Row } from './list'
 import { notifyError, notifyResult } from './messages'
 import { useQuestion } from './question'
@@ -10,8 +11,8 @@ export interface EditOptions<R extends Row> {
   blank: R
   /** what the form shows, and what is sent */
   fields: readonly Field<R>[]
-  /** validates the form: returns an error message, or nothing if it can be saved */
-  missing?(form: R, isNew: boolean): string | false | undefined
+  /** validates the form: returns `[field, message]`, a message that concerns no one field, or nothing if it can be saved */
+  missing?(form: R, isNew: boolean): Invalid<R> | string | false | undefined
   insert(body: Body<R>): Promise<ServerReply>
   update(body: Body<R>, id0: number): Promise<ServerReply>
 }
@@ -39,7 +40,7 @@ export function useEdit<R extends Row>({ blank, fields, missing, insert, update 
 
   async function save() {
     const error = missing?.(form, !ID0.value)
-    if (error) return notifyError(error)
+    if (error) return typeof error === 'string' ? notifyError(error) : notifyInvalid(...error)
     const body = toBody(form, sentFields)
     const reply = ID0.value ? await update(body, ID0.value) : await insert(body)
     if (notifyResult(reply, ID0.value ? '更新' : '新建')) question.answer('yes')

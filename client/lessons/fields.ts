@@ -3,6 +3,7 @@ import { sysNodes } from '../../records/sys'
 import { roles } from '../../records/user'
 import { common } from '../core/common'
 import type { Fields } from '../kit/fields'
+import type { Invalid } from '../kit/invalid'
 import type { LessonForm } from './form'
 import { choice, columns, contents, gridExercise, fillIn, orientation, pageLesson, stepLesson, types } from './styleRows'
 
@@ -65,9 +66,9 @@ export const detailFields = ({ many }: FormMode): Fields<LessonForm> => [
 ]
 
 /** Returns the error message for the first required field that is empty. */
-export function validateLesson({ Title, Defaudio, Content, Type }: LessonForm): string | undefined {
-  if (!Title) return '请填写标题！'
-  if (!Defaudio) return '请填写默认声音名称！'
-  if (Type === lessonTypes.writing && !Content) return '请填写内容！'
+export function validateLesson({ Title, Defaudio, Content, Type }: LessonForm): Invalid<LessonForm> | undefined {
+  if (!Title) return ['Title', '请填写标题！']
+  if (!Defaudio) return ['Defaudio', '请填写默认声音名称！']
+  if (Type === lessonTypes.writing && !Content) return ['Content', '请填写内容！']
   return undefined
 }

@@ -10,6 +10,8 @@ export type Command = {
   /** the roles that see it; all by default */
   roles?: readonly RoleKind[]
   when?(): boolean
+  /** stays in the toolbar however narrow that is */
+  pinned?: boolean
 } & ({ to: RouteLocationRaw } | { run(): unknown; /** drawn as switched on */ on?(): boolean })
 
 export const availableCommands = (commands: readonly Command[]) =>

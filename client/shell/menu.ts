@@ -1,4 +1,5 @@
 import IconFiles from '~icons/ph/folder-open-duotone'
+import IconRefresh from '~icons/ph/arrows-clockwise-duotone'
 import IconAsk from '~icons/ph/chat-circle-dots-duotone'
 import IconComplain from '~icons/ph/megaphone-duotone'
 import IconSignIn from '~icons/ph/sign-in-duotone'
@@ -6,9 +7,16 @@ import IconSignOut from '~icons/ph/sign-out-duotone'
 import IconAccount from '~icons/ph/user-circle-duotone'
 import IconRegister from '~icons/ph/user-plus-duotone'
 import { members, roles } from '../../records/user'
-import { notifyError } from '../kit/messages'
+import { common } from '../core/common'
+import { notifyError, notifySuccess } from '../kit/messages'
 import type { Command } from './command'
 import { exit } from './exit'
+
+/** Fetches pictures and sounds anew. The page isn't reloaded, which would close the open lesson files. */
+function refresh() {
+  common.randstr = String(Date.now())
+  notifySuccess('刷新成功！')
+}
 
 /** The tiles of the main menu. */
 export const menu: Command[] = [
@@ -24,5 +32,6 @@ export const menu: Command[] = [
     roles: [roles.guest],
     run: () => notifyError('请先注册，以便我们能够联系到您，解决您提出的问题！'),
   },
+  { label: '刷新', icon: IconRefresh, run: refresh },
   { label: '退出登录', icon: IconSignOut, roles: members, run: exit },
 ]

@@ -1,6 +1,7 @@
 import IconBack from '~icons/ph/arrow-left-duotone'
 import IconResults from '~icons/ph/chart-bar-duotone'
 import IconBooks from '~icons/ph/books-duotone'
+import IconFiles from '~icons/ph/folder-open-duotone'
 import IconFullscreen from '~icons/ph/corners-out-duotone'
 import IconWindow from '~icons/ph/corners-in-duotone'
 import IconRotate from '~icons/ph/device-rotate-duotone'
@@ -33,6 +34,7 @@ export const screenLinks: Command[] = [
       return { path: '/lessonmgmt', query: { cid: common.userID } }
     },
   },
+  { label: '离线文件', icon: IconFiles, to: '/offlinefile' },
 ]
 
 export const backTool: Command = { label: '返回', icon: IconBack, when: () => !!activePane()?.back, run: back }
@@ -61,12 +63,13 @@ export const lessonTools: Command[] = [
     },
     when: paneSupports('start'),
     run: setstay,
+    pinned: true,
   },
   { label: '手写', icon: IconHand, when: paneSupports('savehand'), run: sethand, on: () => common.hand === 1 },
   playSettingTool(() => common.showLesson || common.showdict || common.showDict || common.showRecord || common.showLitem),
 ]
 
-/** Commands that move from the toolbar into the menu on a phone. */
+/** Commands that are the first to move into the menu, from the last one on, where the toolbar is too narrow. */
 export const overflowTools: Command[] = [
   // The designer's own tools fill a phone's toolbar.
   playSettingTool(() => common.showItemdesign),

@@ -1,0 +1,21 @@
+/** How long, in milliseconds, the second half of a double click may take to arrive. */
+const doubleClickTime = 450
+/** How far, in pixels, a finger may stray between two taps. */
+const radius = 24
+
+let lastClick: MouseEvent | undefined
+globalThis.addEventListener?.('click', (event) => (lastClick = event.detail ? event : undefined), true)
+
+/**
+ * Covers the place of the last click for a moment, so that the second half of a double click can't answer a question that
+ * has just appeared there. The rest of the question takes clicks at once.
+ */
+export function absorbDoubleClick() {
+  if (!lastClick) return
+  const cover = document.body.appendChild(document.createElement('div'))
+  cover.style.cssText = `position: fixed; z-index: 99999; padding: ${radius}px;
+    left: ${lastClick.clientX - radius}px; top: ${lastClick.clientY - radius}px`
+  // The focus stays in the question.
+  cover.addEventListener('mousedown', (event) => event.preventDefault())
+  cover.animate(null, doubleClickTime).addEventListener('finish', () => cover.remove())
+}
