@@ -4,7 +4,7 @@ import type { ServerContext } from '../db/context'
 import { hashPassword } from '../accounts/password'
 import { createAccount } from '../accounts/users'
 import type { Caller } from '../http/endpoint'
-import beforeLedger from './beforeLedger.json'
+import beforeLedger from './beforeLedger.json' with { type: 'json' }
 import { autrees, pictrees } from './folders'
 import { Ledger } from './ledger'
 import { seedLessons } from './lessons'
