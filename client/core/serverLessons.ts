@@ -13,6 +13,15 @@ export { deletePicture, uploadPicture } from './api/pic'
 export { deleteAudio, makeAudio, updateAudio, updatePspeedm, uploadAudio } from './api/au'
 export { uploadVtfile } from './api/item'
 
+// Voice versions.
+export {
+  deleteLessonaudio,
+  getLessonaudioList,
+  insertLessonaudio,
+  setdefaultlessonAudio,
+  updateLessonaudio,
+} from './api/lessonaudio'
+
 // Playing.
 export const insertLessonlog = (lid: number) => log.insertLessonlog(lid, 0)
 export { deleteResult, getResultList, insertResult } from './api/lesson'

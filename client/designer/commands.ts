@@ -1,3 +1,4 @@
+import IconCopy from '~icons/ph/copy-duotone'
 import IconImport from '~icons/ph/download-simple-duotone'
 import IconPdf from '~icons/ph/file-pdf-duotone'
 import IconPicture from '~icons/ph/image-duotone'
@@ -74,15 +75,20 @@ interface Imports {
   importPages(kind: Import['kind']): unknown
   importPictures(): unknown
   importText(): unknown
+  copyItem(): unknown
 }
 
 /** Returns the import commands: files become pages, a text becomes elements of the current page. */
-export const importChoices = (design: Design, { importPages, importPictures, importText }: Imports): LessonCommand[] => [
+export const importChoices = (
+  design: Design,
+  { importPages, importPictures, importText, copyItem }: Imports,
+): LessonCommand[] => [
   ...(hasPages(design)
     ? [
         { label: 'PDF文件', icon: IconPdf, run: () => importPages('pdf') },
         { label: 'PPTX文件', icon: IconPpt, run: () => importPages('pptx') },
         { label: '图片', icon: IconPicture, run: importPictures },
+        { label: '复制页面或题目', icon: IconCopy, run: copyItem },
       ]
     : []),
   ...(design.Item ? [{ label: '文字', icon: IconText, run: importText }] : []),

@@ -4,6 +4,7 @@ import type { Lesson } from '../../records/lesson'
 import { isDone } from '../../records/record'
 import { withoutSpinner } from '../core/api/http'
 import { useLessonSource } from '../core/lessonSource'
+import { rootWindow } from '../core/rootWindow'
 import { layoutFields, positionBody } from '../elements/boxes'
 import { pick } from '../elements/form'
 import { notifyError } from '../kit/messages'
@@ -13,6 +14,7 @@ import { elementsOf } from './layers'
 /** Holds the lesson being designed, its current page and the selection, and saves moved elements. */
 export function useDesign(lid: number, itemid: number) {
   const source = useLessonSource()
+  rootWindow.Lessonaudioid = 0
   const pvData = ref<Lesson | null>(null)
   /** the current page is held by ID, so that it survives the insertion of pages before it */
   const Itemid = ref(itemid)
@@ -46,10 +48,14 @@ export function useDesign(lid: number, itemid: number) {
   }
 
   /** Reloads the lesson. The current page and the selection stay if they still exist. */
-  async function load() {
+  const load = () => changeVoice(rootWindow.Lessonaudioid)
+
+  /** Reloads the lesson with the sounds of a voice version, in which the dialogs then record. */
+  async function changeVoice(voice: number) {
     await save()
     const before = currentPage.value
-    pvData.value = await source.getLesson(lid, 1, 0, 0, 0)
+    pvData.value = await source.getLesson(lid, 1, 0, 0, voice)
+    rootWindow.Lessonaudioid = voice
     for (const element of pages.value.flatMap(elementsOf)) {
       const unsaved = moved.get(element.ID)
       if (unsaved) moved.set(element.ID, Object.assign(element, pick(unsaved, layoutFields)))
@@ -103,6 +109,7 @@ export function useDesign(lid: number, itemid: number) {
     step,
     showPage,
     load,
+    changeVoice,
     save,
     saveMoved,
     isSaved,

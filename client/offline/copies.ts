@@ -4,6 +4,7 @@ import { item0ReplyFields } from '../../records/item0'
 import { lesson, lessonReplyFields } from '../../records/lesson'
 import { type FileLesson, type FileItem, itemFiles, lessonFiles } from '../../records/lessonFile'
 import { relinked } from '../../records/links'
+import type { Lessonaudio } from '../../records/media'
 import { seqStep } from '../../records/order'
 import { remapResult } from '../../records/result'
 import { common } from '../core/common'
@@ -32,7 +33,8 @@ export function completeLesson(fields: object): FileLesson {
   const isOpen = lessons.value.some(({ ID }) => ID === own.ID)
   const ID = own.ID && !isOpen ? own.ID : newID()
   const itemvs = (own.itemvs ?? []).map((page) => completeItem(page))
-  const voices = lessonaudios ?? []
+  // Some files list the default voice, which is no record.
+  const voices = (lessonaudios ?? []).filter((voice) => voice.ID)
   const newIDs = assignNewIDs(itemvs, new Map(voices.map((voice) => [voice.ID, voice.ID])))
   for (const item of withChildren(itemvs)) item.Lid = ID
   const complete = {
@@ -83,9 +85,9 @@ export function relink(elements: readonly FileItem[], siblings: readonly FileIte
 }
 
 /** Maps the voice versions that an item uses to those of a lesson, and adds the ones that the lesson lacks. */
-function ensureVoices(item: FileItem, { ID: Lessonid, lessonaudios }: FileLesson) {
+function ensureVoices(item: FileItem, itemVoices: readonly Lessonaudio[], { ID: Lessonid, lessonaudios }: FileLesson) {
   const used = usedVoiceIDs([item])
-  const voices = lessonOf(item.Lid).lessonaudios.filter(({ ID }) => used.has(ID))
+  const voices = itemVoices.filter(({ ID }) => used.has(ID))
   return matchVoices(voices, lessonaudios, ({ Title }) => {
     const Seq = Math.max(0, ...lessonaudios.map((voice) => voice.Seq)) + seqStep
     const voice = { ID: newID(), Cid: common.userID, Title, Seq, Lessonid }
@@ -94,15 +96,25 @@ function ensureVoices(item: FileItem, { ID: Lessonid, lessonaudios }: FileLesson
   })
 }
 
-/** Copies pages into a lesson, or elements onto a page. `Seq` 0 appends them. Returns the first copy's ID. */
-export function copyItems(ids: readonly number[], { Lid, Pid, Seq }: Pick<FileItem, 'Lid' | 'Pid' | 'Seq'>) {
+/** Where copies go: into a lesson, or with a `Pid` onto one of its pages. `Seq` 0 appends them. */
+export type Destination = Pick<FileItem, 'Lid' | 'Pid' | 'Seq'>
+
+/** Copies pages or elements of the open lessons. Returns the first copy's ID. */
+export const copyItems = (ids: readonly number[], destination: Destination) =>
+  insertCopies(ids.map(itemOf), (item) => lessonOf(item.Lid).lessonaudios, destination)
+
+/** Inserts copies of pages or elements, whose lessons have the voice versions that `voicesOf` returns. */
+export function insertCopies(
+  items: readonly FileItem[],
+  voicesOf: (item: FileItem) => readonly Lessonaudio[],
+  { Lid, Pid, Seq }: Destination,
+) {
   const destination = lessonOf(Lid)
   const siblings = siblingsOf({ Lid, Pid })
   const newIDs = new Map<number, number>()
-  const copies = ids.map((id) => {
-    const item = itemOf(id)
+  const copies = items.map((item) => {
     const copy = structuredClone(item)
-    for (const pair of assignNewIDs([copy], ensureVoices(item, destination))) newIDs.set(...pair)
+    for (const pair of assignNewIDs([copy], ensureVoices(item, voicesOf(item), destination))) newIDs.set(...pair)
     for (const copied of withChildren([copy])) copied.Lid = Lid
     siblings.push(Object.assign(copy, { Pid, Seq: Seq || Infinity }))
     return copy

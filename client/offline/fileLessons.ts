@@ -29,6 +29,7 @@ import { clearPicture, clearSound, pictureSlotOf, putPicture, putSound, soundSlo
 import { addImagePages, setDependents, newCover, newFileLesson, newFileItem, renumberByPosition, reuseMedia } from './items'
 import { toPageImage } from './pageImage'
 import { lessonForReply } from './replies'
+import { voiceCalls } from './voices'
 
 /** The fields that forms may set in pages, questions, elements and answers. */
 const itemFields = { ...newPage, Autxt: '', Autxt0: '' }
@@ -152,6 +153,8 @@ export const fileLessons: LessonSource = {
     addImagePages(lessonOf(lid), Number(seq), images, Number(forwhat) === 1)
   }),
   uploadItemPpt: withReply(() => refuse('PPT转换失败或没有提取到图片')),
+
+  ...voiceCalls,
 
   insertLessonlog: (lid) => log.insertLessonlog(lid, 1),
   getResultList: async ({ lessonid }) => lessonOf(lessonid).results,

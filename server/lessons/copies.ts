@@ -93,7 +93,7 @@ export function insertItemTrees(
 }
 
 /** Maps voice versions to those of a lesson, and inserts the ones that it lacks. */
-const ensureVoices = ({ tables }: ServerContext, user: Caller, voices: readonly Lessonaudio[], Lessonid: number) =>
+export const ensureVoices = ({ tables }: ServerContext, user: Caller, voices: readonly Lessonaudio[], Lessonid: number) =>
   matchVoices(voices, tables.lessonaudios.where({ Lessonid }), ({ Title, Seq }) =>
     tables.lessonaudios.insert({ Title, Seq, Cid: user.ID, Lessonid }),
   )

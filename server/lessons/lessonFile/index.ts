@@ -4,7 +4,9 @@ import type { ServerContext } from '../../db/context'
 import { authors, type Call, done, type Endpoints, refuse } from '../../http/endpoint'
 import { idsOf, type Keys, number } from '../../http/values'
 import { rootOf } from '../../db/folderTrees'
-import { insertLessonTree, insertItemTrees, inLesson, onPage, type DestinationReader } from '../copies'
+import type { Lessonaudio } from '../../../records/media'
+import { type Fields, listOf } from '../itemTree'
+import { ensureVoices, insertLessonTree, insertItemTrees, inLesson, onPage, type DestinationReader } from '../copies'
 import { lessonFromFile, itemTreeFromFile, readLessonFile } from './read'
 import { streamLessons, streamItems } from './write'
 import { checkFilesInFolder, lessonsOf, mayChangeLessons, mayCopy } from '../../access/lessons'
@@ -51,6 +53,9 @@ export function lessonFileEndpoints(context: ServerContext): Endpoints {
       const destination = checkDestination()
       const trees = records.map((record) => itemTreeFromFile(context, record, stored))
       const voices = new Map(lessonaudios.ids({ Lessonid: destination.Lid }).map((id) => [id, id]))
+      // A record may list the voice versions that it has sounds in, so that these sounds arrive too.
+      const listed = records.flatMap((record) => listOf<Lessonaudio & Fields>(record.lessonaudios))
+      for (const pair of ensureVoices(context, call.user, listed, destination.Lid)) voices.set(...pair)
       return insertItemTrees(context, call.user, trees, destination, voices).get(trees[0]!.ID)
     })
     return done(String(id), { id })

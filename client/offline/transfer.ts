@@ -1,0 +1,26 @@
+import { usedVoiceIDs } from '../../records/copies'
+import { downloadItem, downloadItem0, uploadItem, uploadItem0 } from '../core/api/lesson'
+import { getLessonaudioList } from '../core/api/lessonaudio'
+import { type Destination, insertCopies } from './copies'
+import { itemsAsJson, readItems } from './lessonFile'
+import { itemOf, lessonOf, refuse, withReply } from './store'
+
+// Pages and elements travel between the server and open lesson files with their media and their sounds in other voices.
+
+/** Copies a page or element of the server into an open lesson file. The reply's `msg` is the copy's ID. */
+export const downloadToOffline = withReply(async (id: number, destination: Destination) => {
+  const records = await (destination.Pid ? downloadItem0 : downloadItem)([id])
+  const items = await readItems(new Blob([JSON.stringify(records)]))
+  if (!items.length) refuse('下载失败')
+  const voices = usedVoiceIDs(items).size ? await getLessonaudioList(items[0]!.Lid) : []
+  return { msg: String(insertCopies(items, () => voices, destination)) }
+})
+
+/** Copies a page or element of an open lesson file into a lesson on the server. The reply's `msg` is the copy's ID. */
+export async function uploadToOnline(id: number, { Lid, Pid, Seq }: Destination) {
+  const item = itemOf(id)
+  const used = usedVoiceIDs([item])
+  const record = { ...item, lessonaudios: lessonOf(item.Lid).lessonaudios.filter(({ ID }) => used.has(ID)) }
+  const file = new File([await itemsAsJson([record])], `item${Pid ? '0' : ''}_${id}.json`, { type: 'application/json' })
+  return Pid ? uploadItem0(file, Pid, Seq) : uploadItem(file, Lid, Seq)
+}
