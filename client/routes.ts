@@ -1,4 +1,5 @@
 import type { RouteRecordRaw } from 'vue-router'
+import { lessonTypes } from '../records/lesson'
 import { type RoleKind, roles } from '../records/user'
 import { common } from './core/common'
 
@@ -9,6 +10,8 @@ const homes: Record<RoleKind, string> = {
   [roles.author]: '/homeuser',
   [roles.student]: '/homekid',
 }
+
+const ExercisePlayer = () => import('./exercises/ExercisePlayer.vue')
 
 /** Every route, its screen loaded on demand. */
 export const routes: RouteRecordRaw[] = [
@@ -22,6 +25,10 @@ export const routes: RouteRecordRaw[] = [
   { path: '/homekid', component: () => import('./shell/HomeKid.vue'), meta: { stateInQuery: true } },
   { path: '/offlinefile', component: () => import('./offline/Offlinefile.vue') },
   { path: '/showlessonread', component: () => import('./reader/ShowLessonread.vue') },
+  { path: '/showlessonreme', component: ExercisePlayer, props: { type: lessonTypes.steps } },
+  { path: '/showlessoncalc', component: ExercisePlayer, props: { type: lessonTypes.fillIn } },
+  { path: '/showlessonsort', component: ExercisePlayer, props: { type: lessonTypes.sorting } },
+  { path: '/showlessonrela', component: ExercisePlayer, props: { type: lessonTypes.relations } },
   { path: '/lessonmgmt', component: () => import('./catalogue/LessonMgmt.vue'), meta: { stateInQuery: true } },
   { path: '/itemmgmt', component: () => import('./items/ItemMgmt.vue'), meta: { stateInQuery: true } },
   { path: '/aumgmt', component: () => import('./audio/AuMgmt.vue') },

@@ -49,19 +49,45 @@ export function stepLimits(setting: StepSetting): { min: number; max: number } {
   return { min: 0, max: setting.startsWith('Repeat') ? 10 : 1 }
 }
 
+/** The learning steps of exercises, by the number in their `Step` and `Repeat` fields. */
+export const stepKinds = {
+  preview: 1,
+  learn: 2,
+  review: 3,
+  test: 4,
+  readAloud: 5,
+  copy: 6,
+  dictation: 7,
+  summary: 8,
+  fillIn: 9,
+  sorting: 10,
+  relations: 11,
+}
+
 const { steps, fillIn, sorting, relations } = lessonTypes
 
-/** The learning steps in the order they are taken, with their numbers and the types of lesson that have them. */
+/** The steps in the order they are taken, with the slot of a scene that stands behind each and the lesson types that have it. */
 export const learningSteps = [
-  { step: 1, title: '预习', types: [steps, fillIn, sorting, relations] },
-  { step: 2, title: '学习', types: [steps] },
-  { step: 3, title: '复习', types: [steps] },
-  { step: 4, title: '测试', types: [steps] },
-  { step: 5, title: '朗读', types: [steps] },
-  { step: 6, title: '抄写', types: [steps] },
-  { step: 7, title: '听写', types: [steps] },
-  { step: 9, title: '填空', types: [fillIn] },
-  { step: 10, title: '排序', types: [sorting] },
-  { step: 11, title: '关系', types: [relations] },
-  { step: 8, title: '总结', types: [steps, fillIn, sorting, relations] },
-]
+  { step: stepKinds.preview, title: '预习', sceneSlot: '1', types: [steps, fillIn, sorting, relations] },
+  { step: stepKinds.learn, title: '学习', sceneSlot: '2', types: [steps] },
+  { step: stepKinds.review, title: '复习', sceneSlot: '3', types: [steps] },
+  { step: stepKinds.test, title: '测试', sceneSlot: '4', types: [steps] },
+  { step: stepKinds.readAloud, title: '朗读', sceneSlot: '5', types: [steps] },
+  { step: stepKinds.copy, title: '抄写', sceneSlot: '6', types: [steps] },
+  { step: stepKinds.dictation, title: '听写', sceneSlot: '7', types: [steps] },
+  { step: stepKinds.fillIn, title: '填空', sceneSlot: '10', types: [fillIn] },
+  { step: stepKinds.sorting, title: '排序', sceneSlot: '11', types: [sorting] },
+  { step: stepKinds.relations, title: '关系', sceneSlot: '12', types: [relations] },
+  { step: stepKinds.summary, title: '总结', sceneSlot: '8', types: [steps, fillIn, sorting, relations] },
+] as const
+
+/** The slot of a scene that stands behind the answer popup. */
+export const popupSceneSlot = '9'
+export type SceneSlot = (typeof learningSteps)[number]['sceneSlot'] | typeof popupSceneSlot
+
+/** Returns the enabled steps of a lesson of that type. */
+export const stepsOf = (type: number, settings: Lessonstep) =>
+  learningSteps.filter(({ step, types }) => types.includes(type) && settings[`Step${step}` as keyof Lessonstep] === 1)
+
+/** Returns how many wrong answers a question allows in a step; 0 means any number. */
+export const allowedMistakes = (step: number, settings: Lessonstep) => settings[`Repeat${step}` as keyof Lessonstep]

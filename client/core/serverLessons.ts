@@ -23,5 +23,7 @@ export {
 } from './api/lessonaudio'
 
 // Playing.
+export { getRunLessonstep } from './api/lessonstep'
+export { getRunselectcartoonList } from './api/selectcartoon'
 export const insertLessonlog = (lid: number) => log.insertLessonlog(lid, 0)
 export { deleteResult, getResultList, insertResult } from './api/lesson'

@@ -1,10 +1,12 @@
 import { withChildren } from '../../records/copies'
 import { newPage } from '../../records/item'
 import { isPageLesson, lesson as newLesson } from '../../records/lesson'
+import { lessonstep } from '../../records/lessonstep'
 import { idsIn } from '../../records/links'
 import { seqStep } from '../../records/order'
 import { result, resultReplyFields } from '../../records/result'
 import { testAudio } from '../core/api/au'
+import { getOfflineCartoonList } from '../core/api/cartoon'
 import { Refused } from '../core/api/http'
 import * as log from '../core/api/log'
 import { common } from '../core/common'
@@ -156,6 +158,8 @@ export const fileLessons: LessonSource = {
 
   ...voiceCalls,
 
+  getRunLessonstep: async ({ lessonid }) => ({ ...lessonstep, ...lessonOf(lessonid).lessonsteps[0] }),
+  getRunselectcartoonList: getOfflineCartoonList,
   insertLessonlog: (lid) => log.insertLessonlog(lid, 1),
   getResultList: async ({ lessonid }) => lessonOf(lessonid).results,
   /** A record with the same title in this lesson is replaced. */

@@ -4,6 +4,8 @@ const blank = /【([^】]*)】/
 /** Returns the text as the child sees it, without the brackets of its blank. */
 export const withoutBrackets = (title: string) => title.replace(/【/, '').replace(/】/, '')
 
+export const hasBlank = (title: string) => blank.test(title)
+
 export const fillBlank = (title: string, answer: string) => title.replace(blank, () => `【${answer}】`)
 
 /** Returns a number's shortest form, without leading zeros or trailing zeros after the point. */

@@ -12,6 +12,23 @@ interface SwipeActions {
 
 const doubleTap = { maxMilliseconds: 400, maxPixels: 40 }
 
+/**
+ * Returns a listener for clicks in the capture phase. Children often tap twice: it drops the second tap, which would stop
+ * what the first one started.
+ */
+export function doubleTapFilter() {
+  let lastClick: MouseEvent | undefined
+  return (event: MouseEvent) => {
+    const mayBeSecond = event.detail > 1 || (event as PointerEvent).pointerType === 'touch'
+    const isClose =
+      lastClick &&
+      event.timeStamp - lastClick.timeStamp < doubleTap.maxMilliseconds &&
+      isNear(event, lastClick, doubleTap.maxPixels)
+    if (mayBeSecond && isClose) event.stopPropagation()
+    lastClick = event
+  }
+}
+
 const pointsOf = ({ touches }: TouchEvent) => [...touches].map(({ clientX, clientY }) => ({ clientX, clientY }))
 
 /**
@@ -37,20 +54,8 @@ export function createGestures(pane: PaneName, { enabled = () => true, next, pre
     if (action === 'toggle' || action === (common.isFullscreen ? 'leave' : 'enter')) void toggleFullscreen()
   }
 
-  let lastClick: MouseEvent | undefined
-  /** Children often tap twice. The second tap is dropped, since it would stop what the first one started. */
-  function ignoreDoubleTap(event: MouseEvent) {
-    const mayBeSecond = event.detail > 1 || (event as PointerEvent).pointerType === 'touch'
-    const isClose =
-      lastClick &&
-      event.timeStamp - lastClick.timeStamp < doubleTap.maxMilliseconds &&
-      isNear(event, lastClick, doubleTap.maxPixels)
-    if (mayBeSecond && isClose) event.stopPropagation()
-    lastClick = event
-  }
-
   return {
-    ignoreDoubleTap,
+    ignoreDoubleTap: doubleTapFilter(),
     touchstart(event: TouchEvent) {
       from = to = pointsOf(event)
       startScrollTop = (event.currentTarget as Element).scrollTop

@@ -18,7 +18,7 @@ interface Player {
   /** Preloads the lesson's media: pass `load` of the screen's `MediaLoading`. */
   preload(lesson: Lesson, signal: AbortSignal): Promise<void>
   /** Starts playing, once `show` and `preload` have finished. */
-  start(): void
+  start?(): void
   /** Takes over the same lesson in another voice. Without it the lesson is shown and started anew. */
   replace?(lesson: Lesson): void
 }
@@ -61,7 +61,7 @@ export function useOpenLesson(player: Player) {
     if (navigator.onLine) void withoutSpinner(source.insertLessonlog(lesson.ID))
     await Promise.all([showing, player.preload(lesson, signal)])
     signal.throwIfAborted()
-    player.start()
+    player.start?.()
   }
 
   /** Reloads the lesson on screen in another voice version. */
@@ -72,7 +72,7 @@ export function useOpenLesson(player: Player) {
     if (player.replace) player.replace(lesson)
     else {
       await player.show(lesson)
-      player.start()
+      player.start?.()
     }
     notifySuccess('声音切换完成！')
   }

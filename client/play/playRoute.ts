@@ -2,6 +2,10 @@ import { lessonTypes } from '../../records/lesson'
 
 /** The player of each lesson type. A type without one is shown to its author, and offered to nobody for playing. */
 const players: Partial<Record<number, string>> = {
+  [lessonTypes.steps]: '/showlessonreme',
+  [lessonTypes.fillIn]: '/showlessoncalc',
+  [lessonTypes.sorting]: '/showlessonsort',
+  [lessonTypes.relations]: '/showlessonrela',
   [lessonTypes.combined]: '/showlessonread',
   [lessonTypes.pages]: '/showlessonread',
 }

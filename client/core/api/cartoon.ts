@@ -2,13 +2,15 @@ import type { Cartoon } from '../../../records/cartoon'
 import type { Body } from '../../../records/record'
 import { roles } from '../../../records/user'
 import { common } from '../common'
-import { download, type Filter, form, list, write } from './http'
+import { download, type Filter, form, list, optionalList, write } from './http'
 
 type CartoonFilter = Filter<'id' | 'cid' | 'title' | 'feeid' | 'seq' | 'content' | 'cdate' | 'adate' | 'offline'>
 
 /** `seq` 1 reverses the order. */
 export const getCartoonList = (filter: CartoonFilter, seq?: 0 | 1) =>
   list<Cartoon>('cartoon/getcartoons', filter, { uid: common.userID, seq })
+/** The scenes to play behind lessons from files. */
+export const getOfflineCartoonList = () => optionalList<Cartoon>('cartoon/getcartoons', { offline: 1 })
 export const insertCartoon = (body: Body<Cartoon>) =>
   write('cartoon/insertcartoon', body, {
     cid: common.userID,

@@ -145,6 +145,12 @@ export async function list<T>(endpoint: EndpointName, body?: unknown, query?: Qu
   return Array.isArray(reply) ? reply : throwRefusal(reply)
 }
 
+/** Reads a list that a screen can do without: after a refusal or a network failure it is empty, and nothing is shown. */
+export async function optionalList<T>(endpoint: EndpointName, body?: unknown): Promise<T[]> {
+  const reply = await withoutSpinner(post<T[] | ServerReply>(endpoint, body, undefined, { silent: true })).catch(() => [])
+  return Array.isArray(reply) ? reply : []
+}
+
 /** Reads one record. A refusal is shown and thrown. */
 export const read = async <T>(endpoint: EndpointName, body?: unknown, query?: Query, config?: AxiosRequestConfig) =>
   throwIfRefused(await post<T | ServerReply>(endpoint, body, query, config))

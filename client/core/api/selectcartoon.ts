@@ -1,6 +1,6 @@
 import type { Cartoon, Selectcartoon } from '../../../records/cartoon'
 import { common } from '../common'
-import { list, write } from './http'
+import { list, optionalList, write } from './http'
 
 /** A user, 0 for everybody, and a lesson, 0 for every one. */
 type Pair = { userid: number; lessonid: number }
@@ -8,7 +8,7 @@ type Pair = { userid: number; lessonid: number }
 export const getSelectcartoonList = (body: Pair & { ctitle: string }) =>
   list<Selectcartoon>('selectcartoon/getselectcartoons', body)
 /** The scenes to play behind a lesson. */
-export const getRunselectcartoonList = (body: Pair) => list<Cartoon>('selectcartoon/getrunselectcartoons', body)
+export const getRunselectcartoonList = (body: Pair) => optionalList<Cartoon>('selectcartoon/getrunselectcartoons', body)
 /** `ids`: comma list of scenes. */
 export const insertSelectcartoon = (body: Pair & { ids: string }) =>
   write('selectcartoon/insertselectcartoon', body, { cid: common.userID })

@@ -1,0 +1,43 @@
+import type { Item } from '../../records/item'
+import type { Item0 } from '../../records/item0'
+import { common } from '../core/common'
+import { type AnswerQuestion, fillBlank, isRight, shortNumber, withoutBrackets } from '../play/blank'
+import { playEffect } from '../play/narration'
+import type { Exercise, Filling } from './exercise'
+import { sentencePopup } from './popups'
+
+type Blank = (Item | Item0) & { Audiocf?: number }
+
+/** Returns a title as the child sees it, with his filling if there is one. */
+export const filledTitle = ({ Title }: Blank, filling?: Filling) =>
+  withoutBrackets(filling ? fillBlank(Title, filling.text) : Title)
+
+/** Reads a sentence aloud in the popup and opens a keyboard beneath it. It returns the judged filling, if one was given. */
+export async function askForFilling(
+  exercise: Exercise,
+  record: Blank,
+  keyboard: AnswerQuestion,
+  signal: AbortSignal,
+): Promise<Filling | 'withdrawn' | 'closed'> {
+  // The popup may be closed first; the keyboard stays.
+  const answered = new AbortController()
+  const popup = { ...sentencePopup(record, filledTitle(record)), withKeyboard: true, staySeconds: exercise.settings.Staytime }
+  signal.addEventListener('abort', () => answered.abort(), { signal: answered.signal })
+  exercise.showItem(popup, answered.signal).catch((error: unknown) => {
+    if (!answered.signal.aborted) throw error
+  })
+  const value = await exercise.askForAnswer(keyboard, signal)
+  answered.abort()
+  signal.throwIfAborted()
+  if (!value) return value === undefined ? 'closed' : 'withdrawn'
+  return { text: keyboard.kind === 'number' ? shortNumber(value) : value, isRight: isRight(keyboard.kind, value, record.Content) }
+}
+
+/** Shows the filled sentence with its face and sounds, until it is tapped or its time is over. */
+export function showFilling({ lesson, settings, showItem }: Exercise, record: Blank, filling: Filling, signal: AbortSignal) {
+  const { isRight } = filling
+  if (record.Audiocf !== 0) playEffect(isRight ? lesson.Aufilenamec : lesson.Aufilenamef)
+  if (isRight) playEffect(record.Aufilename0, common.volume)
+  const sentence = sentencePopup(record, filledTitle(record, filling), '')
+  return showItem({ ...sentence, isRight, withKeyboard: true, staySeconds: settings.Staytime, closesItself: true }, signal)
+}

@@ -1,0 +1,79 @@
+import type { Item } from '../../records/item'
+import type { Item0 } from '../../records/item0'
+import type { Lesson } from '../../records/lesson'
+import { common } from '../core/common'
+import { withChosenFont } from '../play/chosenFont'
+import { cursorStyle } from '../play/cursorStyles'
+import { type Pane, panePixels } from '../play/geometry'
+import { type GridSlot, gridPictureStyle, gridTextStyle } from '../play/gridStyles'
+import { wholePane } from '../play/pane'
+import { familyOf, numberStyle, outline, type Style } from '../play/styles'
+
+/** The lesson's sets of sizes and colours, by where a card stands. */
+export const cardKinds = { list: 1, learn: 2, question: 3, answer: 4 } satisfies Record<string, GridSlot>
+
+/** A question or an answer on a card. `question` is the question on screen, whose own styles may replace the lesson's. */
+export interface Card {
+  lesson: Lesson
+  record: Item | Item0
+  kind: GridSlot
+  question?: Item
+  /** The answer was given, and takes the colour for finished answers. */
+  isDone?: boolean
+}
+
+/** Returns the pane as the user's zoom enlarges it. */
+function zoomedPane(): Pane {
+  const pane = wholePane.value
+  return { ...pane, width: pane.width * common.scale, height: pane.height * common.scale }
+}
+
+/** Returns a percentage of the window's width in zoomed pixels. */
+export const zoomedSize = (percent: number) => panePixels(zoomedPane()).vw2px(percent)
+
+/** Returns the style of a card's text. The zoom spares questions and their answers, and the user's colours spare answers. */
+export function textStyle({ lesson, record, kind, question, isDone }: Card): Style {
+  const pane = kind === cardKinds.list || kind === cardKinds.learn ? zoomedPane() : wholePane.value
+  const isAnswer = kind === cardKinds.answer
+  const Fcolor00 = isAnswer ? (question?.Fcolor00 ?? '') : common.Fontcolor0 || record.Fcolor00
+  const colour = isAnswer ? (isDone ? question?.Fcolor40 || lesson.Fcolor40 : '') : common.Fontcolor
+  return gridTextStyle(pane, withChosenFont(lesson), question, kind, { ...record, Fcolor00 }, colour)
+}
+
+/** On an upright screen a box is often far higher than its picture, and gives up the empty part. */
+function withoutSpareHeight(box: Style, { Picwidth, Picheight }: Item | Item0): Style {
+  const { width, height } = wholePane.value
+  if (width >= height || !Picwidth || !Picheight) return box
+  return { ...box, maxHeight: `calc(${box.width} * ${Picheight / Picwidth})` }
+}
+
+export const pictureStyle = ({ lesson, record, kind, question }: Card) =>
+  withoutSpareHeight(gridPictureStyle(zoomedPane(), lesson, question, kind, record), record)
+
+/** Returns the style of the word being spoken; a question's own colours apply only if it has columns of its own. */
+export const spokenStyle = (lesson: Lesson, question?: Item) => cursorStyle(common, question?.Col3 ? question : lesson)
+
+export const badgeStyle = ({ Isize1, Ficolor5, Fcolor0 }: Lesson) =>
+  numberStyle(zoomedPane(), common.sizeSN || Isize1, common.colorSN || Ficolor5, Fcolor0)
+
+/** Returns the side of the loudspeaker that stands for a hidden question, in pixels. */
+export const loudspeakerSize = (lesson: Lesson, question: Item) =>
+  panePixels(wholePane.value).vw2px(0.8 * (question.Col3 ? question : lesson).Fsize3)
+
+/** Returns the styles of the popup's title, note and picture. */
+export function popupStyles(lesson: Lesson, record: Item | Item0) {
+  const { vw2px, vh2px } = panePixels(zoomedPane())
+  const text = (size: number, colour: string, lineHeight: number, indent: number): Style => ({
+    fontFamily: familyOf(withChosenFont(lesson).Ffamily),
+    fontSize: `${vw2px(size)}px`,
+    color: common.Fontcolor || colour,
+    lineHeight,
+    textIndent: `${indent}em`,
+    ...outline(common.Fontcolor0 || lesson.Fcolor0, vw2px(size / 20)),
+  })
+  return {
+    title: text(lesson.Fsize5, lesson.Fcolor5, record.Lheight, record.Indent),
+    note: text(lesson.Fsize6, lesson.Fcolor6, record.Lheight6, record.Indent6),
+    picture: withoutSpareHeight({ width: `${vw2px(lesson.Psizew5)}px`, height: `${vh2px(lesson.Psizeh5)}px` }, record),
+  }
+}

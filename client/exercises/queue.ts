@@ -1,0 +1,26 @@
+/** The questions of a step in the order they are asked. A question that got a wrong answer is asked again at the end. */
+export interface Queue<Question> {
+  questions: readonly Question[]
+  /** the index of the question on screen */
+  index: number
+  /** wrong answers since that question was asked */
+  mistakes: number
+}
+
+export const newQueue = <Question>(questions: readonly Question[]): Queue<Question> => ({ questions, index: 0, mistakes: 0 })
+
+/** Returns whether the question on screen is over: no answer is `missing`, or the `allowed` mistakes (0 any) are used up. */
+export const isOver = ({ mistakes }: Queue<unknown>, missing: number, allowed: number) =>
+  missing === 0 || (allowed > 0 && mistakes >= allowed)
+
+/** Returns the queue on the next or previous question, without judging the one on screen; undefined beyond either end. */
+export function skip<Question>({ questions, index }: Queue<Question>, by: 1 | -1): Queue<Question> | undefined {
+  return index + by in questions ? { questions, index: index + by, mistakes: 0 } : undefined
+}
+
+/** Returns the queue after the question on screen is over, or undefined when the step is finished. */
+export function advance<Question>(queue: Queue<Question>): Queue<Question> | undefined {
+  const { questions, index, mistakes } = queue
+  if (!mistakes) return skip(queue, 1)
+  return { questions: [...questions.toSpliced(index, 1), questions[index]!], index, mistakes: 0 }
+}

@@ -1,0 +1,22 @@
+import type { Stepresult } from '../../records/result'
+
+/** Returns the entry of a question. A saved record may hold the ID as text. */
+export const resultOf = (results: readonly Stepresult[], questionId: number) =>
+  results.find(({ id }) => Number(id) === questionId)
+
+/** Returns the entry of a question for writing, and appends an empty one if there is none. */
+export function entryFor(results: Stepresult[], questionId: number): Stepresult {
+  if (!resultOf(results, questionId)) results.push({ id: questionId, c: 0, t: 0, sf: '', wf: '' })
+  return resultOf(results, questionId)!
+}
+
+/** Counts one attempt at a question. */
+export function updateItemResult(results: Stepresult[], questionId: number, isRight: boolean) {
+  const entry = entryFor(results, questionId)
+  entry.c += Number(isRight)
+  entry.t++
+}
+
+/** Returns a recording or a handwriting as a data URL of the given type, whatever the stored text claims to be. */
+export const asDataUrl = (type: 'audio/wav' | 'image/png', stored: string) =>
+  `data:${type};base64,${stored.slice(stored.indexOf(',') + 1)}`

@@ -1,0 +1,21 @@
+import type { Component } from 'vue'
+import { stepKinds } from '../../records/lessonstep'
+import ChoiceStep from './steps/ChoiceStep.vue'
+import FillInStep from './steps/FillInStep.vue'
+import LearnStep from './steps/LearnStep.vue'
+import PreviewStep from './steps/PreviewStep.vue'
+import RelationsStep from './steps/RelationsStep.vue'
+import SortingStep from './steps/SortingStep.vue'
+import SummaryStep from './steps/SummaryStep.vue'
+
+/** The component of each learning step; it takes `StepProps`. A step without one is left out of every lesson. */
+export const stepViews: Partial<Record<number, Component>> = {
+  [stepKinds.preview]: PreviewStep,
+  [stepKinds.learn]: LearnStep,
+  [stepKinds.review]: ChoiceStep,
+  [stepKinds.test]: ChoiceStep,
+  [stepKinds.fillIn]: FillInStep,
+  [stepKinds.sorting]: SortingStep,
+  [stepKinds.relations]: RelationsStep,
+  [stepKinds.summary]: SummaryStep,
+}
