@@ -1,0 +1,98 @@
+import type { StrokePoint } from './strokes'
+
+/** How long a finger waits for a second one before it draws, in milliseconds. */
+const secondFingerDelay = 100
+const maxTilt = 60
+
+export interface StrokeHandlers {
+  begin(point: StrokePoint): void
+  move?(point: StrokePoint): void
+  /** `point` is missing when the stroke ended without a release of its own pointer. */
+  end?(point?: StrokePoint): void
+}
+
+const clamp = (value: number, min: number, max: number) => Math.min(Math.max(value, min), max)
+
+function toPoint(event: PointerEvent, { left, top }: DOMRect): StrokePoint {
+  const tilt = (degrees = 0) => (event.pointerType === 'pen' ? clamp(degrees, -maxTilt, maxTilt) : 0)
+  return {
+    x: event.clientX - left,
+    y: event.clientY - top,
+    pressure: event.pointerType === 'mouse' ? 1 : clamp(event.pressure, 0, 1) || 1,
+    tiltX: tilt(event.tiltX),
+    tiltY: tilt(event.tiltY),
+    time: performance.timeOrigin + event.timeStamp,
+    isEndOfStroke: false,
+  }
+}
+
+/**
+ * Reports the strokes of mouse, pen and finger on an element, with every coalesced sample, until `signal` aborts. Unless
+ * `immediate` is set, a finger's samples are held back for a moment, so that a gesture of two fingers draws nothing.
+ */
+export function followStroke(element: HTMLElement, handlers: StrokeHandlers, signal: AbortSignal, immediate = false) {
+  /** The stroke under way. `held` are the samples of a finger that has not begun to draw. */
+  let stroke:
+    { press: PointerEvent; listening: AbortController; held?: StrokePoint[]; timer?: number; paused?: boolean } | undefined
+
+  function begin() {
+    const [first, ...rest] = stroke?.held ?? []
+    if (!stroke || !first) return
+    stroke.held = undefined
+    handlers.begin(first)
+    for (const point of rest) handlers.move?.(point)
+  }
+
+  function end(point?: StrokePoint) {
+    if (!stroke) return
+    const hasBegun = !stroke.held
+    clearTimeout(stroke.timer)
+    stroke.listening.abort()
+    stroke = undefined
+    if (hasBegun) handlers.end?.(point)
+  }
+
+  function move(event: PointerEvent) {
+    if (event.pointerId !== stroke?.press.pointerId || stroke.paused) return
+    if (event.pointerType === 'mouse' && !(event.buttons & 1)) return end()
+    const area = element.getBoundingClientRect()
+    const samples = event.getCoalescedEvents?.() ?? []
+    for (const sample of samples.length ? samples : [event]) {
+      if (stroke?.held) stroke.held.push(toPoint(sample, area))
+      else handlers.move?.(toPoint(sample, area))
+    }
+  }
+
+  function release(event: PointerEvent) {
+    if (stroke?.paused) return end()
+    if (event.pointerId !== stroke?.press.pointerId) return
+    // A cancelled pointer has no position.
+    if (event.type === 'pointercancel') return end()
+    begin()
+    end(toPoint(event, element.getBoundingClientRect()))
+  }
+
+  function press(event: PointerEvent) {
+    const isFinger = event.pointerType === 'touch'
+    if (stroke && isFinger) {
+      // A hand that rests beside the pen does not disturb it.
+      if (immediate || stroke.press.pointerType !== 'touch') return
+      if (stroke.held) return end()
+      stroke.paused = true
+      return
+    }
+    if (event.button !== 0 || !(event.isPrimary || (isFinger && immediate))) return
+    end()
+    stroke = { press: event, listening: new AbortController(), held: [toPoint(event, element.getBoundingClientRect())] }
+    const options = { signal: stroke.listening.signal }
+    addEventListener('pointermove', move, options)
+    addEventListener('pointerup', release, options)
+    addEventListener('pointercancel', release, options)
+    if (isFinger && !immediate) stroke.timer = window.setTimeout(begin, secondFingerDelay)
+    else begin()
+  }
+
+  element.style.touchAction = element.style.userSelect = 'none'
+  element.addEventListener('pointerdown', press, { signal })
+  signal.addEventListener('abort', () => end())
+}

@@ -1,0 +1,152 @@
+/** A position in display pixels, x to the right and y downwards. */
+export interface Point {
+  x: number
+  y: number
+}
+
+export interface StrokePoint extends Point {
+  /** above 0, at most 1 */
+  pressure: number
+  /** degrees */
+  tiltX: number
+  tiltY: number
+  /** milliseconds since the epoch */
+  time: number
+  isEndOfStroke: boolean
+}
+
+/** The values of `pentype`. */
+export const penTypes = { touch: 0, tablet: 1, eraser: 2 }
+
+/** The settings that a stroke keeps. Widths are radii, so ink is twice as thick. */
+export interface StrokeStyle {
+  penColor: string
+  /** radius of the dot that starts a stroke, 0 for the middle width */
+  dotSize: number
+  minWidth: number
+  maxWidth: number
+  /** weight of the newest speed in the filtered speed */
+  velocityFilterWeight: number
+  compositeOperation: GlobalCompositeOperation
+}
+
+export interface StrokeGroup extends StrokeStyle {
+  points: StrokePoint[]
+}
+
+export interface StrokeCurve {
+  start: Point
+  control1: Point
+  control2: Point
+  end: Point
+  startWidth: number
+  endWidth: number
+}
+
+export const distance = (a: Point, b: Point) => Math.hypot(a.x - b.x, a.y - b.y)
+const middleWidth = ({ minWidth, maxWidth }: StrokeStyle) => (minWidth + maxWidth) / 2
+export const dotRadius = (style: StrokeStyle) => style.dotSize || middleWidth(style)
+
+export function positionAt({ start, control1, control2, end }: StrokeCurve, t: number): Point {
+  const u = 1 - t
+  const along = (axis: keyof Point) =>
+    u ** 3 * start[axis] + 3 * u * u * t * control1[axis] + 3 * u * t * t * control2[axis] + t ** 3 * end[axis]
+  return { x: along('x'), y: along('y') }
+}
+
+/** Returns the length of ten chords along the curve. */
+export function curveLength(curve: StrokeCurve) {
+  let length = 0
+  for (let i = 0; i < 10; i++) length += distance(positionAt(curve, i / 10), positionAt(curve, (i + 1) / 10))
+  return length
+}
+
+/** Returns the control points on both sides of `q` for a smooth path through the three points. */
+function calculateControlPoints(p: Point, q: Point, r: Point) {
+  const [before, after] = [distance(p, q), distance(q, r)]
+  const k = after / (before + after) || 0
+  const [dx, dy] = [(r.x - p.x) / 2, (r.y - p.y) / 2]
+  return { incoming: { x: q.x - dx * (1 - k), y: q.y - dy * (1 - k) }, outgoing: { x: q.x + dx * k, y: q.y + dy * k } }
+}
+
+/** What the widths of a stroke depend on besides its style. The smoothed width carries over from stroke to stroke. */
+export interface Nib {
+  pentype: number
+  smoothedWidth?: number
+  /** Reads the pressure at a curve's end instead of the newest point, as a rendering at another resolution does. */
+  pressureAtEnd?: boolean
+}
+
+/** Joins the points of one stroke into curves. A curve is known only when the point after its end has arrived. */
+export class CurveTracer {
+  private window: StrokePoint[] = []
+  private lastVelocity = 0
+  private lastWidth: number
+
+  constructor(
+    private style: StrokeStyle,
+    private nib: Nib,
+  ) {
+    this.lastWidth = middleWidth(style)
+  }
+
+  add(point: StrokePoint): StrokeCurve | undefined {
+    this.window.push(point)
+    if (this.window.length < 3) return undefined
+    if (this.window.length === 3) this.window.unshift(this.window[0]!)
+    const [a, b, c, d] = this.window as [StrokePoint, StrokePoint, StrokePoint, StrokePoint]
+    this.window.shift()
+    return this.curve([a, b, c, d], this.nextWidth(b, c, this.nib.pressureAtEnd ? c : d))
+  }
+
+  /** Returns the last curve again, ending in the width that the speed of the release gives. */
+  finish(): StrokeCurve | undefined {
+    const [a, b, c] = this.window
+    if (!a || !b || !c) return undefined
+    c.isEndOfStroke = true
+    return this.curve([a, a, b, c], this.nextWidth(b, c, c))
+  }
+
+  private curve([a, start, end, d]: [Point, Point, Point, Point], endWidth: number): StrokeCurve {
+    const startWidth = this.lastWidth
+    this.lastWidth = endWidth
+    const control1 = calculateControlPoints(start, end, d).incoming
+    const control2 = calculateControlPoints(a, start, end).outgoing
+    return { start, control1, control2, end, startWidth, endWidth }
+  }
+
+  private nextWidth(from: StrokePoint, to: StrokePoint, { pressure, tiltX, tiltY, isEndOfStroke }: StrokePoint) {
+    const { minWidth, maxWidth, velocityFilterWeight: weight } = this.style
+    if (this.nib.pentype === penTypes.touch) return maxWidth
+    const speed = to.time === from.time ? 0 : distance(from, to) / (to.time - from.time)
+    const velocity = (this.lastVelocity = weight * speed + (1 - weight) * this.lastVelocity)
+    const tilt = 1 - 0.4 * Math.min(Math.max(Math.abs(tiltX), Math.abs(tiltY)) / 90, 1)
+    let width = Math.max(minWidth, Math.min(maxWidth, (maxWidth * (0.5 + pressure) * tilt) / (velocity + 1)))
+    if (isEndOfStroke && velocity > 0.1) width *= 1 - Math.min(velocity / 2, 1)
+    return (this.nib.smoothedWidth = 0.7 * (this.nib.smoothedWidth ?? width) + 0.3 * width)
+  }
+}
+
+/** Returns the curves of a stored stroke, without tilt and taper. A dab of one or two points has none. */
+export function replayCurves(group: StrokeGroup, nib: Nib): StrokeCurve[] {
+  const tracer = new CurveTracer(group, nib)
+  return group.points.flatMap((point) => tracer.add({ ...point, tiltX: 0, tiltY: 0, isEndOfStroke: false }) ?? [])
+}
+
+/** Returns a stroke at another resolution, with the nib that renders it there. Widths follow the horizontal factor. */
+export function scaleStroke(group: StrokeGroup, sx: number, sy: number, pentype: number): [StrokeGroup, Nib] {
+  const scaled = {
+    ...group,
+    dotSize: group.dotSize * sx,
+    minWidth: group.minWidth * sx,
+    maxWidth: group.maxWidth * sx,
+    points: group.points.map((point) => ({ ...point, x: point.x * sx, y: point.y * sy })),
+  }
+  return [scaled, { pentype, smoothedWidth: middleWidth(scaled), pressureAtEnd: true }]
+}
+
+/** Returns the pad's options for the pen that the user chose. `lineWidth` is the thickness of the ink. */
+export function penOptions({ lineColor, lineWidth, pentype }: { lineColor: string; lineWidth: number; pentype: number }) {
+  const maxWidth = Math.max(Math.round(lineWidth / 2), 1)
+  return { penColor: lineColor, minWidth: pentype === penTypes.tablet ? 1 : maxWidth, maxWidth, pentype }
+}
