@@ -41,8 +41,9 @@ export function useVoice() {
   /** Settings that never loaded count as unchanged. */
   const isChanged = () => savedSnapshot !== '' && JSON.stringify(body()) !== savedSnapshot
 
-  async function save(): Promise<boolean> {
-    const reply = await updateAudioset({ ...body(), lid, voiceid: voice.value?.ID }, form.ID)
+  /** `txt` is the text to try the voice with, which is kept with the settings. */
+  async function save(extra: { txt?: string } = {}): Promise<boolean> {
+    const reply = await updateAudioset({ ...body(), ...extra, lid, voiceid: voice.value?.ID }, form.ID)
     if (!isDone(reply)) {
       notifyError('更新失败！')
       return false

@@ -1,3 +1,4 @@
+import type { Picture } from '../../records/media'
 import { getPictures } from './api/pic'
 import { common } from './common'
 import { rootWindow } from './rootWindow'
@@ -10,3 +11,20 @@ export async function loadBackgrounds() {
   const pictures = own.length ? own : await getPictures({ tid: common.homepicsysID })
   if (common.userID === id) rootWindow.pvBackground = shuffled(pictures)
 }
+
+/** Brings the backgrounds up to date with the user's pictures after he has edited, added or deleted some. */
+export function refreshBackgrounds(pictures: readonly Picture[]) {
+  const current = ({ ID }: Picture) => pictures.find((picture) => picture.ID === ID)
+  // The order is kept, so that the screen's background does not change.
+  rootWindow.pvBackground = [...new Set([...rootWindow.pvBackground.flatMap((old) => current(old) ?? []), ...pictures])]
+  if (!rootWindow.runBackground) return
+  rootWindow.runBackground = current(rootWindow.runBackground)
+  if (!rootWindow.runBackground) common.showBG = 0
+}
+
+/** Returns what replaces the page's picture or the scene in players and designer: null for blank, undefined for nothing. */
+export const chosenBackground = () => (common.showBG ? rootWindow.runBackground : undefined)
+
+/** Returns the background of lists and home screens: the chosen one, or until there is a choice a random one. */
+export const screenBackground = () =>
+  rootWindow.runBackground === undefined ? rootWindow.pvBackground[0] : rootWindow.runBackground

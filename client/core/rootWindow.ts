@@ -65,8 +65,8 @@ export const rootWindow = reactive({
   /** the scenes to choose from for the lesson on screen, and the one that runs */
   pvCartoon: [] as Cartoon[],
   runCartoon: null as Cartoon | null,
-  /** the background that replaces the scene while `common.showBG` is 1; null for a blank one */
-  runBackground: null as Picture | null,
+  /** the background chosen in the user settings, null for a blank one; see `chosenBackground` and `screenBackground` */
+  runBackground: undefined as Picture | null | undefined,
   /** type of the lesson, and of the page, on screen */
   Lessontype: 0,
   Itemtype: 0,

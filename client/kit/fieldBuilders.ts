@@ -1,4 +1,4 @@
-import type { Field } from './fields'
+import type { Field, Option } from './fields'
 
 /** Returns shorthands for the usual fields of a form: `const { slider, colour } = fieldBuilders<ItemForm>()`. */
 export function fieldBuilders<F>() {
@@ -23,7 +23,7 @@ export function fieldBuilders<F>() {
     colour,
     /** A colour that may be missing. */
     anyColour: (label: string, field: Name, when?: When): Field<F> => ({ ...colour(label, field, when), clearable: true }),
-    choice: (label: string, field: Name, titles: Record<string, string | number>, when?: When): Field<F> => ({
+    choice: (label: string, field: Name, titles: Record<string, Option['value']>, when?: When): Field<F> => ({
       label,
       field,
       as: 'radio',

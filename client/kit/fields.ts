@@ -1,6 +1,6 @@
 export interface Option {
   Title: string
-  value: string | number | null
+  value: string | number | boolean | null
 }
 
 export type Control =

@@ -11,6 +11,7 @@ import { common } from '../core/common'
 import { notifyError, notifySuccess } from '../kit/messages'
 import type { Command } from './command'
 import { exit } from './exit'
+import { usersetTool } from './tools'
 
 /** Fetches pictures and sounds anew. The page isn't reloaded, which would close the open lesson files. */
 function refresh() {
@@ -23,6 +24,7 @@ export const menu: Command[] = [
   { label: '登录', icon: IconSignIn, roles: [roles.guest], to: '/login' },
   { label: '注册', icon: IconRegister, roles: [roles.guest], to: '/register' },
   { label: '我的账号', icon: IconAccount, roles: members, to: '/account' },
+  { ...usersetTool, when: () => !common.showLesson },
   { label: '离线文件', icon: IconFiles, to: '/offlinefile' },
   { label: '提问', icon: IconAsk, roles: members, to: '/bbsList' },
   { label: '投诉举报', icon: IconComplain, roles: members, to: '/bbsList' },

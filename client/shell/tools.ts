@@ -8,6 +8,7 @@ import IconRotate from '~icons/ph/device-rotate-duotone'
 import IconSave from '~icons/ph/floppy-disk-duotone'
 import IconPause from '~icons/ph/pause-duotone'
 import IconLessons from '~icons/ph/folders-duotone'
+import IconUserset from '~icons/ph/gear-six-duotone'
 import IconHand from '~icons/ph/pencil-simple-line-duotone'
 import IconPlay from '~icons/ph/play-duotone'
 import IconShare from '~icons/ph/share-network-duotone'
@@ -20,6 +21,7 @@ import { toggleFullscreen } from '../core/device/fullscreen'
 import { toggleOrientation } from '../core/device/orientation'
 import { canSplit, playSetting, showPlaysetting } from '../core/playSetting'
 import { activePane, type PaneScreen, setstay } from '../core/rootWindow'
+import { showUserset } from '../core/userset'
 import type { Command } from './command'
 import { back, sethand, sharelesson } from './lessonCommands'
 
@@ -69,6 +71,8 @@ export const lessonTools: Command[] = [
   playSettingTool(() => common.showLesson || common.showdict || common.showDict || common.showRecord || common.showLitem),
 ]
 
+export const usersetTool: Command = { label: '用户设置', icon: IconUserset, roles: members, run: () => showUserset() }
+
 /** Commands that are the first to move into the menu, from the last one on, where the toolbar is too narrow. */
 export const overflowTools: Command[] = [
   // The designer's own tools fill a phone's toolbar.
@@ -83,6 +87,7 @@ export const overflowTools: Command[] = [
   },
   { label: '查看成绩', icon: IconResults, roles: members, when: paneSupports('goResult'), run: () => activePane()?.goResult?.() },
   { label: '分享链接', icon: IconShare, when: inPlayer, run: sharelesson },
+  usersetTool,
   // Only the Android app can turn its screen.
   { label: '横竖屏', icon: IconRotate, when: () => common.client === clientKinds.androidApp, run: toggleOrientation },
   {
