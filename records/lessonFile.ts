@@ -1,9 +1,9 @@
 import type { Selectcartoon } from './cartoon'
-import type { Item } from './item'
-import type { Item0 } from './item0'
-import type { Lesson } from './lesson'
-import type { Lessonstep } from './lessonstep'
-import type { Audio, Lessonaudio } from './media'
+import { type Item, newElement } from './item'
+import { type Item0, item0ReplyFields } from './item0'
+import { type Lesson, lesson, lessonReplyFields } from './lesson'
+import { type Lessonstep, lessonstep } from './lessonstep'
+import { type Audio, audio, type Lessonaudio, lessonaudio } from './media'
 import type { Result } from './result'
 
 /*
@@ -50,3 +50,33 @@ export type FileLesson = Omit<Lesson, 'itemvs'> &
     selectcartoons: Selectcartoon[]
     results: Result[]
   }
+
+const itemBlank = { ...newElement, ...item0ReplyFields }
+
+type RecordKind = 'lesson' | 'item' | 'element' | 'variant' | 'voice' | 'steps'
+
+/** The kinds of record in a file: the fields of each, and the kind that each of its lists holds. */
+const recordKinds: Record<RecordKind, { blank: Record<string, unknown>; lists?: Record<string, RecordKind> }> = {
+  lesson: { blank: { ...lesson, ...lessonReplyFields }, lists: { itemvs: 'item', lessonaudios: 'voice', lessonsteps: 'steps' } },
+  item: { blank: itemBlank, lists: { itemvs: 'element', audios: 'variant' } },
+  element: { blank: itemBlank, lists: { audios: 'variant' } },
+  variant: { blank: audio },
+  voice: { blank: lessonaudio },
+  steps: { blank: lessonstep },
+}
+
+/**
+ * Returns the records in an unchecked list from a file. Numbers that were written as text, such as IDs, are turned into
+ * numbers in place, also in the nested records.
+ */
+export function restoreNumbers(list: unknown, kind: RecordKind): Record<string, unknown>[] {
+  const { blank, lists = {} } = recordKinds[kind]
+  const records = Array.isArray(list) ? list.filter((entry) => entry && typeof entry === 'object') : []
+  for (const record of records) {
+    for (const [field, value] of Object.entries(record))
+      if (typeof blank[field] === 'number' && typeof value === 'string' && /^-?\d+(\.\d+)?$/.test(value))
+        record[field] = Number(value)
+    for (const [field, nested] of Object.entries(lists)) restoreNumbers(record[field], nested)
+  }
+  return records
+}

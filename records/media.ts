@@ -25,6 +25,8 @@ export const picture = {
   Userid: 0,
   Sysid: 0,
   Bbsid: 0,
+  /** the lesson whose own sound effect it is */
+  Lessonid: 0,
   Cdate: null as string | null,
 }
 export type Picture = typeof picture

@@ -1,16 +1,17 @@
-/* oxlint-disable import/default -- Vite inlines these workers, so they also run without the server */
+/* oxlint-disable import/default -- Vite inlines this worker, so it also runs without the server */
 import { withChildren } from '../../records/copies'
+import { isContentField } from '../../records/jsonWithMedia'
 import { lessonTypes } from '../../records/lesson'
-import type { FileItem, FileLesson } from '../../records/lessonFile'
+import { type FileItem, type FileLesson, restoreNumbers } from '../../records/lessonFile'
+import { unpack } from '../core/files/unpack'
+import type { Unpacked } from '../core/files/unpackWorker'
 import { runWorker } from '../core/files/worker'
 import { completeItem, completeLesson } from './copies'
 import { lessons, refuse } from './store'
 import PackWorker from './packWorker?worker&inline'
-import type { Unpacked } from './unpackWorker'
-import UnpackWorker from './unpackWorker?worker&inline'
 
-/** Returns a record's content fields with their values: object URLs, or placeholders while a file is being read. */
-const contentsOf = (record: object) => Object.entries(record).filter(([field]) => field.includes('filecontent'))
+/** Returns a record's content fields with their values: object URLs, or '' for none. */
+const contentsOf = (record: object) => Object.entries(record).filter(([field]) => isContentField(field))
 
 /** Returns all records of a lesson that can hold media: itself, its scenes, its items and their variants in other voices. */
 const recordsOf = (lesson: FileLesson): object[] => [lesson, ...lesson.selectcartoons, ...itemRecords(lesson.itemvs)]
@@ -18,34 +19,33 @@ const itemRecords = (items: readonly FileItem[]) => withChildren(items).flatMap(
 
 /** Returns the lessons of a lesson file. */
 export async function readLessons(file: Blob): Promise<FileLesson[]> {
-  const unpacked = runWorker<Unpacked>(new UnpackWorker(), file)
-  const { lessons, media } = await unpacked.catch(() => refuse('课件文件已损坏，无法读取！'))
-  const areLessons = Array.isArray(lessons) && lessons.every(({ Type }) => Object.values(lessonTypes).includes(Type))
-  if (!areLessons || !lessons.length) refuse('这不是课件文件！')
-  const completed = lessons.map((lesson) => completeLesson(lesson))
-  await attachMedia(completed.flatMap(recordsOf), media)
-  return completed
+  const { json, media } = await unpack(file, '课件文件')
+  const found = restoreNumbers(json, 'lesson')
+  const areLessons = found.every(({ Type }) => Object.values(lessonTypes).includes(Type as number))
+  if (!areLessons || !found.length) refuse('这不是课件文件！')
+  await attachMedia(media)
+  return found.map((lesson) => completeLesson(lesson))
 }
 
 /** Returns the pages or elements of a file that the server has sent. */
 export async function readItems(file: Blob): Promise<FileItem[]> {
-  const { lessons: records, media } = await runWorker<Unpacked>(new UnpackWorker(), file)
-  const items = (records as FileItem[]).map((item) => completeItem(item))
-  await attachMedia(itemRecords(items), media)
-  return items
+  const { json, media } = await unpack(file, '课件文件')
+  await attachMedia(media)
+  return (json as object[]).map((item) => completeItem(item))
 }
 
-/** Replaces the placeholders in the records' content fields with object URLs of their media. */
-async function attachMedia(records: readonly object[], media: Unpacked['media']) {
-  const urls = new Map<unknown, string>()
-  for (const [name, blob] of media) {
-    urls.set(name, URL.createObjectURL(blob))
+const maxBusyMs = 10
+
+/** Puts object URLs of the media into their content fields. */
+async function attachMedia(media: Unpacked['media']) {
+  let pausedAt = performance.now()
+  for (const { record, field, blob } of media) {
+    record[field] = URL.createObjectURL(blob)
     // Creating a URL takes a moment, so the loop yields now and then to keep the page responsive.
-    if (urls.size % 10 === 0) await new Promise((resolve) => setTimeout(resolve))
+    if (performance.now() - pausedAt < maxBusyMs) continue
+    await new Promise((resolve) => setTimeout(resolve))
+    pausedAt = performance.now()
   }
-  // Any other value is cleared, so that a file cannot bring URLs of its own.
-  for (const record of records)
-    for (const [field, content] of contentsOf(record)) Object.assign(record, { [field]: urls.get(content) ?? '' })
 }
 
 /** Returns a lesson file with the given lessons. */

@@ -41,7 +41,11 @@ export function itemForReply(item: FileItem, version = 0): Omit<FileItem, 'itemv
 function pageForReply(page: FileItem, version: number): Item {
   const reply: Item = itemForReply(page, version)
   for (const list of elementLists) reply[list] = []
-  for (const element of page.itemvs) reply[elementLists[element.Static] ?? 'itemvs']!.push(itemForReply(element, version))
+  for (const element of page.itemvs) {
+    // An element of an unknown use stays in the file but is not shown.
+    const list = elementLists[element.Static]
+    if (list) reply[list]!.push(itemForReply(element, version))
+  }
   return reply
 }
 

@@ -46,7 +46,7 @@ export const openTables = (store: Store) => ({
   lessonsteps: store.table('lessonstep', lessonstep, ['Userid', 'Lessonid']),
   results: store.table('result', result, ['Userid', 'Lessonid']),
   templates: store.table('template', template, ['Cid']),
-  pictures: store.table('picture', picture, ['Tid', 'Linkid', 'Userid', 'Sysid', 'Bbsid', 'Filename', 'Filename_0']),
+  pictures: store.table('picture', picture, ['Tid', 'Linkid', 'Userid', 'Sysid', 'Bbsid', 'Lessonid', 'Filename', 'Filename_0']),
   pictrees: store.table('pictree', pictree, ['Pid']),
   audios: store.table('audio', audio, ['Tid', 'Alterid', 'Userid', 'Timbreid', 'Filename']),
   autrees: store.table('autree', autree, ['Pid']),

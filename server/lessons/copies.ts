@@ -12,6 +12,7 @@ import { int, number } from '../http/values'
 import { type Fields, newItem, newLesson, relink } from './itemTree'
 import { nextSeq } from './order'
 import { itemsForReply, lessonsForReply } from './replies'
+import { copySoundEffects } from './soundEffects'
 
 /*
  * To copy is to read a tree of records in the format of lesson files and to insert that tree again. Downloads and uploads
@@ -134,6 +135,7 @@ export function insertLessonTree(context: ServerContext, user: Caller, lesson: L
   const { lessonsteps, selectcartoons, results } = context.tables
   const price = user.Role === roles.administrator ? {} : { Feeid: feeKinds.free, Price: 0, Ownerid: 0 }
   const Lessonid = newLesson(context, user, { ...price, Classify }, lesson)
+  copySoundEffects(context, user, lesson, Lessonid)
   const voiceIDs = ensureVoices(context, user, lesson.lessonaudios, Lessonid)
   const newIDs = insertItemTrees(context, user, lesson.itemvs, { Lid: Lessonid, Pid: 0 }, voiceIDs)
   for (const step of lesson.lessonsteps) lessonsteps.insert({ ...lessonsteps.fields(step), ID: 0, Userid: 0, Lessonid })

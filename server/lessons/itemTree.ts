@@ -154,7 +154,7 @@ export function removeLessons(context: ServerContext, ids: readonly number[]) {
   const items = 'SELECT ID FROM item WHERE Pid = 0 AND Lid IN (SELECT value FROM json_each(?))'
   removeItems(context, store.db.prepare(items).pluck().all(list) as number[])
   const pictures = tables.lessons.where({ ID: ids }).flatMap((lesson) => [lesson.Picid0, lesson.Picid1])
-  removeMedia(context, pictures, [])
+  removeMedia(context, [...pictures, ...tables.pictures.ids({ Lessonid: ids.filter(Boolean) })], [])
   for (const table of ['lessonaudio', 'lessonstep', 'result', 'selectlesson', 'selectcartoon'])
     store.db.prepare(`DELETE FROM "${table}" WHERE Lessonid IN (SELECT value FROM json_each(?))`).run(list)
   for (const id of ids) replaceIDInLists(context, 'film', 'Lids', id, 0)

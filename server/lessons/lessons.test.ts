@@ -122,7 +122,7 @@ test('a lesson file brings the same lesson back under new IDs, with its media', 
     [gzipSync(file).subarray(0, 900), '课件文件已损坏，无法读取！'],
     ['[{"Title":', '课件文件已损坏，无法读取！'],
     ['{"name":"else"}', '这不是课件文件！'],
-    [JSON.stringify([JSON.parse(file)[0], foreign]), '上传文件格式错误！'],
+    [JSON.stringify([JSON.parse(file)[0], foreign]), '“春”的图片或视频：上传文件格式错误！'],
   ] as const)
     expect(await upload(content)).toEqual({ code: 1, msg })
   expect(count()).toEqual(before)

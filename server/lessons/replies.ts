@@ -3,6 +3,7 @@ import type { Item0 } from '../../records/item0'
 import type { Lesson } from '../../records/lesson'
 import type { ServerContext } from '../db/context'
 import { mediaUrl, addAudioSlots, addPictureSlots } from '../media/slots'
+import { addSoundEffects } from './soundEffects'
 
 type Row = Record<string, unknown>
 
@@ -15,19 +16,13 @@ interface Lookup {
   /** the row's field that receives the text */
   as: string
   format?: (text: string) => string
-  /** an SQL condition that the other record must meet */
-  where?: string
 }
 
 /** Adds a looked-up text to every row, with one query for all rows. A missing record gives an empty text. */
-function addLookup(
-  { store }: ServerContext,
-  rows: object[],
-  { foreignKey, source, as, format = String, where = 'true' }: Lookup,
-) {
+function addLookup({ store }: ServerContext, rows: object[], { foreignKey, source, as, format = String }: Lookup) {
   const [table, column] = source.split('.')
   const ids = [...new Set((rows as Row[]).map((row) => row[foreignKey]))]
-  const sql = `SELECT ID, "${column}" FROM "${table}" WHERE ID IN (SELECT value FROM json_each(?)) AND ${where}`
+  const sql = `SELECT ID, "${column}" FROM "${table}" WHERE ID IN (SELECT value FROM json_each(?))`
   const texts = new Map(store.db.prepare(sql).raw().all(JSON.stringify(ids)) as [unknown, string][])
   for (const row of rows as Row[]) row[as] = format(texts.get(row[foreignKey]) ?? '')
 }
@@ -38,10 +33,7 @@ export function lessonsForReply(context: ServerContext, rows: object[]): Lesson[
   addLookup(context, rows, { foreignKey: 'Cid', source: 'user.Realname', as: 'Realname' })
   addLookup(context, rows, { foreignKey: 'Ownerid', source: 'user.Realname', as: 'Ownername' })
   addLookup(context, rows, { foreignKey: 'Classify', source: 'sys.Title', as: 'Classifytitle' })
-  // Only system media count as sound effects. Any other ID could reveal another user's private file.
-  const systemFile = { source: 'picture.Filename', format: mediaUrl, where: 'Sysid <> 0' }
-  for (const effect of ['c', 'f', 'p'])
-    addLookup(context, rows, { ...systemFile, foreignKey: `Auid${effect}`, as: `Aufilename${effect}` })
+  addSoundEffects(context, rows as Row[])
   return rows as Lesson[]
 }
 
@@ -62,7 +54,11 @@ export function itemTreeForReply(context: ServerContext, lesson: number, lessona
     for (const list of elementLists) row[list] = []
     items.set(row.ID, row)
   }
-  for (const row of rows) items.get(row.Pid)?.[elementLists[row.Static] ?? 'itemvs']!.push(row)
+  for (const row of rows) {
+    // An element of an unknown use, which a lesson file may bring, is kept but not shown.
+    const list = elementLists[row.Static]
+    if (list) items.get(row.Pid)?.[list]!.push(row)
+  }
   return [...items.values()]
 }
 

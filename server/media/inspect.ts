@@ -66,7 +66,7 @@ function ignoreUnreadable(error: unknown): undefined {
 }
 
 /** Returns the first bytes of a file, one character for each. */
-async function readHeader(file: string) {
+export async function readHeader(file: string) {
   const handle = await open(file)
   try {
     const { buffer, bytesRead } = await handle.read(Buffer.alloc(512), 0, 512, 0)

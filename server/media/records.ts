@@ -1,6 +1,8 @@
 import { rm } from 'node:fs/promises'
 import { mediaKinds } from '../../records/media'
 import type { ServerContext } from '../db/context'
+import { Refusal, refuse } from '../http/endpoint'
+import { limitConcurrency } from '../services/limitConcurrency'
 import { mediaPath, type FileSource, storeFile, type StoredFile } from './files'
 
 /*
@@ -23,17 +25,31 @@ export function deleteUnusedFiles({ store, folder }: ServerContext, filenames: r
   })
 }
 
-/** Stores files, then creates their records in one transaction. If anything fails, none of the files stays. */
+/** Throws an error again. A refusal gets the name of the file that it is about, if there is one. */
+export function refuseNamed(name: string | undefined, error: unknown): never {
+  if (name && error instanceof Refusal) refuse(`${name}：${error.message}`)
+  throw error
+}
+
+/** One request stores this many files at a time, so that its hundreds of files don't fill the queues of the programs. */
+const filesAtOnce = 2
+
+/**
+ * Stores files, then creates their records in one transaction. If anything fails, none of the files stays. `names` are
+ * what a refusal calls the files.
+ */
 export async function storeFiles<T>(
   context: ServerContext,
   sources: readonly FileSource[],
   acceptedKinds: readonly number[],
   createRecords: (stored: StoredFile[]) => T,
+  names: readonly string[] = [],
 ): Promise<T> {
-  const results = await Promise.allSettled(sources.map((source) => storeFile(context, source, acceptedKinds)))
+  const inTurn = limitConcurrency(filesAtOnce)
+  const results = await Promise.allSettled(sources.map((source) => inTurn(() => storeFile(context, source, acceptedKinds))))
   const stored = results.flatMap((result) => (result.status === 'fulfilled' ? result.value : []))
   try {
-    for (const result of results) if (result.status === 'rejected') throw result.reason
+    for (const [i, result] of results.entries()) if (result.status === 'rejected') refuseNamed(names[i], result.reason)
     return context.store.transaction(() => createRecords(stored))
   } finally {
     deleteUnusedFiles(

@@ -33,7 +33,7 @@ export function lessonFileEndpoints(context: ServerContext): Endpoints {
     const { user, body } = call
     const folder = number(body.tid) || (user.Role === roles.administrator ? lessonRoot : rootOf(context, user.ID, 'Usertree'))
     checkFilesInFolder(context, user, folder)
-    await readLessonFile(context, uploadedPath(call), (records, stored) => {
+    await readLessonFile(context, uploadedPath(call), 'lesson', (records, stored) => {
       for (const record of records) insertLessonTree(context, user, lessonFromFile(context, record, stored), folder)
     })
     return done()
@@ -49,7 +49,7 @@ export function lessonFileEndpoints(context: ServerContext): Endpoints {
       return mayChangeLessons(context, call.user, [destination.Lid]) ? destination : refuse('没有权限修改该课程！')
     }
     checkDestination()
-    const id = await readLessonFile(context, uploadedPath(call), (records, stored) => {
+    const id = await readLessonFile(context, uploadedPath(call), 'item', (records, stored) => {
       const destination = checkDestination()
       const trees = records.map((record) => itemTreeFromFile(context, record, stored))
       const voices = new Map(lessonaudios.ids({ Lessonid: destination.Lid }).map((id) => [id, id]))

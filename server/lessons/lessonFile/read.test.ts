@@ -1,12 +1,13 @@
 import { gzipSync } from 'node:zlib'
 import { afterAll, expect, test } from 'vitest'
 import { lessonTypes } from '../../../records/lesson'
+import { picture, sound } from '../../../tests/reader/lessons'
 import { startTestServer } from '../../testing/testServer'
 
 const { context, people, call, close } = await startTestServer()
 afterAll(close)
 const { author } = people
-const { lessons, items } = context.tables
+const { lessons, items, pictures } = context.tables
 
 const upload = (text: string) => call(author, 'lesson/uploadlesson', { form: { tid: 0, file: new Blob([gzipSync(text)]) } })
 const lessonJson = (fields: string) => `[{"Title":"春","Type":${lessonTypes.pages},${fields}}]`
@@ -14,7 +15,7 @@ const lessonJson = (fields: string) => `[{"Title":"春","Type":${lessonTypes.pag
 test('a small file that unpacks to more than a lesson can be is refused before any record is created', async () => {
   expect(await upload(lessonJson(`"itemvs":[{}${',{}'.repeat(2 ** 20)}]`))).toEqual({ code: 1, msg: '课件文件太大！' })
   const drawing = Buffer.from(`<svg>${' '.repeat(10 * 2 ** 20)}</svg>`).toString('base64')
-  const wrongFormat = { code: 1, msg: '上传文件格式错误！' }
+  const wrongFormat = { code: 1, msg: '“春”的图片或视频：上传文件格式错误！' }
   expect(await upload(lessonJson(`"Picfilecontent0":"data:image/svg+xml;base64,${drawing}"`))).toEqual(wrongFormat)
   expect(lessons.where({})).toEqual([])
 })
@@ -30,4 +31,33 @@ test('items nest two deep, numbers are finite, and long texts that look like med
   expect(items.where({ Lid: lesson!.ID })).toHaveLength(3)
   const file = await call(author, 'lesson/downloadlesson', { body: [lesson!.ID] })
   expect(JSON.parse(file)[0].itemvs[1]).toMatchObject({ Title })
+})
+
+test('a file from another JSON writer arrives whole: media, second voice, sound effects and unknown elements', async () => {
+  const subtitles = `data:text/vtt; charset=utf-8;base64,${btoa('WEBVTT\n\n00:00.000 --> 00:01.000\nhi\n')}`
+  const audios = [{ Alterid: 7, Lessonaudioid: '3', Aufilecontent: sound(1) }]
+  const elements = [{ Static: '1', Auid: '7', audios, Picfilecontent: picture('草'), Vtfilecontent: subtitles }, { Static: 9 }]
+  const written = { Title: '夏', Type: '2', Aufilecontentc: sound(1), lessonaudios: [{ ID: 3 }], itemvs: [{ itemvs: elements }] }
+  const text = JSON.stringify([written]).replaceAll('/', '\\/').replaceAll('+', '\\u002B').replaceAll('":', '" : ')
+  expect(await upload(text)).toMatchObject({ code: 0 })
+
+  const [id] = lessons.ids({ Title: '夏' })
+  const [copy] = JSON.parse(await call(author, 'lesson/downloadlesson', { body: [id] }))
+  expect(copy.Aufilecontentc).toBe(sound(1))
+  expect(copy.itemvs[0].itemvs).toMatchObject([
+    {
+      Picfilecontent: expect.stringMatching(/^data:image/),
+      Vtfilecontent: subtitles.replace('; charset=utf-8', ''),
+      audios: [{ Lessonaudioid: copy.lessonaudios[0].ID, Aufilecontent: sound(1) }],
+    },
+    { Static: 9 },
+  ])
+  const played = await call(author, 'lesson/getlesson', { body: { id } })
+  expect(played.itemvs).toMatchObject([{ itemvs: [], itemvstatics: [{}] }])
+
+  // The sound effect belongs to this lesson alone, and goes with it.
+  const other = await call(people.stranger, 'lesson/insertlesson', { body: { title: '偷', auidc: copy.Auidc } })
+  expect(await call(people.stranger, 'lesson/getlesson', { body: { id: other.id } })).toMatchObject({ Aufilenamec: '' })
+  await call(author, 'lesson/deletelessons', { body: [id] })
+  expect(pictures.get(copy.Auidc)).toBeUndefined()
 })

@@ -1,14 +1,17 @@
+import { describeMedium } from '../../../records/jsonWithMedia'
 import { lessonTypes } from '../../../records/lesson'
+import { restoreNumbers } from '../../../records/lessonFile'
 import { type Audio, mediaKinds } from '../../../records/media'
 import type { ServerContext } from '../../db/context'
 import { refuse } from '../../http/endpoint'
 import type { StoredFile } from '../../media/files'
-import { deleteUnusedFiles, storeFiles } from '../../media/records'
+import { deleteUnusedFiles, refuseNamed, storeFiles } from '../../media/records'
 import { storeSubtitles } from '../../media/subtitles'
+import { unpack } from '../../media/unpack'
 import { pictureFields } from '../../media/slots'
 import type { ItemTree, LessonTree } from '../copies'
 import { type Fields, listOf } from '../itemTree'
-import { unpack } from './unpack'
+import { soundEffects, systemSound } from '../soundEffects'
 
 /** The stored media of a lesson file, by the placeholders that `unpack` left in its records. */
 type StoredMedia = ReadonlyMap<unknown, Partial<StoredFile>>
@@ -20,26 +23,27 @@ type StoredMedia = ReadonlyMap<unknown, Partial<StoredFile>>
 export async function readLessonFile<T>(
   context: ServerContext,
   path: string,
+  kind: 'lesson' | 'item',
   save: (records: Fields[], stored: StoredMedia) => T,
 ): Promise<T> {
   const stored = new Map<unknown, Partial<StoredFile>>()
   try {
-    const { json, media } = await unpack(path)
-    const records = listOf(json)
+    const { json, media } = await unpack(path, '课件文件')
+    const records = restoreNumbers(json, kind)
     if (!records.length || records.some((record) => typeof record.Title !== 'string')) refuse('这不是课件文件！')
-    for (const { placeholder, field, path } of media)
-      if (field === 'Vtfilecontent') stored.set(placeholder, { Filename: await storeSubtitles(context, path) })
-    // Thumbnails are skipped because they are generated again, sound effects because they belong to the system.
-    const files = media.filter(({ field }) => /^(Pic|Au)filecontent[01]?$/.test(field))
+    for (const medium of media.filter(({ field }) => field === 'Vtfilecontent')) {
+      const Filename = await storeSubtitles(context, medium.path).catch((error) => refuseNamed(describeMedium(medium), error))
+      stored.set(medium.placeholder, { Filename })
+    }
+    // Thumbnails are skipped because they are generated again.
+    const files = media.filter(({ field }) => /^(Picfilecontent[01]?|Aufilecontent[0cfp]?)$/.test(field))
     const paths = files.map((file) => file.path)
-    return await storeFiles(context, paths, [mediaKinds.picture, mediaKinds.video, mediaKinds.sound], (storedFiles) => {
+    const saveRecords = (storedFiles: StoredFile[]) => {
       for (const [i, { placeholder }] of files.entries()) stored.set(placeholder, storedFiles[i]!)
       return save(records, stored)
-    })
-  } catch (error) {
-    const { name, code } = error as { name: string; code?: string }
-    if (name === 'SyntaxError' || code?.startsWith('Z_')) refuse('课件文件已损坏，无法读取！')
-    throw error
+    }
+    const kinds = [mediaKinds.picture, mediaKinds.video, mediaKinds.sound]
+    return await storeFiles(context, paths, kinds, saveRecords, files.map(describeMedium))
   } finally {
     const names = [...stored.values()].map(({ Filename = '' }) => Filename)
     deleteUnusedFiles(context, names)
@@ -87,19 +91,24 @@ function* itemTreesFromFile(context: ServerContext, items: unknown, stored: Stor
   for (const item of listOf(items)) yield itemTreeFromFile(context, item, stored)
 }
 
+/** Returns the file name of a sound effect: the system's if the file was made from that sound, else the embedded one's. */
+function soundEffectFromFile(context: ServerContext, lesson: Fields, effect: string, stored: StoredMedia) {
+  const name = lesson[`Aufilename${effect}`]
+  const isSystemSound = name && systemSound(context, lesson[`Auid${effect}`])?.Filename === name
+  return isSystemSound ? name : stored.get(lesson[`Aufilecontent${effect}`])?.Filename
+}
+
 /** Turns a lesson of a file into what `insertLessonTree` inserts. */
 export function lessonFromFile(context: ServerContext, lesson: Fields, stored: StoredMedia): LessonTree {
-  const { pictures, cartoons } = context.tables
+  const { cartoons } = context.tables
   if (!Object.values(lessonTypes).includes(lesson.Type as number)) refuse('这不是课件文件！')
-  // A lesson may only name system media as its sound effects.
-  const systemSound = (id: unknown) => (pictures.get(Number(id))?.Sysid ? id : 0)
   return {
     ...lesson,
     ...pictureFromFile(context, lesson, '0', stored),
     ...pictureFromFile(context, lesson, '1', stored),
-    Auidc: systemSound(lesson.Auidc),
-    Auidf: systemSound(lesson.Auidf),
-    Auidp: systemSound(lesson.Auidp),
+    ...Object.fromEntries(
+      soundEffects.map((effect) => [`Aufilename${effect}`, soundEffectFromFile(context, lesson, effect, stored)]),
+    ),
     itemvs: itemTreesFromFile(context, lesson.itemvs, stored),
     lessonaudios: listOf(lesson.lessonaudios),
     lessonsteps: listOf(lesson.lessonsteps),
