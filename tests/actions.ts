@@ -22,3 +22,23 @@ export function pdf(pages: number) {
   const text = `%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n2 0 obj<</Type/Pages/Kids[${kids}]/Count ${pages}>>endobj\n${pageObjects}trailer<</Root 1 0 R>>`
   return { name: '故事.PDF', mimeType: 'application/pdf', buffer: Buffer.from(text) }
 }
+
+/**
+ * Returns a PDF file of one page that says 春天 and embeds no font. `more` adds entries to the page, and `collection` is the
+ * character collection that the font claims.
+ */
+export function chinesePdf(more = '', collection = 'GB1') {
+  const content = 'BT /F 150 Tf 20 50 Td <66255929> Tj ET'
+  const descriptor = '<</Type/FontDescriptor/FontName/STSong-Light/Flags 6/FontBBox[0 -200 1000 900]>>'
+  const system = `<</Registry(Adobe)/Ordering(${collection})/Supplement 2>>`
+  const font = `<</Type/Font/Subtype/CIDFontType0/BaseFont/STSong-Light/CIDSystemInfo${system}/FontDescriptor${descriptor}>>`
+  const objects = [
+    '<</Type/Catalog/Pages 2 0 R>>',
+    '<</Type/Pages/Kids[3 0 R]/Count 1>>',
+    `<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 200]${more}/Contents 4 0 R/Resources<</Font<</F 5 0 R>>>>>>`,
+    `<</Length ${content.length}>>stream\n${content}\nendstream`,
+    `<</Type/Font/Subtype/Type0/BaseFont/STSong-Light/Encoding/UniGB-UCS2-H/DescendantFonts[${font}]>>`,
+  ]
+  const text = `%PDF-1.4\n${objects.map((object, i) => `${i + 1} 0 obj${object}\nendobj\n`).join('')}trailer<</Root 1 0 R>>`
+  return { name: '语文.pdf', mimeType: 'application/pdf', buffer: Buffer.from(text) }
+}

@@ -1,12 +1,25 @@
 import { run } from '../services/run'
 
-/** Runs ffmpeg without access to the network and returns its output. */
-export const ffmpeg = (...args: string[]) =>
-  run('ffmpeg', ['-v', 'error', '-nostdin', '-y', '-protocol_whitelist', 'file,pipe', ...args])
+/** With these options ffmpeg asks nothing and has no access to the network. */
+export const ffmpegOptions = ['-v', 'error', '-nostdin', '-y', '-protocol_whitelist', 'file,pipe']
+
+/** Runs ffmpeg and returns its output. */
+export const ffmpeg = (...args: string[]) => run('ffmpeg', [...ffmpegOptions, ...args])
+
+/** The codecs of a file's first video and first sound, as ffmpeg names them. */
+export interface Codecs {
+  video?: string
+  audio?: string
+  pixelFormat?: string
+  isHdr: boolean
+}
 
 interface ProbeOutput {
   streams: {
     codec_type: string
+    codec_name?: string
+    pix_fmt?: string
+    color_transfer?: string
     width?: number
     height?: number
     nb_frames?: string
@@ -17,10 +30,12 @@ interface ProbeOutput {
   format: { duration?: string }
 }
 const probeEntries =
-  'stream=codec_type,width,height,nb_frames,avg_frame_rate:stream_disposition=attached_pic:stream_side_data=rotation:format=duration'
+  'stream=codec_type,codec_name,pix_fmt,color_transfer,width,height,nb_frames,avg_frame_rate:stream_disposition=attached_pic:stream_side_data=rotation:format=duration'
 const maxProbeSeconds = 20
+/** the transfer functions HLG and PQ */
+const hdrTransfers = ['arib-std-b67', 'smpte2084']
 
-/** Returns what ffprobe finds in a video or sound: its size in pixels after rotation, its length in seconds, its frames. */
+/** Returns a video's or sound's codecs, its size in pixels after rotation, its length in seconds, and its frames. */
 export async function probe(file: string, demuxer: string) {
   const args = ['-v', 'error', '-f', demuxer, '-show_entries', probeEntries, '-of', 'json', file]
   const { streams, format } = JSON.parse((await run('ffprobe', args, maxProbeSeconds)).toString()) as ProbeOutput
@@ -31,5 +46,12 @@ export async function probe(file: string, demuxer: string) {
   const Videolength = Number(format.duration) || 0
   const Framerate = Math.round((frames / (seconds || 1)) * 100) / 100
   const Frames = Number(video?.nb_frames) || Math.floor(Videolength * Framerate)
-  return { hasAudio: streams.some((stream) => stream.codec_type === 'audio'), Width, Height, Videolength, Framerate, Frames }
+  const audio = streams.find((stream) => stream.codec_type === 'audio')
+  const codecs: Codecs = {
+    video: video && (video.codec_name ?? 'unknown'),
+    audio: audio && (audio.codec_name ?? 'unknown'),
+    pixelFormat: video?.pix_fmt,
+    isHdr: hdrTransfers.includes(video?.color_transfer ?? ''),
+  }
+  return { codecs, Width, Height, Videolength, Framerate, Frames }
 }

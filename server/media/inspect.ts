@@ -4,6 +4,7 @@ import { mediaKinds } from '../../records/media'
 import { refuse } from '../http/endpoint'
 import { MissingProgram } from '../services/run'
 import { ffmpeg, probe } from './ffmpeg'
+import { isPlayable, makePlayable, refuseAsUnplayable } from './playable'
 import { sanitizeSvg } from './svg'
 
 /** What a file is, judged by its content and never by its name. */
@@ -32,7 +33,7 @@ interface Container {
 const containers: Container[] = [
   { signature: /^....ftypqt/s, demuxer: 'mov', videoExtension: 'mov', soundExtension: 'm4a' },
   {
-    signature: /^....(ftyp(?!avif|avis|heic|mif1)|moov|mdat|wide|free)/s,
+    signature: /^....(ftyp(?!avif|avis|mif1)|moov|mdat|wide|free)/s,
     demuxer: 'mov',
     videoExtension: 'mp4',
     soundExtension: 'm4a',
@@ -42,18 +43,24 @@ const containers: Container[] = [
   { signature: /^RIFF....WAVE/s, demuxer: 'wav', soundExtension: 'wav' },
   { signature: /^(ID3|\xff[\xe2-\xe7\xf2-\xf7\xfa-\xff])/, demuxer: 'mp3', soundExtension: 'mp3' },
 ]
+/** Matches HEIC among the brands at the start of a file. sharp has no decoder for it. */
+const heicSignature = /^....ftyp(....){0,8}hei[cxms]/s
+/** Matches WAV that is not plain PCM, and Ogg that holds neither Vorbis nor Opus nor FLAC. */
+// oxlint-disable-next-line no-control-regex -- these are the bytes of headers
+const unplayableSoundSignature = /^(RIFF....WAVE.*?fmt ....(?!\x01\0|\x03\0|\xfe\xff)|OggS(?!.{24,60}(vorbis|OpusHead|FLAC)))/s
 const containerOf = (header: string) => containers.find(({ signature }) => signature.test(header))
 
 /**
- * Returns what a file is, or undefined if it is no media file. It may rewrite the file: an SVG is sanitized, and a BMP
- * becomes a PNG.
+ * Returns what a file is, or undefined if it is no media file. It may rewrite the file: an SVG is sanitized, a BMP
+ * becomes a PNG, and a video or sound that browsers can't play is converted.
  */
 export async function inspectFile(file: string): Promise<FileInfo | undefined> {
   const header = await readHeader(file)
   if (header.startsWith('PK\x03\x04')) return { Type: mediaKinds.package, extension: 'zip', Width: 0, Height: 0 }
   if (/^(\xef\xbb\xbf)?\s*</.test(header)) return inspectSvg(file)
+  if (heicSignature.test(header)) refuse('浏览器不能显示 HEIC 照片，请换成JPG或PNG格式！')
   const container = containerOf(header)
-  if (container) return inspectContainer(file, container)
+  if (container) return inspectContainer(file, container, header)
   if (!header.startsWith('BM')) return inspectPicture(file)
   const png = await ffmpeg('-f', 'bmp_pipe', '-i', file, '-f', 'image2pipe', '-c:v', 'png', '-').catch(ignoreUnreadable)
   if (png) await writeFile(file, png)
@@ -61,7 +68,7 @@ export async function inspectFile(file: string): Promise<FileInfo | undefined> {
 }
 
 /** A file that can't be decoded is simply no media file, but a missing program has to be reported. */
-function ignoreUnreadable(error: unknown): undefined {
+export function ignoreUnreadable(error: unknown): undefined {
   if (error instanceof MissingProgram) throw error
 }
 
@@ -100,26 +107,32 @@ async function inspectSvg(file: string): Promise<FileInfo | undefined> {
   return metadata && { Type: mediaKinds.picture, extension: 'svg', Width: metadata.width, Height: metadata.height }
 }
 
-async function inspectContainer(file: string, container: Container): Promise<FileInfo | undefined> {
+async function inspectContainer(file: string, container: Container, header: string): Promise<FileInfo | undefined> {
   const { demuxer, videoExtension, soundExtension } = container
   const sound = { Type: mediaKinds.sound, extension: soundExtension, Width: 0, Height: 0 }
+  let probed
   try {
-    const { hasAudio, Width, Height } = await probe(file, demuxer)
-    if (!Width || !videoExtension) return hasAudio ? sound : undefined
-    return { Type: mediaKinds.video, extension: videoExtension, Width, Height, demuxer }
+    probed = await probe(file, demuxer)
   } catch (error) {
     if (!(error instanceof MissingProgram)) return undefined
-    // Without ffprobe a sound is accepted by its signature; a video is not, because its size is needed.
+    // Without ffprobe a sound is judged by its header; a video is not, because its size is needed.
     if (videoExtension && soundExtension !== 'ogg') throw error
-    return sound
+    return unplayableSoundSignature.test(header) ? refuseAsUnplayable() : sound
   }
+  const { Width, Height } = probed
+  const isVideo = Width && videoExtension
+  const codecs = isVideo ? probed.codecs : { ...probed.codecs, video: undefined }
+  if (!isVideo && !codecs.audio) return undefined
+  if (isPlayable(codecs)) return isVideo ? { Type: mediaKinds.video, extension: videoExtension, Width, Height, demuxer } : sound
+  await makePlayable(file, demuxer, codecs)
+  return inspectFile(file)
 }
 
 /** Returns the size of a stored picture or video, and a video's length and frames. */
 export async function measure(file: string) {
   const container = containerOf(await readHeader(file))
   if (container) {
-    const { hasAudio: _, ...measures } = await probe(file, container.demuxer)
+    const { codecs: _, ...measures } = await probe(file, container.demuxer)
     return measures
   }
   const { autoOrient } = await sharp(file, sharpLimits).metadata()

@@ -100,7 +100,7 @@ test('files are served in byte ranges, to every origin, and never as pages', asy
   const drawing = `<?xml version="1.0"?><!DOCTYPE svg [<!ENTITY x "y">]>
     <svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 4 4" onload="alert(1)"><script>alert(2)</script>
     <style>@import "//evil"; a{}</style><foreignObject><iframe src="//evil"/></foreignObject>
-    <a href="javascript:alert(3)"><text>5</text></a><image href="https://evil/a.png"/><rect fill="url(//evil)" width="4" height="4"/>
+    <a href="javascript:alert(3)"><text>5<a href="//evil">6</a></text></a><image href="https://evil/a.png"/><rect fill="url(//evil)" width="4" height="4"/>
     <set attributeName="onclick" to="alert(6)"/><animate attributeName="href" to="javascript:alert(7)"/>
     <g id="a"><path d="M0 0h4" stroke="&#x72;ed"/></g><use xlink:href="#a"/></svg>`
   await call(author, 'pic/updatepic', { form: { id: page.Picid, file: new Blob([drawing]) } })
@@ -109,7 +109,7 @@ test('files are served in byte ranges, to every origin, and never as pages', asy
   expect(await file.text()).toMatchInlineSnapshot(`
     "<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink" viewBox="0 0 4 4">
         <style></style>
-        <image/><rect width="4" height="4"/>
+        <g><text>5<tspan>6</tspan></text></g><image/><rect width="4" height="4"/>
         <animate to="javascript:alert(7)"/>
         <g id="a"><path d="M0 0h4" stroke="red"/></g><use xlink:href="#a"/></svg>"
   `)
@@ -126,9 +126,14 @@ test('files are served in byte ranges, to every origin, and never as pages', asy
 test('subtitles are WebVTT, whatever they were, and what is none is refused at once', async () => {
   const upload = (text: string) => call(author, 'item/uploadvtfile', { form: { itid: page.ID, file: new Blob([text]) } })
   expect(await upload(`1${'\n'.repeat(2 ** 20)}`)).toEqual({ code: 1, msg: '上传文件格式错误！' })
-  expect(await upload('1\n00:00:00,000 --> 00:00:01,000\n你好\n')).toMatchObject({ code: 0 })
-  const { Filename } = pictures.get(items.get(page.ID)!.Vtid)!
-  expect(await (await fetch(`${address}/Pictures/${Filename}`)).text()).toMatch(/^WEBVTT\s+00:00.000 --> 00:01.000\s+你好/)
+  expect(await upload('[Script Info]\n')).toEqual({ code: 1, msg: '文件中没有可以读取的字幕！' })
+  const cue = '00:00:00,000 --> 00:00:01,000\n你好\n'
+  const indented = '  [Script Info]\n  [Events]\n  Dialogue: 0,0:00:00.00,0:00:01.00,Default,,0,0,0,,你好\n'
+  for (const text of [`1\n${cue}`, cue, indented]) {
+    expect(await upload(text)).toMatchObject({ code: 0 })
+    const { Filename } = pictures.get(items.get(page.ID)!.Vtid)!
+    expect(await (await fetch(`${address}/Pictures/${Filename}`)).text()).toMatch(/^WEBVTT\s+00:00.000 --> 00:01.000\s+你好/)
+  }
 })
 
 test('a text becomes a sound in its slot, or in the slot of a voice version', async () => {

@@ -6,10 +6,10 @@ import { mayChangeLessons } from '../access/lessons'
 import type { ServerContext } from '../db/context'
 import { authors, type Call, done, type Endpoints, refuse } from '../http/endpoint'
 import type { Keys } from '../http/values'
-import { run } from '../services/run'
 import { inWorkFolder } from '../services/workFolder'
+import { ffmpeg } from './ffmpeg'
 import { newName, mediaPath } from './files'
-import { readTextFile } from './inspect'
+import { ignoreUnreadable, readTextFile } from './inspect'
 import { deleteUnusedFiles, noFile, setPictureFile } from './records'
 import { insertPicture, uploadedPaths } from './uploads'
 
@@ -17,7 +17,7 @@ import { insertPicture, uploadedPaths } from './uploads'
 const subtitleFormats: [signature: RegExp, demuxer: string][] = [
   [/^\s*<SAMI/i, 'sami'],
   [/^\s*\[Script Info\]/i, 'ass'],
-  [/^\s*\d+\s*\n\s*\d+:\d\d:\d\d,\d+\s*-->/, 'srt'],
+  [/^\s*(\d+\s+)?\d+:\d\d:\d\d[,.]\d+\s*-->/, 'srt'],
 ]
 
 /** Decodes UTF-16 with a byte order mark or UTF-8, and falls back to GB 18030, which older files use. */
@@ -44,8 +44,10 @@ export const storeSubtitles = (context: ServerContext, source: string) =>
     const header = text.slice(0, 1000)
     const [, demuxer] = subtitleFormats.find(([signature]) => signature.test(header)) ?? refuse('上传文件格式错误！')
     const file = join(workFolder, 'subtitles')
-    await writeFile(file, text)
-    await run('ffmpeg', ['-v', 'error', '-nostdin', '-f', demuxer, '-i', file, '-f', 'webvtt', path])
+    // ffmpeg skips indented lines without a warning.
+    await writeFile(file, text.replace(/^[ \t\u3000]+/gm, ''))
+    const converted = await ffmpeg('-f', demuxer, '-i', file, '-f', 'webvtt', '-').catch(ignoreUnreadable)
+    await writeFile(path, converted?.includes('-->') ? converted : refuse('文件中没有可以读取的字幕！'))
     return Filename
   })
 

@@ -1,6 +1,7 @@
 /*
  * An uploaded SVG is read token by token and rewritten from an allowlist, so that no parser can understand the result
- * differently. Scripts, event handlers, links, foreign content and external references are dropped.
+ * differently. Scripts, event handlers, links, foreign content and external references are dropped. What a link
+ * encloses stays.
  */
 
 const allowedElements = new Set(
@@ -48,6 +49,10 @@ function sanitizeAttributes(text: string) {
   return allowed.join('')
 }
 
+/** Returns the name under which an element is written. A link becomes a plain group, which in a text is a `tspan`. */
+const writtenName = (name: string, parent = '') =>
+  name !== 'a' ? name : ['text', 'tspan', 'textPath'].includes(parent) ? 'tspan' : 'g'
+
 /** The limit for tags and texts, and for entities. Parsing more would block other requests for over a fifth of a second. */
 const maxTokens = 100_000
 
@@ -68,9 +73,10 @@ export function sanitizeSvg(source: string): string | undefined {
     const [, cdata, closing, opening, attributes = '', selfClosing, plain] = match
     if (opening) {
       if (!openTags.length && (output || opening !== 'svg')) return undefined
-      const isSkipped = skipDepth > 0 || !allowedElements.has(opening)
+      const name = writtenName(opening, openTags.at(-1))
+      const isSkipped = skipDepth > 0 || !allowedElements.has(name)
       if (!isSkipped)
-        output += `<${opening}${openTags.length ? '' : ` ${namespaces}`}${sanitizeAttributes(attributes)}${selfClosing ? '/>' : '>'}`
+        output += `<${name}${openTags.length ? '' : ` ${namespaces}`}${sanitizeAttributes(attributes)}${selfClosing ? '/>' : '>'}`
       if (selfClosing) continue
       openTags.push(opening)
       if (isSkipped) skipDepth++
@@ -80,7 +86,7 @@ export function sanitizeSvg(source: string): string | undefined {
       else {
         if (closing === 'style' && isHarmlessStyle(style)) output += escapeXml(style)
         if (closing === 'style') style = ''
-        output += `</${closing}>`
+        output += `</${writtenName(closing, openTags.at(-1))}>`
       }
     } else if ((cdata ?? plain) && !skipDepth && openTags.length) {
       const content = cdata ?? decodeEntities(plain!)

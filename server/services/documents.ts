@@ -1,15 +1,28 @@
 import { mkdir, readdir, rename, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { refuse } from '../http/endpoint'
-import { MissingProgram, run } from './run'
+import { Refusal, refuse } from '../http/endpoint'
+import { execute, queues, run } from './run'
 
 /** The longest side of a page's picture: that of an A4 page at 300 dpi. */
 const maxSidePixels = 3508
 
 const refuseAsDamaged = (error: unknown): never => {
-  if (error instanceof MissingProgram) throw error
-  return refuse('文件已损坏，无法读取！')
+  if (error instanceof Refusal) throw error
+  return refuse(String(error).includes('Incorrect password') ? '请先去掉这个文件的密码！' : '文件已损坏，无法读取！')
+}
+
+/**
+ * Refuses pages that rely on the machine's Chinese font if it has none, because pdftoppm would draw empty boxes without a
+ * warning. Where fontconfig can't be asked, a font is assumed.
+ */
+async function checkChineseFont(pdf: string, range: readonly string[]) {
+  const installed = await run('fc-list', [':lang=zh', 'family']).catch(() => undefined)
+  if (!installed || installed.length) return
+  const fonts = await run('pdffonts', [...range, pdf], 60, queues.documents).catch(refuseAsDamaged)
+  // The three columns of yes and no begin with "embedded".
+  if (/ CID .* no +(yes|no) +(yes|no) /.test(fonts.toString()))
+    refuse('这个文件没有内嵌字体，服务器也没有安装中文字体（fonts-noto-cjk）！')
 }
 
 /** Returns a PDF's page count, and the longest side of any page in the range, in points (1/72 inch). */
@@ -30,9 +43,11 @@ export async function renderPdfPages(pdf: string, folder: string, from: number, 
   await mkdir(outputFolder, { recursive: true })
   const resolution = Math.max(1, Math.floor(Math.min(dpi, (maxSidePixels * 72) / side)))
   const range = ['-f', String(from), '-l', String(Math.min(to, pages))]
-  await run('pdftoppm', ['-jpeg', '-r', String(resolution), ...range, pdf, join(outputFolder, 'page')], 600).catch(
-    refuseAsDamaged,
-  )
+  await checkChineseFont(pdf, range)
+  const args = ['-jpeg', '-cropbox', '-r', String(resolution), ...range, pdf, join(outputFolder, 'page')]
+  const { warnings } = await queues.documents(() => execute('pdftoppm', args, 600)).catch(refuseAsDamaged)
+  // pdftoppm then leaves the text out, and still reports success.
+  if (warnings.includes('Missing language pack')) refuse('服务器没有安装 poppler-data，无法显示这个文件的文字！')
   // The numbers in the names have the same number of digits.
   return (await readdir(outputFolder)).toSorted().map((name) => join(outputFolder, name))
 }
@@ -61,6 +76,7 @@ export async function presentationToPdf(file: string, folder: string) {
     'libreoffice',
     [profileOption, filterOption, '--headless', '--convert-to', 'pdf:impress_pdf_Export', '--outdir', folder, pptx],
     300,
+    queues.documents,
   ).catch(refuseAsDamaged)
   return join(folder, 'slides.pdf')
 }

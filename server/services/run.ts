@@ -9,26 +9,25 @@ export class MissingProgram extends Refusal {
   }
 }
 
-const limited = limitConcurrency(3)
-
 /**
- * Runs an installed program with a list of arguments, never through a shell, and returns its standard output. Throws
- * `MissingProgram` if it isn't installed, and an Error if it fails or times out.
+ * Runs an installed program with a list of arguments, never through a shell, and returns its standard output and its
+ * warnings. Throws `MissingProgram` if it isn't installed, a Refusal if it times out, and an Error if it fails.
  */
-export const run = (program: string, args: readonly string[], timeoutSeconds = 60): Promise<Buffer> =>
-  limited(
-    () =>
-      new Promise((resolve, reject) => {
-        const options = {
-          timeout: timeoutSeconds * 1000,
-          killSignal: 'SIGKILL',
-          maxBuffer: 64 << 20,
-          encoding: 'buffer',
-        } as const
-        execFile(program, args, options, (error, output, errors) => {
-          if (!error) resolve(output)
-          else if (error.code === 'ENOENT') reject(new MissingProgram(program))
-          else reject(new Error(`${program}: ${errors.toString().trim().slice(-500) || error.message}`))
-        })
-      }),
-  )
+export const execute = (program: string, args: readonly string[], timeoutSeconds: number) =>
+  new Promise<{ output: Buffer; warnings: string }>((resolve, reject) => {
+    const options = { timeout: timeoutSeconds * 1000, killSignal: 'SIGKILL', maxBuffer: 64 << 20, encoding: 'buffer' } as const
+    execFile(program, args, options, (error, output, errors) => {
+      const warnings = errors.toString().trim()
+      if (!error) resolve({ output, warnings })
+      else if (error.code === 'ENOENT') reject(new MissingProgram(program))
+      else if (error.killed) reject(new Refusal('处理这个文件用时太长，请把它分成几个小文件！'))
+      else reject(new Error(`${program}: ${warnings.slice(-500) || error.message}`))
+    })
+  })
+
+/** Each kind of work waits in a queue of its own, so that documents and videos, which take minutes, hold up nothing else. */
+export const queues = { quick: limitConcurrency(3), documents: limitConcurrency(2), videos: limitConcurrency(2) }
+
+/** Executes a program when it has its turn in a queue, and returns its standard output. */
+export const run = async (program: string, args: readonly string[], timeoutSeconds = 60, queue = queues.quick) =>
+  (await queue(() => execute(program, args, timeoutSeconds))).output
