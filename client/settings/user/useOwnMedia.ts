@@ -10,7 +10,7 @@ export const pageSizes = [3, 10, 20, 50, 100]
 
 /** Returns what to show in place of an empty list's tiles. */
 export const emptyText = ({ state }: Pick<List, 'state'>, advice: string) =>
-  ({ loading: '正在读取……', failed: '没有读取成功，请稍后再试。', loaded: advice })[state]
+  ({ loading: '正在读取……', failed: '没有读取成功，请关闭后重新打开。', loaded: advice })[state]
 
 function useLoadedList<R extends Picture | Audio>(load: () => Promise<R[]>, failure: string) {
   const list = useList<R, object>({ filter: {}, load })
