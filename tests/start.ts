@@ -11,6 +11,8 @@ type People = Record<'administrator' | 'author' | 'student', User>
 type Who = keyof People | User | undefined
 
 interface Fixtures {
+  /** `test.use({ withSamples: true })` gives the server the lessons that come with the system */
+  withSamples: boolean
   /** the address of a server that this test has to itself */
   server: string
   people: People
@@ -21,17 +23,17 @@ interface Fixtures {
 }
 
 export const test = base.extend<Fixtures>({
-  // oxlint-disable-next-line no-empty-pattern -- how Playwright is told that a fixture needs no other
-  server: async ({}, use) => {
+  withSamples: [false, { option: true }],
+  server: async ({ withSamples }, use) => {
     const folder = mkdtempSync(join(tmpdir(), 'qelvo-'))
-    cpSync(process.env.PREPARED!, folder, { recursive: true })
+    cpSync(process.env[withSamples ? 'PREPARED_WITH_SAMPLES' : 'PREPARED']!, folder, { recursive: true })
     const { app } = createApp({ folder, client: resolve(process.env.DIST ?? 'dist') })
     await use(await app.listen({ port: 0, host: '127.0.0.1' }))
     await app.close()
     rmSync(folder, { recursive: true })
   },
   baseURL: ({ server }, use) => use(server),
-  // oxlint-disable-next-line no-empty-pattern
+  // oxlint-disable-next-line no-empty-pattern -- how Playwright is told that a fixture needs no other
   people: ({}, use) => use(JSON.parse(readFileSync(join(process.env.PREPARED!, 'people.json'), 'utf8'))),
   post: ({ server, people }, use) =>
     use((who, endpoint, request) => callApi(server, typeof who === 'string' ? people[who] : who, endpoint, request)),
