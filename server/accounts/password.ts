@@ -11,9 +11,15 @@ import {
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
+import { limitConcurrency } from '../services/limitConcurrency'
 
 const derive = promisify<string, Buffer, number, { N: number; maxmem: number }, Buffer>(scrypt)
-const scryptHash = (password: string, salt: Buffer) => derive(password, salt, 32, { N: 2 ** 15, maxmem: 2 ** 26 })
+
+/** Hashing runs on the four threads that also read every file, and must leave some of them free. */
+export const maxHashThreads = 2
+const withHashThread = limitConcurrency(maxHashThreads)
+const scryptHash = (password: string, salt: Buffer) =>
+  withHashThread(() => derive(password, salt, 32, { N: 2 ** 15, maxmem: 2 ** 26 }))
 
 /** Returns what is stored for a password: its salt and its hash. */
 export async function hashPassword(password: string): Promise<string> {

@@ -1,8 +1,9 @@
 import { readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { encryptPassword, startTestServer } from '../testing/testServer'
 import { roles } from '../../records/user'
+import { hashPassword } from './password'
 
 const server = await startTestServer()
 afterAll(server.close)
@@ -84,4 +85,20 @@ test('the store holds neither passwords nor tokens, and the key is for the serve
 test('nobody fills the store with accounts from one address', async () => {
   const made = await Promise.all(Array.from({ length: 51 }, (_, i) => register(`many${i}`)))
   expect(made.map(({ msg }) => msg)).toContainEqual(expect.stringMatching(/^尝试次数过多，请\d+秒后再试！$/))
+})
+
+test('a whole school signs in from one address at once', { timeout: 120_000 }, async () => {
+  const Password = await hashPassword('1234')
+  const names = Array.from({ length: 110 }, (_, n) => `pupil${n}`)
+  for (const Username of names) context.tables.users.insert({ Username, Password })
+  const replies = await Promise.all(names.map((name) => signIn(name, '1234')))
+  expect(replies.filter(({ Token }) => !Token)).toEqual([])
+})
+
+test('a store that takes no writes signs nobody out', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  context.store.db.pragma('query_only = 1')
+  const replies = [await call(people.author, 'testnet'), await call(people.author, 'testtoken')]
+  context.store.db.pragma('query_only = 0')
+  expect(replies).toMatchObject(['OK', { code: 0 }])
 })

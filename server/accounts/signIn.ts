@@ -1,9 +1,10 @@
 import type { ServerContext } from '../db/context'
 import { hashOf, signIn, signOutAll } from '../http/credentials'
 import { type Call, done, type Endpoints, everyone, members, refused } from '../http/endpoint'
-import { hashPassword, verifyPassword, openKeyPair } from './password'
+import { hashPassword, maxHashThreads, verifyPassword, openKeyPair } from './password'
 import { actsFor } from '../access/users'
 import { Throttle } from '../http/throttle'
+import { limitConcurrency } from '../services/limitConcurrency'
 import { createAccount, usersForReply } from './users'
 import { roles } from '../../records/user'
 import type { Body } from '../../records/record'
@@ -20,6 +21,8 @@ export function signInEndpoints(context: ServerContext): Endpoints {
   const [byName, byAddress] = [new Throttle(5), new Throttle(100)]
   // Teachers in a training register from one address too.
   const registrations = new Throttle(50)
+  // Sign-ins wait their turn before the throttles see them, so only wrong tries and the few being checked count.
+  const inTurn = limitConcurrency(maxHashThreads)
 
   async function login({ body, ip }: Call<Keys<'username' | 'password'>>) {
     const name = text(body.username).trim()
@@ -44,7 +47,7 @@ export function signInEndpoints(context: ServerContext): Endpoints {
 
   /** Records that a device is still signed in. Lesson files need to know when that was last confirmed. */
   function confirmSignIn({ user }: Call) {
-    tables.users.update(user.ID, { Olright: new Date().toISOString() })
+    context.store.tryWrite(() => tables.users.update(user.ID, { Olright: new Date().toISOString() }))
     return done()
   }
 
@@ -74,7 +77,7 @@ export function signInEndpoints(context: ServerContext): Endpoints {
   return {
     testtoken: { roles: members, handler: confirmSignIn },
     'sys/getpublickey': { roles: everyone, handler: () => key.publicKey },
-    'user/login': { roles: everyone, handler: login },
+    'user/login': { roles: everyone, handler: (call: Call<Keys<'username' | 'password'>>) => inTurn(() => login(call)) },
     'user/logout': { roles: members, handler: ({ user }) => (tables.devices.remove([user.device]), done()) },
     'user/register': { roles: everyone, handler: register },
     'user/updatepassword': { roles: members, handler: updatePassword },

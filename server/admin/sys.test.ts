@@ -12,7 +12,7 @@ afterAll(server.close)
 const { call, context, people } = server
 const { administrator, author, student } = people
 const { tables } = context
-context.store.transaction(() => syss.forEach((row) => tables.syss.insert(row)))
+context.store.transaction(() => seedRows(new Ledger(context.store), tables.syss, syss))
 
 const titles = (rows: { Title: string }[]) => rows.map((row) => row.Title)
 const root: number = await call(author, 'user/getusertree', { body: { id: author.ID } })

@@ -3,11 +3,12 @@ import { promisify } from 'node:util'
 import { gzip } from 'node:zlib'
 import type { FastifyError, FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import type { EndpointName } from '../../records/endpoints'
+import { InvalidValue } from '../db/checkValue'
 import type { ServerContext } from '../db/context'
 import { authenticate } from './credentials'
 import { type Caller, type Call, type Endpoints, Refusal, refused } from './endpoint'
 import { clearWorkFolders, readMultipart } from './multipart'
-import { maxJsonNodes, countJsonNodes } from './limits'
+import { maxJsonNodes, countJsonNodes, isUnconvertible } from './limits'
 
 declare module 'fastify' {
   interface FastifyRequest {
@@ -22,6 +23,10 @@ const maxGuestBodyBytes = 2 ** 20
 const minCompressedLength = 2000
 
 const endpointName = (request: FastifyRequest) => (request.params as Record<'*', EndpointName>)['*']
+
+/** A key that a query repeats counts once, so that handlers only ever see texts. */
+const firstValues = (query: unknown) =>
+  Object.fromEntries(Object.entries(query as object).map(([key, value]) => [key, [value].flat()[0]]))
 
 /** Routes POST requests to the endpoints: authenticates the caller, checks his role, parses the body and calls the handler. */
 export function serveEndpoints(app: FastifyInstance, context: ServerContext, endpoints: Endpoints) {
@@ -42,13 +47,14 @@ export function serveEndpoints(app: FastifyInstance, context: ServerContext, end
     const call: Call = {
       user: request.caller,
       body: form?.body ?? request.body ?? {},
-      query: request.query as Call['query'],
+      query: firstValues(request.query),
       files: form?.files ?? [],
       ip: request.ip,
       page: request.headers.referer ?? '',
     }
     let reply: unknown
     try {
+      if (isUnconvertible(call.body)) throw new InvalidValue()
       reply = await endpoints[endpointName(request)]!.handler(call)
     } finally {
       if (reply instanceof Readable && form) reply.once('close', form.remove)
@@ -63,7 +69,7 @@ export function serveEndpoints(app: FastifyInstance, context: ServerContext, end
   app.decorateRequest('caller')
   app.setErrorHandler<FastifyError>((error, request, reply) => {
     reply.code(200)
-    if (error instanceof Refusal) return reply.send(refused(error.message))
+    if (error instanceof Refusal || error instanceof InvalidValue) return reply.send(refused(error.message))
     if (error.statusCode === 413) return reply.send(refused('上传的内容太大！'))
     if (error.statusCode && error.statusCode < 500) return reply.send(refused('请求格式错误！'))
     console.error(`${endpointName(request)}: ${redact(request, error.stack ?? error.message)}`)

@@ -11,3 +11,14 @@ export function countJsonNodes(text: string): number {
     for (let at = text.indexOf(bracket); at >= 0 && count < maxJsonNodes; at = text.indexOf(bracket, at + 1)) count++
   return count
 }
+
+/** No form nests its values deeper than this. */
+const maxDepth = 32
+
+/** Returns whether `String` or `Number` would throw for a part of a body: it hides `toString`, or nests too deeply. */
+export function isUnconvertible(value: unknown, depth = 0): boolean {
+  if (typeof value !== 'object' || value === null) return false
+  return (
+    depth > maxDepth || Object.hasOwn(value, 'toString') || Object.values(value).some((part) => isUnconvertible(part, depth + 1))
+  )
+}

@@ -3,8 +3,9 @@ import { createWriteStream, mkdirSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import type { FastifyRequest } from 'fastify'
+import { InvalidValue } from '../db/checkValue'
 import { type ServerContext, workRoot } from '../db/context'
-import { refuse, type Upload } from './endpoint'
+import { Refusal, refuse, type Upload } from './endpoint'
 import { roles } from '../../records/user'
 
 /** Administrators upload films; everybody else at most lesson files. */
@@ -40,7 +41,9 @@ export async function readMultipart(request: FastifyRequest, context: ServerCont
     }
   } catch (error) {
     remove()
-    throw error
+    // The parser's errors have no status. Only those of the disk are the server's own.
+    const isMalformed = error instanceof Error && !(error instanceof Refusal || 'syscall' in error || 'statusCode' in error)
+    throw isMalformed ? new InvalidValue() : error
   }
   return { body: Object.fromEntries(fields), files, remove }
 }

@@ -6,7 +6,7 @@ import { idsOf, type Keys, number } from '../http/values'
 import { insertItemTrees, type ItemTree, readItemTrees } from './copies'
 import { renumberByPosition } from './order'
 import type { ItemBody } from './items'
-import { isPageOf, newItem } from './itemTree'
+import { isPageOf, listOf, newItem } from './itemTree'
 import { editsLesson, writableFields, lessonsBy, lessonsOf } from '../access/lessons'
 import { inBody, inQuery, listed } from '../http/idReaders'
 
@@ -60,7 +60,7 @@ export function batchEndpoints(context: ServerContext): Endpoints {
 
   /** Saves the boxes of elements. The designer may still send elements that were just deleted; they are skipped. */
   function updatePositions({ user, body }: Call<ItemBody[]>) {
-    for (const box of body) items.update(number(box.id), writableFields(user, items, box))
+    for (const box of listOf<ItemBody>(body)) items.update(number(box.id), writableFields(user, items, box))
     return done()
   }
 
@@ -111,7 +111,7 @@ export function batchEndpoints(context: ServerContext): Endpoints {
     'item/additems': editsLesson(context, inQuery('lid'), addItems),
     'item/updateitem0positions': editsLesson(
       context,
-      ({ body }: Call<ItemBody[]>) => lessonsOf(context, idsOf(body.map(({ id }) => id))),
+      ({ body }: Call<ItemBody[]>) => lessonsOf(context, idsOf(listOf<ItemBody>(body).map(({ id }) => id))),
       updatePositions,
     ),
     'item/updatestaytimes': { roles: administrators, handler: updateStaytimes },

@@ -4,7 +4,7 @@ import type { Result } from '../../records/result'
 import { shareKinds } from '../../records/share'
 import type { ServerContext } from '../db/context'
 import { type Caller, type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
-import { idsOf, type Keys, number } from '../http/values'
+import { idsOf, type Keys, number, text } from '../http/values'
 import { actsFor } from '../access/users'
 import { mediaUrl } from '../media/slots'
 import { mayPlay } from '../access/lessons'
@@ -37,7 +37,7 @@ export function resultEndpoints(context: ServerContext): Endpoints {
       WHERE r.Userid = @owner AND @lesson IN (0, r.Lessonid) AND instr(l.Title, @title)
         AND (@types = '[]' OR l.Type IN (SELECT value FROM json_each(@types)))
       ORDER BY r.Cdate DESC, r.ID DESC`
-    const filter = { owner, lesson, title: body.ltitle ?? '', types: JSON.stringify(idsOf(body.ltypes)) }
+    const filter = { owner, lesson, title: text(body.ltitle), types: JSON.stringify(idsOf(body.ltypes)) }
     const rows = store.db.prepare(sql).all(filter) as { Picfilename: string }[]
     return rows.map((row) => ({ ...row, Picfilename: mediaUrl(row.Picfilename) }))
   }

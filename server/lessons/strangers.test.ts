@@ -2,6 +2,7 @@ import { afterAll, beforeEach, expect, test } from 'vitest'
 import { lessonRoot, pictureFolders } from '../../records/folders'
 import { feeKinds, lessonTypes } from '../../records/lesson'
 import { templateKinds } from '../../records/template'
+import type { ApiRequest, Credentials } from '../testing/callApi'
 import { startTestServer } from '../testing/testServer'
 import { newItem, newLesson } from './itemTree'
 
@@ -72,7 +73,7 @@ test('a search tells nothing about the texts of a lesson that the caller may not
 
   const paid = { Type: lessonTypes.writing, Feeid: feeKinds.premium, Classify: lessonRoot, Content: '人口手' }
   const id = lessons.insert({ ...paid, Cid: author.ID })
-  const search = (who: typeof guest, content = '') =>
+  const search = (who: Credentials, content = '') =>
     call(who, 'lesson/getlessons', { body: { usertree: lessonRoot, id, content } })
   expect(await search(guest)).toMatchObject([{ Content: '' }])
   expect(await search(guest, '人')).toEqual([])
@@ -85,7 +86,7 @@ test("an element has no children, and a sound no variant in another lesson's voi
   const element = newItem(context, me, { Lid: lid, Pid: newItem(context, me, { Lid: lid }) })
   const { Auid, Auid0 } = context.tables.items.get(element)!
   const lessonaudioid = context.tables.lessonaudios.insert({ Lessonid: secret })
-  for (const [endpoint, request] of Object.entries({
+  for (const [endpoint, request] of Object.entries<ApiRequest>({
     'lesson/insertitem': { body: { lid, pid: element } },
     'item/additems': { body: { title: ['一'] }, query: { lid, pid: element } },
     'lesson/copyitem0': { body: [element], query: { itemid: element } },

@@ -1,7 +1,10 @@
-import { isDone } from '../../../records/record'
-import { post, write } from './http'
+import { isRefusal, isServerError, post, write } from './http'
 
 /** Returns "OK" if the server is reachable. */
 export const testnet = () => post<string>('testnet')
-/** Returns whether the stored token is still valid. */
-export const testtoken = async () => isDone(await write('testtoken'))
+
+/** Returns false if the server refuses the stored token. A failure of the server says nothing about the token. */
+export async function testtoken() {
+  const reply = await write('testtoken')
+  return isServerError(reply) || !isRefusal(reply)
+}

@@ -129,7 +129,7 @@ export const isReported = (error: unknown) => error instanceof Refused || isAxio
 export const isRefusal = (reply: unknown): reply is ServerReply =>
   typeof reply === 'object' && reply !== null && 'code' in reply && Number(reply.code) !== 0
 
-const isServerError = (reply?: ServerReply) => String(reply?.code) === '50000'
+export const isServerError = (reply?: ServerReply) => String(reply?.code) === '50000'
 
 function throwRefusal(reply: ServerReply, reported = isServerError(reply)): never {
   if (!reported) report.error(reply.msg || '读取失败！')

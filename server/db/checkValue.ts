@@ -1,0 +1,53 @@
+/** A value that no form sends. It is answered as a refusal, not as a failure of the server. */
+export class InvalidValue extends Error {
+  constructor(msg = '请求格式错误！') {
+    super(msg)
+  }
+}
+
+/** The most characters of the fields that hold names and other short texts, in whichever table. */
+const maxLengths: Record<string, number> = {
+  Username: 100,
+  Realname: 100,
+  Telephone: 100,
+  Sex: 100,
+  Birthday: 100,
+  Code: 100,
+  Deptvercode: 100,
+  Ip: 100,
+  Address: 200,
+  Defaudio: 200,
+  Ffamily: 200,
+  Title: 2000,
+  Ltitle: 2000,
+  Url: 2000,
+}
+
+/** These text fields hold JSON, which a request may also send as the object itself. */
+const jsonFields = ['Result', 'Audioids']
+
+const isObject = (value: unknown) => typeof value === 'object' && value !== null
+
+/** Returns a text, a number or a list of them as it is, and throws for an object. */
+export function plain<T>(value: T): T {
+  if (isObject(value) && (!Array.isArray(value) || value.some(isObject))) throw new InvalidValue()
+  return value
+}
+
+/** Throws if a value can't be stored in a field: an object where a text belongs, or a short text that is too long. */
+export function checkValue(table: string, field: string, value: unknown) {
+  if (typeof value === 'number' || jsonFields.includes(field)) return
+  plain(value)
+  // The title of an item is the text that a page shows.
+  const max = table === 'item' && field === 'Title' ? undefined : maxLengths[field]
+  if (max && String(value).length > max) throw new InvalidValue(`内容太长，最多${max}个字！`)
+}
+
+/** Cuts the texts of a record to the lengths of their fields. */
+export const shortened = <R extends object>(record: R) =>
+  Object.fromEntries(
+    Object.entries(record).map(([field, value]) => [
+      field,
+      typeof value === 'string' ? value.slice(0, maxLengths[field]) : value,
+    ]),
+  ) as R
