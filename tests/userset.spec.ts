@@ -3,7 +3,7 @@ import { audioFolders } from '../records/folders'
 import { sysNodes } from '../records/sys'
 import { startOutsideService } from '../server/testing/outsideService'
 import { click, recordRequests } from './actions'
-import { createLesson, lessonPage, picture, sound } from './reader/lessons'
+import { createLesson, element, lessonPage, picture, sound } from './reader/lessons'
 import { expect, test } from './start'
 
 const showTab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true }).click()
@@ -55,6 +55,18 @@ test('only orientation and mask outlast a restart', async ({ page, signIn }) => 
   await expect(box('手柄大小')).toHaveValue('15')
   await expect(box('场景蒙版透明度')).toHaveValue('0.4')
   await expect(page.getByRole('radio', { name: '竖屏' })).toBeChecked()
+})
+
+test('the handles in the designer follow their settings at once', async ({ page, signIn, post }) => {
+  const lid = await createLesson(post, { itemvs: [lessonPage({ elements: [element({ Title: '春天来了' })] })] })
+  await signIn('author', `/#/itemdesign?lid=${lid}`)
+  await page.getByText('春天来了').first().click()
+  await openTab(page, '显示')
+  await page.getByRole('spinbutton', { name: '手柄大小', exact: true }).fill('28')
+  await page.getByRole('spinbutton', { name: '旋转手柄大小' }).fill('2')
+  await click(page, '关闭')
+  await expect(page.locator('.stick').first()).toHaveCSS('width', '28px')
+  await expect(page.locator('.turn')).toHaveCSS('width', '56px')
 })
 
 test('a trial saves the voice and is replayed without a second synthesis', async ({ page, signIn, post }) => {
