@@ -1,4 +1,5 @@
-import type { Component } from 'vue'
+import { type Component, defineAsyncComponent } from 'vue'
+import { common } from '../core/common'
 import { toggleFullscreen } from '../core/device/fullscreen'
 import { canSplit } from '../core/playSetting'
 import type { Tab } from '../kit/FormTabs.vue'
@@ -33,10 +34,15 @@ const applyButtons: Button[] = [
 const fullscreen: Button = { label: '全屏切换', run: toggleFullscreen, when: () => document.fullscreenEnabled }
 const close: Button = { label: '关闭', run: cancelSet }
 
+const InkTab = defineAsyncComponent(() => import('./InkTab.vue'))
+const inHandMode = () => common.hand === 1 && onReader()
+
 /** The tabs of the play settings, from left to right. */
 export const tabs: SettingsTab[] = [
   { name: 'first', label: '基础', content: BasicTab, buttons: applyButtons },
   { name: 'third', label: '朗读', when: onReader, content: ReadingTab, buttons: applyButtons },
+  { name: 'second', label: '写画', when: inHandMode, content: InkTab },
+  { name: 'forth', label: '绘图尺', when: inHandMode, content: InkTab },
   { name: 'fifth', label: '显示', when: onPlayer, content: DisplayTab, buttons: [fullscreen, close] },
   {
     name: 'sixth',

@@ -1,10 +1,9 @@
 /** Runs one task in a worker, returns the message that it posts, and terminates it. Rejects with the worker's error event. */
-export const runWorker = <Result>(worker: Worker, task: unknown): Promise<Result> =>
+export const runWorker = <Result>(worker: Worker, task: unknown, transfer: Transferable[] = []): Promise<Result> =>
   new Promise<Result>((resolve, reject) => {
     worker.addEventListener('message', ({ data }) => resolve(data))
     worker.addEventListener('error', reject)
-    // oxlint-disable-next-line unicorn/require-post-message-target-origin -- a worker has none
-    worker.postMessage(task)
+    worker.postMessage(task, transfer)
   }).finally(() => worker.terminate())
 
 /** Compresses a file of any size as a stream in a worker, so that the page stays responsive. */

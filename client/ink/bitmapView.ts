@@ -1,0 +1,66 @@
+import { onScopeDispose, type Ref, ref, shallowRef, watch } from 'vue'
+import { notifyError } from '../kit/messages'
+import type { Bitmap } from './Bitmap'
+import { type Mark, paintScaled } from './paintMarks'
+import type { Drawable, Size } from './pictures'
+
+/** Shows a bitmap on a canvas, and over it the marks that are still on their way into it. */
+export function useBitmapView(canvas: Readonly<Ref<HTMLCanvasElement | null>>, bitmap: Bitmap, size: () => Size) {
+  const picture = shallowRef<Drawable>()
+  const pending = new Set<Mark>()
+  /** A canvas takes its memory only once there is something to show. */
+  const isUsed = ref(false)
+
+  function paint(mark: Mark) {
+    if (!isUsed.value) repaint()
+    if (canvas.value) paintScaled(canvas.value.getContext('2d')!, size(), mark)
+  }
+
+  function repaint() {
+    if (!canvas.value) return
+    const { width, height } = size()
+    isUsed.value = true
+    Object.assign(canvas.value, { width: width * devicePixelRatio, height: height * devicePixelRatio })
+    const shown = picture.value
+    if (shown)
+      paint((context) => {
+        // Thin lines break up when a picture is shrunk to less than half without mipmaps.
+        context.imageSmoothingQuality = shown.width > 2 * context.canvas.width ? 'medium' : 'low'
+        context.drawImage(shown, 0, 0, width, height)
+      })
+    pending.forEach(paint)
+  }
+
+  let frame = 0
+  /** Repaints once before the next frame, so that the new picture and the removal of its marks are seen together. */
+  function invalidate() {
+    cancelAnimationFrame(frame)
+    if (isUsed.value || picture.value) frame = requestAnimationFrame(repaint)
+  }
+  onScopeDispose(() => cancelAnimationFrame(frame))
+
+  watch(
+    () => bitmap.url,
+    async (url) => {
+      const loaded = await bitmap.picture().catch(() => void notifyError('笔迹图片加载失败！'))
+      if (url === bitmap.url) picture.value = loaded
+    },
+    { immediate: true },
+  )
+  watch([picture, () => size().width, () => size().height], invalidate)
+
+  return {
+    isUsed,
+    paint,
+    /** Shows a mark at once. Returns the function that takes it away. */
+    show(mark: Mark) {
+      paint(mark)
+      pending.add(mark)
+      return () => {
+        pending.delete(mark)
+        invalidate()
+      }
+    },
+  }
+}
+export type BitmapView = ReturnType<typeof useBitmapView>

@@ -1,0 +1,215 @@
+import { notifyError, notifySuccess } from '../kit/messages'
+import type { Bitmap, Draw } from './Bitmap'
+import type { BitmapView } from './bitmapView'
+import { floodFill, toColour, toRgba } from './floodFill'
+import { noStampMessage, type Overlay } from './overlay'
+import { inBox, type Mark, paintFigure, paintScaled } from './paintMarks'
+import { paintStroke } from './paintStrokes'
+import type PenPad from './PenPad.vue'
+import type { Size } from './pictures'
+import { type GuideKind, guidePath } from './shapes'
+import { copyStamp } from './stamps'
+import { type Point, scaleStroke, type StrokeGroup } from './strokes'
+import { isWriting, type Tools } from './tools'
+
+interface Dependencies {
+  bitmap: Bitmap
+  tools: Tools
+  overlay: Overlay
+  view: BitmapView
+  pad(): InstanceType<typeof PenPad> | null
+  /** the size on screen, and the pixels of a new bitmap for each of them */
+  size(): Size
+  density(): number
+  onChange(): void
+}
+
+/** How long strokes are painted before the page gets its turn, in milliseconds. */
+const timeSlice = 12
+const nextTask = () =>
+  new Promise((resolve) => {
+    const { port1, port2 } = new MessageChannel()
+    port1.addEventListener('message', resolve)
+    port1.start()
+    port2.postMessage(null)
+  })
+
+/** Returns the drawing of strokes that were written at `size`, at the resolution of the bitmap. */
+const drawStrokes =
+  (groups: StrokeGroup[], size: Size, pentype: number): Draw =>
+  async (context) => {
+    const [sx, sy] = [context.canvas.width / size.width, context.canvas.height / size.height]
+    let sliceEnd = 0
+    for (const group of groups) {
+      if (performance.now() > sliceEnd) {
+        await nextTask()
+        sliceEnd = performance.now() + timeSlice
+      }
+      paintStroke(context, ...scaleStroke(group, sx, sy, pentype))
+      // A canvas defers its painting until it is read, and would then do it all in one long task.
+      context.getImageData(0, 0, 1, 1)
+    }
+  }
+
+/** Returns the commands that change one bitmap. Each goes through its queue, after the strokes that wait on the pad. */
+export function createDrawing({ bitmap, tools, overlay, view, pad, size, density, onChange }: Dependencies) {
+  /** URLs of the picture before the last change and of the cached one. '' is a blank picture. */
+  let undoPic1: string | undefined
+  let undoPic: string | undefined
+  const blank = () => ({ width: size().width * density(), height: size().height * density() })
+  const reportFailure = () => void notifyError('笔迹图片加载失败，无法保存修改！')
+
+  /** Strokes stay on the pad until the bitmap shows them. */
+  const merging = new Set<StrokeGroup>()
+  const waitingStrokes = () => (pad()?.toData() ?? []).filter((group) => !merging.has(group))
+  let strokePentype = tools.pentype
+
+  /** Merges the pad's strokes, written at the size `writtenAt`, into the bitmap. If that fails they stay on the pad. */
+  async function merge(writtenAt = size(), takesUnfinished = false) {
+    const groups = waitingStrokes().filter((group) => takesUnfinished || !pad()!.isDrawing(group))
+    if (!groups.length) return void (await bitmap.settled())
+    for (const group of groups) merging.add(group)
+    try {
+      await bitmap.change(drawStrokes(groups, writtenAt, strokePentype), blank())
+      const merged = new Set(groups)
+      pad()?.fromData(
+        pad()!
+          .toData()
+          .filter((group) => !merged.has(group)),
+      )
+    } catch {
+      if (!pad()) bitmap.unmerged.push(...groups)
+      reportFailure()
+    } finally {
+      for (const group of groups) merging.delete(group)
+    }
+  }
+
+  /** Returns whether the bitmap has taken the change. */
+  async function change(draw: Draw, setsUndo = true) {
+    onChange()
+    void merge()
+    try {
+      const before = await bitmap.change(draw, blank())
+      if (setsUndo) undoPic1 = before
+      return true
+    } catch {
+      return reportFailure()
+    }
+  }
+
+  /** Puts a mark into the bitmap. The screen shows it at once, unless the caller does that and passes `hide`. */
+  async function burn(mark: Mark, { hide = view.show(mark), setsUndo = true } = {}) {
+    const drawnAt = size()
+    const isDone = await change((context) => paintScaled(context, drawnAt, mark), setsUndo)
+    hide()
+    return isDone
+  }
+
+  async function replace(url: string) {
+    onChange()
+    await merge()
+    pad()?.clearSignature()
+    undoPic1 = await bitmap.replace(url)
+  }
+
+  function pixelAt({ x, y }: Point, { width, height }: Size) {
+    return [Math.round((x * width) / size().width), Math.round((y * height) / size().height)] as const
+  }
+
+  /** Returns a copy of the bitmap with the pad's strokes, or undefined when it cannot be loaded. */
+  function read() {
+    void merge()
+    return bitmap.read(blank()).catch(reportFailure)
+  }
+
+  /** Replaces the area of the overlay box by a colour, or clears it. */
+  function fillBox(colour: string, box = overlay.box) {
+    const area = [-box.width / 2, -box.height / 2, box.width, box.height] as const
+    return burn(
+      inBox(box, (context) => {
+        context.clearRect(...area)
+        context.fillStyle = colour || 'transparent'
+        context.fillRect(...area)
+      }),
+    )
+  }
+
+  return {
+    overlay,
+    merge,
+    burn,
+    change,
+    fillBox,
+    hasStrokes: () => waitingStrokes().length > 0,
+    /** Notes the pen that wrote last, since the eraser may be chosen by the time its strokes are merged. */
+    notePen: () => void (strokePentype = tools.pentype),
+
+    /** Makes the picture as it is now the one that undo returns to. */
+    async setUndoPoint() {
+      void merge()
+      undoPic1 = await bitmap.settled()
+    },
+
+    /** Takes back the pen's last stroke, or with another tool the last change of the bitmap. */
+    async undoshouxie() {
+      onChange()
+      await bitmap.settled()
+      if (isWriting(tools)) pad()?.undoSignature()
+      else if (undoPic1 === undefined) notifyError('没有可恢复的图片！')
+      else await bitmap.replace(undoPic1)
+    },
+
+    handleReset: () => replace(''),
+
+    async cache() {
+      void merge()
+      undoPic = await bitmap.settled()
+      notifySuccess('图片已缓存，需要的时候可恢复！')
+    },
+
+    async restoreDrawpic() {
+      if (undoPic === undefined) return notifyError('缓存中没有可恢复的图片！')
+      await replace(undoPic)
+      notifySuccess('已恢复缓存图片！')
+    },
+
+    async fillAt(point: Point) {
+      const { lineColor, colordist } = tools
+      if (!lineColor) return notifySuccess('请选择填充颜色！')
+      await change((context) => {
+        const image = context.getImageData(0, 0, context.canvas.width, context.canvas.height)
+        return floodFill(image, ...pixelAt(point, image), toRgba(lineColor), colordist) && context.putImageData(image, 0, 0)
+      })
+    },
+
+    async pickColourAt(point: Point) {
+      const context = await read()
+      if (context) tools.lineColor = toColour(context.getImageData(...pixelAt(point, context.canvas), 1, 1).data)
+    },
+
+    drawBorder(kind: GuideKind) {
+      const [figure, style] = [{ line: guidePath(kind, overlay.box) }, { ...tools }]
+      return burn(inBox(overlay.box, (context) => paintFigure(context, figure, style, 2)))
+    },
+
+    /** Makes the area under the overlay box the stamp. */
+    async copyImg(cuts: boolean) {
+      const { box } = overlay
+      const context = await read()
+      if (!context) return
+      await overlay.setStamp(copyStamp(context.canvas, size(), box))
+      if (cuts) await fillBox('', box)
+    },
+
+    /** Pastes the stamp. It is dropped at once, so that a double click pastes it once, and comes back after a failure. */
+    async doAddPic() {
+      const { stamp, box } = overlay
+      if (!stamp || !tools.overlayShown) return notifyError(noStampMessage)
+      void overlay.undoAddPic()
+      const paste = inBox(box, (context) => context.drawImage(stamp, -box.width / 2, -box.height / 2, box.width, box.height))
+      if (!(await burn(paste))) await overlay.setStamp(stamp)
+    },
+  }
+}
+export type Drawing = ReturnType<typeof createDrawing>

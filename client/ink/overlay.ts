@@ -1,0 +1,90 @@
+import { shallowReactive, watch } from 'vue'
+import { extensionOf } from '../core/files/content'
+import type { Box } from '../kit/box'
+import { notifyError } from '../kit/messages'
+import { type Drawable, loadPicture } from './pictures'
+import { blurStamp, mirrorStamp, svgStamp, textStamp } from './stamps'
+import type { Tools } from './tools'
+
+export const noStampMessage = '请先上传嵌入图片文件！'
+
+/**
+ * Returns the overlay box of one pane or board, with the stamp that it carries. It outlives the surface of a page, so
+ * that a stamp can be carried to another page. `scale` gives what a text is measured in.
+ */
+export function useOverlay(tools: Tools, scale: () => { density: number; paneWidth: number }) {
+  const overlay = shallowReactive({
+    box: { left: 0, top: 0, width: 300, height: 200, angle: 0 } as Box,
+    stamp: undefined as Drawable | undefined,
+    /** The stamp's source, while it is a text or an SVG picture that follows the pen's style. */
+    Txt: '',
+    svg: '',
+    setStamp,
+    loadStamp,
+    undoAddPic: () => setStamp(undefined),
+    blurPic: () => changeStamp(blurStamp),
+    mirror: (axis: number) => changeStamp((stamp) => mirrorStamp(stamp, axis)),
+  })
+
+  /** A stamp that is still being rendered is dropped when another has been asked for. */
+  let latest: unknown
+  async function show(rendering: Drawable | undefined | Promise<Drawable>) {
+    latest = rendering
+    try {
+      const stamp = rendering instanceof Promise ? await rendering : rendering
+      if (latest === rendering) overlay.stamp = stamp
+    } catch {
+      notifyError('嵌入图片加载失败！')
+    }
+  }
+
+  function setStamp(stamp: Drawable | undefined | Promise<Drawable>) {
+    Object.assign(overlay, { Txt: '', svg: '' })
+    return show(stamp)
+  }
+
+  /** Takes a picture file as the stamp. `recolours` lets an SVG file follow the pen's style. */
+  async function loadStamp(file: File, recolours: boolean) {
+    tools.overlayShown = true
+    if (recolours && extensionOf(file.name) === '.svg') Object.assign(overlay, { Txt: '', svg: await file.text() })
+    else await setStamp(loadPicture(file))
+  }
+
+  function changeStamp(change: (stamp: Drawable) => Drawable) {
+    if (!overlay.stamp) return notifyError(noStampMessage)
+    overlay.svg = ''
+    void show(change(overlay.stamp))
+  }
+
+  function updateTxt() {
+    if (!overlay.Txt) return
+    const { density, paneWidth } = scale()
+    overlay.svg = ''
+    void show(textStamp(overlay.Txt, { ...tools }, overlay.box, Math.max(density, 1), paneWidth))
+  }
+  watch(
+    () => overlay.Txt,
+    (text) => {
+      if (!text) return void show(undefined)
+      tools.overlayShown = true
+      updateTxt()
+    },
+    { flush: 'sync' },
+  )
+  const textInputs = () => [
+    tools.Ffamily2,
+    tools.Fsize2,
+    tools.lineheightt,
+    tools.Txtcolor,
+    tools.Txtcolor0,
+    overlay.box.width,
+    overlay.box.height,
+  ]
+  watch(() => textInputs().join(), updateTxt)
+  watch(
+    () => [overlay.svg, tools.lineColor, tools.lineWidth, tools.linetype],
+    () => overlay.svg && show(svgStamp(overlay.svg, tools)),
+  )
+  return overlay
+}
+export type Overlay = ReturnType<typeof useOverlay>

@@ -1,0 +1,81 @@
+import { fontFamily } from '../../records/fonts'
+import type { Box } from '../kit/box'
+import type { LineStyle } from './paintMarks'
+import { createContext, type Drawable, loadPicture, type Size } from './pictures'
+import { previewDashes } from './shapes'
+
+export interface TextStyle {
+  Ffamily2: string
+  /** percent of the pane's width */
+  Fsize2: number
+  /** line pitch in font sizes */
+  lineheightt: number
+  Txtcolor: string
+  /** the outline, '' for none */
+  Txtcolor0: string
+}
+
+/** Returns a text as a picture of the box, with `density` pixels for each of the display. */
+export async function textStamp(text: string, style: TextStyle, box: Size, density: number, paneWidth: number) {
+  const size = Math.round((style.Fsize2 * density * paneWidth) / 100)
+  const font = `${size}px ${fontFamily(style.Ffamily2)}`
+  // A font that fails to load leaves the text to the next one of its family.
+  await document.fonts.load(font, text).catch(() => undefined)
+  const context = createContext({ width: box.width * density, height: box.height * density })
+  Object.assign(context, { font, fillStyle: style.Txtcolor })
+  if (style.Txtcolor0)
+    Object.assign(context, {
+      strokeStyle: style.Txtcolor0,
+      shadowColor: style.Txtcolor0,
+      lineWidth: size / 15,
+      shadowBlur: size / 15,
+    })
+  text.split('\n').forEach((line, i) => {
+    const baseline = size * (1 + style.lineheightt * i)
+    if (style.Txtcolor0) context.strokeText(line, 0, baseline)
+    context.fillText(line, 0, baseline)
+  })
+  return context.canvas
+}
+
+/** Returns an SVG picture in the pen's colour, width and line type. Elements that set their own keep them. */
+export function svgStamp(source: string, { lineColor, lineWidth, linetype }: LineStyle) {
+  const svg = new DOMParser().parseFromString(source, 'image/svg+xml')
+  const style = {
+    stroke: lineColor,
+    fill: lineColor,
+    'stroke-width': lineWidth,
+    'stroke-dasharray': previewDashes(linetype, lineWidth),
+  }
+  for (const [name, value] of Object.entries(style)) svg.documentElement.setAttribute(name, String(value))
+  return loadPicture(new Blob([new XMLSerializer().serializeToString(svg)], { type: 'image/svg+xml' }))
+}
+
+/** Returns the part of a picture under a box, upright and at the picture's density. The picture is shown at `size`. */
+export function copyStamp(picture: Drawable, size: Size, { left, top, width, height, angle = 0 }: Box) {
+  const [kx, ky] = [picture.width / size.width, picture.height / size.height]
+  const context = createContext({ width: width * kx, height: height * ky })
+  context.scale(context.canvas.width / width, context.canvas.height / height)
+  context.translate(width / 2, height / 2)
+  context.rotate((-angle * Math.PI) / 180)
+  context.drawImage(picture, -left - width / 2, -top - height / 2, size.width, size.height)
+  return context.canvas
+}
+
+export function blurStamp(stamp: Drawable) {
+  const context = createContext(stamp)
+  context.drawImage(stamp, 0, 0, stamp.width, stamp.height)
+  Object.assign(context, { globalAlpha: 0.5, filter: 'blur(5px)' })
+  context.drawImage(stamp, 0, 0, stamp.width, stamp.height)
+  return context.canvas
+}
+
+export const mirrorAxes = { upsideDown: 1, leftToRight: 2 }
+
+export function mirrorStamp(stamp: Drawable, axis: number) {
+  const context = createContext(stamp)
+  if (axis === mirrorAxes.upsideDown) context.setTransform(1, 0, 0, -1, 0, stamp.height)
+  else context.setTransform(-1, 0, 0, 1, stamp.width, 0)
+  context.drawImage(stamp, 0, 0, stamp.width, stamp.height)
+  return context.canvas
+}

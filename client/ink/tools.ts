@@ -1,0 +1,78 @@
+import { reactive } from 'vue'
+import { arrowKinds, lineTypes, type ShapeKind, shapeKinds } from './shapes'
+import { penTypes } from './strokes'
+
+/** The values of `drawwhat`: the pen, a shape, the flood fill, the eyedropper, or none. */
+export type Tool = 'shouxie' | ShapeKind | 'fill' | 'xiguan' | ''
+/** The buttons that choose a tool. 'line' and 'arrow' step through their kinds. */
+export type ToolButton = 'rubber' | 'shouxie' | 'rect' | 'line' | 'arrow' | 'scrawl' | 'fill' | 'xiguan'
+
+const initialTools = () => ({
+  drawwhat: 'shouxie' as Tool,
+  /** see `penTypes` */
+  pentype: penTypes.touch,
+  /** the handwriting switch */
+  padShown: true,
+  lineColor: '#FF0000FF',
+  lineWidth: 2,
+  linetype: lineTypes.solid,
+  erase0: false,
+  /** the eraser's diameter, and its strength from 0 to 1 */
+  lineWidthe: 10,
+  eraseStrength: 1,
+  /** tolerance of the flood fill */
+  colordist: 50,
+  /** 1: the ruler is switched on */
+  ruler: 0,
+  overlayShown: false,
+  /** the axes along which the overlay box is dragged */
+  direction: 'both' as 'both' | 'x' | 'y',
+  /** the colour that fills the overlay box, '' clears it */
+  fillColor: '',
+  // The text stamp, see `TextStyle`.
+  Ffamily2: '缺省字体',
+  Fsize2: 5,
+  lineheightt: 1.2,
+  Txtcolor: '#000000',
+  Txtcolor0: '#FFFFFF',
+})
+export type Tools = ReturnType<typeof initialTools>
+
+/** Returns the chosen tool and its settings, which the panels change and the surfaces read. */
+export const createTools = (first: Partial<Tools> = {}): Tools => reactive({ ...initialTools(), ...first })
+
+export const isErasing = ({ pentype }: Tools) => pentype === penTypes.eraser
+export const isShape = (tool: Tool): tool is ShapeKind => shapeKinds.includes(tool as ShapeKind)
+/** Returns whether a shape, the flood fill or the eyedropper takes the pointer. */
+export const usesPointerTool = ({ drawwhat }: Tools) => drawwhat !== '' && drawwhat !== 'shouxie'
+export const isWriting = (tools: Tools) => tools.padShown && !isErasing(tools) && !usesPointerTool(tools)
+
+export function changedrawwhat(tools: Tools, button: ToolButton) {
+  if (button === 'rubber') return void Object.assign(tools, { drawwhat: '', pentype: penTypes.eraser })
+  if (isErasing(tools) || button === 'shouxie') tools.pentype = penTypes.touch
+  tools.padShown = button === 'shouxie'
+  if (button === 'arrow') tools.drawwhat = arrowKinds[arrowKinds.indexOf(tools.drawwhat as never) + 1] ?? 'arrow0'
+  else tools.drawwhat = button === 'line' && tools.drawwhat === 'line' ? 'linec' : button
+}
+
+export function leaveEraser(tools: Tools) {
+  if (isErasing(tools)) changedrawwhat(tools, 'shouxie')
+}
+
+/** Applies the ruler's switch. Showing the ruler frees its movement; either way the pen is taken up. */
+export function setRuler(tools: Tools) {
+  tools.overlayShown = tools.ruler !== 0
+  if (tools.overlayShown) tools.direction = 'both'
+  changedrawwhat(tools, 'shouxie')
+}
+
+/** Follows the host's tabs: the pen's, the ruler's, or another one, which hides the overlay box. */
+export function enterPanel(tools: Tools, panel?: 'pen' | 'ruler') {
+  if (panel === 'ruler') {
+    leaveEraser(tools)
+    Object.assign(tools, { drawwhat: '', padShown: false, ruler: 1 })
+  }
+  if (panel === 'pen' && !isErasing(tools) && !usesPointerTool(tools))
+    Object.assign(tools, { drawwhat: 'shouxie', padShown: true })
+  tools.overlayShown = panel !== undefined && tools.ruler !== 0
+}

@@ -1,0 +1,192 @@
+import type { Page } from '@playwright/test'
+import { createLesson, element, lessonPage } from './reader/lessons'
+import { expect, test as base } from './start'
+
+type Spot = [x: number, y: number]
+
+/** Every test begins in hand mode, on the first of three pages. */
+const test = base.extend<{ lid: number }>({
+  lid: [
+    async ({ page, post, signIn }, use) => {
+      const itemvs = ['春', '夏', '秋'].map((Title) => lessonPage({ Bgheight: 141, elements: [element({ Title })] }))
+      const lid = await createLesson(post, { itemvs })
+      await signIn('author', `/#/showlessonread?lid=${lid}`)
+      await button(page, '手写').click()
+      await page.locator('.pen-pad.live').waitFor()
+      await use(lid)
+    },
+    { auto: true },
+  ],
+})
+test.use({ viewport: { width: 1280, height: 800 }, hasTouch: true })
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last()
+
+async function openTab(page: Page, name: string) {
+  if (!(await page.locator('.play-setting').isVisible())) await button(page, '播放设置').click()
+  await page.getByRole('tab', { name }).click()
+}
+
+async function splitInThree(page: Page) {
+  await openTab(page, '分屏')
+  await page.locator('.play-setting').getByText('横向三屏', { exact: true }).click()
+  await button(page, '确定').click()
+  await expect(page.locator('.reading-page')).toHaveCount(3)
+}
+
+/** Drags with a mouse or pen between spots of the first page, in its pixels. */
+async function drag(page: Page, from: Spot, to: Spot, pointerType: 'mouse' | 'pen' = 'mouse') {
+  const origin = (await page.locator('.drawing-surface').first().boundingBox())!
+  const devtools = await page.context().newCDPSession(page)
+  const send = (type: 'mousePressed' | 'mouseMoved' | 'mouseReleased', part: number) => {
+    const [x, y] = [origin.x + from[0] + part * (to[0] - from[0]), origin.y + from[1] + part * (to[1] - from[1])]
+    const buttons = Number(type !== 'mouseReleased')
+    return devtools.send('Input.dispatchMouseEvent', { type, x, y, button: 'left', buttons, pointerType, force: 0.5 })
+  }
+  await send('mousePressed', 0)
+  for (let i = 1; i <= 8; i++) await send('mouseMoved', i / 8)
+  await send('mouseReleased', 1)
+}
+
+/** Returns for each spot whether a pane shows ink within 2 pixels. Spots are pixels of a page that has the whole window. */
+const inkAt = (page: Page, spots: Spot[], pane = 0) =>
+  page
+    .locator('.pane')
+    .nth(pane)
+    .evaluate((root, spots) => {
+      const canvases = [...root.querySelectorAll<HTMLCanvasElement>('.bitmap, .pen-pad canvas')].filter(
+        (each) => each.offsetWidth,
+      )
+      return spots.map(([x, y]) =>
+        canvases.some((canvas) => {
+          const k = canvas.width / 1259
+          return canvas
+            .getContext('2d')!
+            .getImageData(x * k - 2, y * k - 2, 5, 5)
+            .data.some((value, i) => i % 4 === 3 && value > 30)
+        }),
+      )
+    }, spots)
+
+/** Waits until there is ink at the spots `on` and none at the spots `off`. */
+const expectInk = (page: Page, on: Spot[], off: Spot[] = [], pane = 0) =>
+  expect.poll(() => inkAt(page, [...on, ...off], pane)).toEqual([...on.map(() => true), ...off.map(() => false)])
+
+async function saveRecord(page: Page) {
+  await button(page, '保存成绩').click()
+  await page.getByLabel('记录标题').fill('笔记')
+  await page.getByLabel('记录标题').press('Enter')
+  await expect(page.getByText('成绩保存成功！')).toBeVisible()
+}
+
+async function chooseRecord(page: Page) {
+  await page.reload()
+  await button(page, '查看成绩').click()
+  await page.getByRole('dialog').getByText('笔记').click()
+}
+
+// prettier-ignore
+test('writing stays with its page and in the saved record, on the same spot in one pane and in three', async ({ page }) => {
+  await drag(page, [100, 200], [300, 200])
+  await button(page, '下一页').click()
+  await expectInk(page, [], [[200, 200]])
+  await button(page, '上一页').click()
+  await drag(page, [100, 400], [300, 400], 'pen')
+  await saveRecord(page)
+
+  await chooseRecord(page)
+  await expectInk(page, [[200, 200], [200, 400]], [[200, 300]])
+  await splitInThree(page)
+  for (const pane of [0, 2]) await expectInk(page, [[200, 200], [200, 400]], [[200, 300]], pane)
+})
+
+// prettier-ignore
+test('quick taps are dots, two fingers scroll without ink, and a touch on another pane only activates it', async ({ page }) => {
+  const { x, y } = (await page.locator('.drawing-surface').boundingBox())!
+  for (const left of [100, 150, 200]) await page.touchscreen.tap(x + left, y + 100)
+  await expectInk(page, [[100, 100], [150, 100], [200, 100]])
+  await openTab(page, '写画')
+  await button(page, '撤销').click()
+  await expectInk(page, [[100, 100], [150, 100]], [[200, 100]])
+
+  const devtools = await page.context().newCDPSession(page)
+  const fingers = (top: number) => [{ x: x + 300, y: y + top, id: 0 }, { x: x + 400, y: y + top, id: 1 }]
+  await devtools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: fingers(500) })
+  for (const top of [450, 400, 300]) await devtools.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: fingers(top) })
+  await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await expect.poll(() => page.locator('.scroller').evaluate(({ scrollTop }) => scrollTop)).toBe(200)
+  await expectInk(page, [], [[300, 500], [400, 500]])
+
+  await splitInThree(page)
+  const second = page.locator('.pane').nth(1)
+  const area = (await second.locator('.pen-pad.live').boundingBox())!
+  const tap = ([left, top]: Spot) => page.touchscreen.tap(area.x + (left * area.width) / 1259, area.y + (top * area.width) / 1259)
+  await tap([600, 600])
+  await expect(second).toHaveClass(/active/)
+  await tap([900, 600])
+  await expectInk(page, [[100, 100], [900, 600]], [[600, 600]], 1)
+})
+
+// prettier-ignore
+test('cut, drag and paste move an area, and a line begun near the corner of the ruler starts on it', async ({ page }) => {
+  await drag(page, [50, 50], [250, 50])
+  await openTab(page, '绘图尺')
+  await button(page, '剪切').click()
+  await expectInk(page, [], [[150, 50]])
+  await drag(page, [150, 100], [349, 400])
+  await page.keyboard.press('ArrowRight')
+  await button(page, '粘贴').click()
+  await expectInk(page, [[350, 350]], [[150, 50]])
+  await button(page, '粘贴').click()
+  await expect(page.getByText('请先上传嵌入图片文件！')).toBeVisible()
+
+  // The top left corner is now at 200, 300.
+  await openTab(page, '写画')
+  await button(page, '直线').click()
+  await drag(page, [200, 293], [20, 300])
+  await expectInk(page, [[198, 299]], [[198, 292]])
+})
+
+// prettier-ignore
+test('fill, eraser, clear and restore change the picture, and undo takes one step back', async ({ page }) => {
+  await openTab(page, '写画')
+  await button(page, '矩形').click()
+  await button(page, '撤销').click()
+  await expect(page.getByText('没有可恢复的图片！')).toBeVisible()
+  await drag(page, [100, 100], [400, 300])
+  await button(page, '填色').click()
+  await drag(page, [200, 200], [200, 200])
+  await expectInk(page, [[300, 200]], [[500, 200]])
+  await button(page, '缓存').click()
+
+  await button(page, '橡皮').click()
+  await drag(page, [200, 200], [280, 200])
+  await drag(page, [200, 250], [280, 250])
+  await expectInk(page, [[240, 150]], [[240, 200], [240, 250]])
+  await button(page, '撤销').click()
+  await expectInk(page, [[240, 200], [240, 250]])
+
+  await button(page, '画笔').click()
+  await button(page, '清空').click()
+  await expectInk(page, [], [[240, 200]])
+  await button(page, '恢复').click()
+  await expectInk(page, [[240, 200]])
+})
+
+test('a drawing that fails to load is kept, and so are the strokes written over it', async ({ page, post, people, lid }) => {
+  const [userid, handpic] = [people.author.ID, ['data:image/png;base64,AAAA']]
+  await post('author', 'lesson/insertresult', {
+    body: { userid, lessonid: lid, title: '笔记', result: JSON.stringify({ handpic }) },
+  })
+  await chooseRecord(page)
+  await button(page, '手写').click()
+  await page.locator('.pen-pad.live').waitFor()
+  await drag(page, [100, 200], [300, 200])
+  await button(page, '下一页').click()
+  await expect(page.getByText('笔迹图片加载失败，无法保存修改！')).toBeVisible()
+  await button(page, '上一页').click()
+  await expectInk(page, [[200, 200]])
+  const saved = page.waitForRequest(/insertresult/)
+  await saveRecord(page)
+  expect((await saved).postData()).toContain('base64,AAAA')
+})
