@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
 import { type Item, pageTypes } from '../records/item'
 import { lessonTypes } from '../records/lesson'
+import { expectAccessible } from './accessibility'
 import { click, tick } from './actions'
 import { sound } from './reader/lessons'
 import { expect, test as base } from './start'
@@ -86,6 +87,10 @@ test('a second is cut out of a recording and kept as WAV; without it the slot ca
   await click(page, '开始录音')
   await expect(page.getByText('录音时长：3.')).toBeVisible()
   await click(page, '停止录音')
+  await click(page, '暂停播放')
+  await expect(page.getByText('播放时长：')).toBeVisible()
+  await expectAccessible(page)
+  await click(page, '继续播放')
   await page.getByLabel('开始时间（秒）').fill('1')
   await page.getByLabel('结束时间（秒）').fill('2')
   await page.getByLabel('结束时间（秒）').press('Enter')

@@ -290,3 +290,18 @@ test('styles go to all answers of their kind, and into a template', async ({ pag
   const [template] = await post('author', 'template/gettemplates', { body: { cid: people.author.ID, type: 2 } })
   expect(template).toMatchObject({ Title: '大字', Fsize0: 9, Left0: 40 })
 })
+
+test('the position tabs move and copy the elements that are chosen, and no other', async ({ page, createItem, elementsOf }) => {
+  const created = await createItem(lessonTypes.combined, pageTypes.free, [{ Title: '边', Left0: -30 }, { Title: '中' }])
+  await editRow(page, '边')
+  await tab(page, '位置')
+  await page.getByRole('dialog').getByRole('button', { name: '复制', exact: true }).click()
+  await page.getByRole('dialog').filter({ hasText: '将要复制 2 个项目，请确认。' }).getByRole('button', { name: '取消' }).click()
+  await tab(page, '位置调整')
+  await page.getByRole('tabpanel').getByText(/中$/).click()
+  await page.getByRole('tabpanel').getByText('多选').click()
+  await click(page, '右移')
+  await click(page, '确定')
+  await expect(page.getByRole('dialog')).toBeHidden()
+  expect((await elementsOf(created)).map(({ Left0 }) => Left0)).toEqual([-30, 41])
+})

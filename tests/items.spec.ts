@@ -248,3 +248,27 @@ test('Escape closes a palette alone, and a refusal points at its field', async (
   await click(page, '确定')
   await expect(page.getByRole('alert')).toHaveText(['更新成功！'])
 })
+
+test('a new interval and typed text survive the next step', async ({ page, signIn, createLesson, itemsOf }) => {
+  const { lid, ids } = await createLesson(lessonTypes.combined, 1, { type: pageTypes.choice })
+  await signIn('administrator', `/#/itemmgmt?lid=${lid}`)
+  await tick(page, ids[0]!)
+  await click(page, '批量')
+  await page.getByRole('menuitem', { name: '批量更新翻页间隔时间' }).click()
+  await page.getByRole('spinbutton').last().fill('9')
+  const reloaded = page.waitForResponse('**/lesson/getitems*')
+  await click(page, '批量更新')
+  await reloaded
+
+  await editRow(page, '春1')
+  await field(page, '题目').or(field(page, '页面')).fill('夏')
+  await page.getByRole('tab', { name: '课程字号' }).click()
+  await page.getByRole('tabpanel').getByText('竖屏').click()
+  await page.getByRole('tab').first().click()
+  const lessonUpdates = recordRequests(page, 'lesson/updatelesson')
+  await page.getByRole('dialog').getByRole('button', { name: '设计' }).click()
+  await click(page, '保存')
+  await expect(page).toHaveURL(/itemdesign/)
+  expect(await itemsOf(lid)).toMatchObject([{ Title: '夏', Staytime: 9 }])
+  expect(lessonUpdates).toMatchObject([{ orient: 2 }])
+})

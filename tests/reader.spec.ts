@@ -331,3 +331,22 @@ test('an element leads to a page of the web, which shows in the lesson', async (
   await expect(page.frameLocator('iframe').getByRole('heading')).toHaveText('Spring')
   web.close()
 })
+
+test('a child begins with the large button, and a page that he finishes later earns its star', async ({ page, open }) => {
+  const right = (Title: string) => spokenElement(Title, { Correct: answerKinds.right })
+  const question = lessonPage({
+    Type: pageTypes.choice,
+    Staytime: 60,
+    ...withSound,
+    elements: [right('花'), right('草'), star()],
+  })
+  const { run } = await open({ itemvs: [question, lessonPage({ Title: '二' })] })
+  await button(page, '开始').click()
+  await expect(button(page, '暂停')).toBeVisible()
+  await page.getByText('花').click()
+  await button(page, '下一页').click()
+  await button(page, '上一页').click()
+  await run(1)
+  await page.getByText('草').click()
+  await expect(page.getByText('⭐')).toBeVisible()
+})

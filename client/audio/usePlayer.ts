@@ -1,4 +1,5 @@
 import { computed, proxyRefs, ref } from 'vue'
+import { myAudio } from '../core/audio'
 import { speak } from '../play/narration'
 import { useTask } from '../play/task'
 
@@ -10,7 +11,27 @@ export function usePlayer() {
   const task = useTask()
   /** The fraction played: -1 just before the sound starts, 0 while nothing plays. */
   const progress = ref(0)
-  const play = (file: string, lead = 0) =>
-    task.begin((signal) => speak({ file, lead }, { signal, rate: 1, progress: (fraction) => (progress.value = fraction) }))
-  return proxyRefs({ progress, playing: computed(() => progress.value !== 0), play, stop: task.stop })
+  const isHeld = ref(false)
+  function play(file: string, lead = 0) {
+    isHeld.value = false
+    return task.begin((signal) => speak({ file, lead }, { signal, rate: 1, progress: (fraction) => (progress.value = fraction) }))
+  }
+  function pause() {
+    isHeld.value = true
+    myAudio.pause()
+  }
+  function resume() {
+    isHeld.value = false
+    return myAudio.play()
+  }
+  const playing = computed(() => progress.value !== 0)
+  return proxyRefs({
+    progress,
+    playing,
+    paused: computed(() => playing.value && isHeld.value),
+    play,
+    pause,
+    resume,
+    stop: task.stop,
+  })
 }

@@ -10,7 +10,7 @@ import IconEditElement from '~icons/ph/pencil-simple-duotone'
 import IconNewElement from '~icons/ph/plus-square-duotone'
 import IconText from '~icons/ph/text-t-duotone'
 import { isPageLesson, lessonTypes } from '../../records/lesson'
-import type { PaneCommand } from '../core/rootWindow'
+import { type PaneCommand, rootWindow } from '../core/rootWindow'
 import { elementContext } from '../elements/context'
 import type { LessonCommand } from '../lessons/ChooseCommand.vue'
 import type { Import } from '../lessons/imports'
@@ -86,7 +86,8 @@ export const importChoices = (
   ...(hasPages(design)
     ? [
         { label: 'PDF文件', icon: IconPdf, run: () => importPages('pdf') },
-        { label: 'PPTX文件', icon: IconPpt, run: () => importPages('pptx') },
+        // Only the server can convert slides.
+        ...(rootWindow.isOffline ? [] : [{ label: 'PPTX文件', icon: IconPpt, run: () => importPages('pptx') }]),
         { label: '图片', icon: IconPicture, run: importPictures },
         { label: '复制页面或题目', icon: IconCopy, run: copyItem },
       ]

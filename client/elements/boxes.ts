@@ -32,19 +32,23 @@ export function growToFit(text: string, element: ElementLayout): Partial<Element
   return Object.assign({}, ...grown)
 }
 
-/** Returns the page's height in percent of its width. A fixed page is as high as the window, about half its width. */
-export const pageHeightOf = ({ Bgheight, Bgfixed }: Pick<Item, 'Bgheight' | 'Bgfixed'>) => (Number(Bgfixed) === 1 ? 50 : Bgheight)
+/** A window is about half as high as it is wide. */
+export const windowHeight = 50
+
+/** Returns the page's height in percent of its width. A fixed page is as high as the window. */
+export const pageHeightOf = ({ Bgheight, Bgfixed }: Pick<Item, 'Bgheight' | 'Bgfixed'>) =>
+  Number(Bgfixed) === 1 ? windowHeight : Bgheight
 
 /**
  * Returns a free top for a new box: `top` itself, else below the existing boxes, else above them. A box at least half as high
- * as the page counts as background. On a full page it returns `top`.
+ * as the page counts as background. It returns undefined if there is no room above `bottom`.
  */
-export function freeTop(top: number, height: number, others: readonly ElementLayout[], pageHeight: number) {
+export function freeTop(top: number, height: number, others: readonly ElementLayout[], pageHeight: number, bottom = pageHeight) {
   const boxes = others.filter(({ Height0 }) => Height0 < pageHeight / 2)
   const isFree = (at: number) => boxes.every(({ Top0, Height0 }) => at + height <= Top0 || Top0 + Height0 <= at)
   const bottoms = boxes.map(({ Top0, Height0 }) => Top0 + Height0).toSorted((a, b) => a - b)
   const tops = [top, ...bottoms.filter((at) => at > top), 2, ...bottoms]
-  return tops.find((at) => at + height <= pageHeight && isFree(at)) ?? top
+  return tops.find((at) => at + height <= bottom && isFree(at))
 }
 
 /** Returns a face's box with its width unchanged and its height `aspectRatio` times that, scaled down to fit the page. */

@@ -58,15 +58,18 @@ test('a new element is like the one before it, beside it, without its media, and
     Link: '',
     Static: uses.static,
     Fsize0: 8,
-    Top0: 30,
+    Top0: 20,
     Picfilename: '',
     ...initial,
   })
   expect(insertBody(form)).toMatchObject({ id: null, lid: 3, pid: 7, seq: 25, fsize0: 8 })
   expect(insertBody(form)).not.toHaveProperty('auid')
-  const [low, cover] = [toForm({ ...before, Top0: 80 }), toForm({ ...before, Title: '背景图片', Width0: 100 })]
+  const [low, cover] = [
+    toForm({ ...before, Top0: 80 }),
+    toForm({ ...before, Title: '背景图片', Width0: 100, Correct: answerKinds.wrong }),
+  ]
   for (const each of [low, cover]) resetForNew(each, contextFor(lessonTypes.combined), 100, initial)
-  expect([low.Top0, cover.Top0, cover.Width0]).toEqual([70, 20, 20])
+  expect([low.Top0, cover.Top0, cover.Width0, cover.Correct]).toEqual([70, 20, 20, answerKinds.readAloud])
   expect(
     insertBodyAfter({ ...before, Seq: 20, Txtpic: displays.both }, contextFor(lessonTypes.combined), 100, { ID: 7, Lid: 3 }),
   ).toMatchObject({

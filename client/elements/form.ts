@@ -53,7 +53,7 @@ const mediaFields = [...fieldsOf(item0ReplyFields), 'Picid', 'Picid1', 'Auid', '
 /** These fields are reset for a new element. All others carry over from the element that the form held. */
 const resetFields = [...mediaFields, 'Title', 'Content', 'Link', 'Piclink', 'Txtlink', 'Indent', 'Cdate'] as const
 
-/** The title of an element that covers its page. A new element does not inherit such a box. */
+/** The title of an element that covers its page. A new element inherits nothing from it, unless it is a pasted copy. */
 const backgroundTitle = '背景图片'
 
 /** Turns the form into that of a new element. `pageHeight` is in percent of the page's width. */
@@ -61,13 +61,13 @@ export function resetForNew(
   form: ElementForm,
   context: ElementContext,
   pageHeight: number,
-  initial: Pick<Item0, 'Lid' | 'Pid' | 'Seq'>,
+  initial: Pick<Item0, 'Lid' | 'Pid' | 'Seq'> & Partial<Pick<Item0, 'Title'>>,
 ) {
+  if (form.Title === backgroundTitle && !initial.Title) Object.assign(form, newForm())
   const isFirst = !form.Title
-  if (form.Title === backgroundTitle) Object.assign(form, pick(blank, boxFieldNames))
-  else if (!isFirst) form.Top0 += form.Top0 < pageHeight - 20 ? 10 : -10 // This avoids covering the previous one.
+  if (!isFirst) form.Top0 += form.Top0 < pageHeight - 20 ? 10 : -10 // This avoids covering the previous one.
   // A star, medal or writing area is seldom followed by another.
-  if (form.Static > uses.static) Object.assign(form, { Static: uses.static, Fcolor0: blank.Fcolor0 })
+  if (form.Static > uses.static) Object.assign(form, pick(blank, ['Static', 'Fcolor0', ...boxFieldNames]))
   Object.assign(form, pick(blank, resetFields), { ID: null, ID0: 0, Mid: [], Did: [], audios: [] }, initial)
   if (!context.onPage || (isFirst && !context.placed)) form.Static = uses.dynamic
   if (!context.onPage) form.Correct = context.judged ? answerKinds.right : blank.Correct

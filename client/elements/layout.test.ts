@@ -55,7 +55,7 @@ test.each([
   { at: 30, others: [20, 27, 34], expected: 41 },
   { at: 30, others: [20, 38], expected: 30 },
   { at: 90, others: [89, 2], expected: 9 },
-  { at: 90, others: Array.from({ length: 15 }, (_, i) => i * 7), expected: 90 },
+  { at: 90, others: Array.from({ length: 15 }, (_, i) => i * 7), expected: undefined },
 ])('a new box at $at finds its place beside those at $others', ({ at, others, expected }) => {
   const boxes = others.map((Top0) => ({ ...item0, Top0 }))
   expect(freeTop(at, 7, [...boxes, { ...item0, Top0: 0, Height0: 100 }], 100)).toBe(expected)

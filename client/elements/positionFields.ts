@@ -12,8 +12,9 @@ export function boxFields(face: Face, box: ElementLayout, page: Item, step: numb
     label: faceNames[face] + title,
     field,
     as: 'slider',
-    min,
-    max,
+    // A slider clamps its value, which would move a box that stands beyond the limits.
+    min: Math.min(min, Math.floor(box[field])),
+    max: Math.max(max, box[field]),
     step,
   })
   return sides.map((side) => slider(sideNames[side], `${side}${face}`, rangeOf(side, face, box, page)))

@@ -23,7 +23,7 @@ async function unfold(form: ParentNode, selector: string) {
 /** Brings a field of the topmost form on show. Tabs render their fields when first shown, so they are tried in turn. */
 async function reveal(field: string) {
   const dialogs = visible(document, '.el-overlay:has(.app-dialog), .el-modal-dialog:has(.app-dialog)')
-  const form = dialogs.sort((a, b) => Number(b.style.zIndex) - Number(a.style.zIndex))[0] ?? document
+  const form = dialogs.toSorted((a, b) => Number(b.style.zIndex) - Number(a.style.zIndex))[0] ?? document
   const tabs = visible(form, '[role=tab]')
   const activeTab = tabs.find((tab) => tab.ariaSelected === 'true')
   for (const tab of [undefined, ...tabs]) {

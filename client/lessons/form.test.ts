@@ -40,4 +40,5 @@ test('each write carries what it is about, and nothing that the server keeps', (
   )
   expect(edited).toEqual([['title', 'classify', 'seq', 'content', 'price', 'col1'], ['price', 'col1'], ['col1']])
   expect(sharedBody(form, 9).id).toBe(9)
+  expect([many!.includes('type'), 'type' in sharedBody(form, 9, true)]).toEqual([false, true])
 })

@@ -24,7 +24,7 @@ const unsentFields: string[] = ['Cid', 'Cdate', 'Valid', 'Voiceids', 'Picid0', '
 const sentFields = fieldsOf(lesson).filter((field) => !unsentFields.includes(field))
 
 /** These fields stay as they are when many lessons are edited at once. */
-const individualFields: string[] = ['ID', 'Title', 'Classify', 'Seq', 'Content']
+const individualFields: string[] = ['ID', 'Title', 'Classify', 'Seq', 'Content', 'Type']
 const sharedFields = sentFields.filter((field) => !individualFields.includes(field))
 
 const styles = new Set([...templateFields.lessonTexts, ...templateFields.lessonPictures])
@@ -34,7 +34,10 @@ const withAges = (form: LessonForm) => ({ ...form, Agefrom: form.Age[0], Ageto: 
 
 /** Returns the request body that creates or saves a whole lesson. */
 export const lessonBody = (form: LessonForm) => toBody(withAges(form), sentFields)
-/** Returns the request body that gives one of many lessons the form's settings. */
-export const sharedBody = (form: LessonForm, id: number) => ({ ...toBody(withAges(form), sharedFields), id })
+/** Returns the request body that gives one of many lessons the form's settings, and its type only if that was changed. */
+export const sharedBody = (form: LessonForm, id: number, isTypeChanged = false) => ({
+  ...toBody(withAges(form), isTypeChanged ? [...sharedFields, 'Type'] : sharedFields),
+  id,
+})
 /** Returns the request body that saves only the styles. */
 export const styleBody = (form: LessonForm) => toBody(form, ['ID', ...styleFields])

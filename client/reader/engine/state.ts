@@ -4,7 +4,7 @@ import { answerKinds, type Item0 } from '../../../records/item0'
 import { playStates } from '../../../records/playback'
 import { common, type PaneName } from '../../core/common'
 import { shuffled } from '../../core/shuffle'
-import { getCorrectItem } from './answers'
+import { asksAnswer, getCorrectItem } from './answers'
 import { cueVideoOf } from './cues'
 import { withChanges, reading } from './reading'
 
@@ -78,6 +78,13 @@ export function readerState(pane: PaneName) {
     return answers.toSorted((a, b) => order.indexOf(a.ID) - order.indexOf(b.ID))
   }
 
+  /** Returns whether a right answer was chosen, typed, or matched with a partner. */
+  function isFound(page: Item, answer: Item0): boolean {
+    const isTyped = asksAnswer(answer) && page.Type !== pageTypes.choice && page.Type !== pageTypes.ordering
+    if (!isTyped) return state.readedItem.has(answer.ID)
+    return reading.changed.get(answer.ID)?.Correct === answerKinds.right || !!reading.responses.get(answer.ID)?.length
+  }
+
   function showPage(page: number) {
     state.currentPage = Math.min(Math.max(1, page), total.value)
     Object.assign(state, initialPageState())
@@ -89,7 +96,10 @@ export function readerState(pane: PaneName) {
     if (!isPlacedPage(item.Type) && !reading.shuffled.has(item.ID)) {
       reading.shuffled.set(item.ID, shuffled((item.itemvs ?? []).map(({ ID }) => ID)))
     }
-    state.items0 = getCorrectItem(item)
+    // What was found on an earlier visit still counts. A page that was finished can be answered again.
+    const answers = getCorrectItem(item)
+    const open = answers.filter((answer) => !isFound(item, answer))
+    state.items0 = open.length ? open : answers
     state.videoID = cueVideoOf(item)?.ID ?? 0
   }
 

@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest'
+import { displays, item0, uses } from '../../records/item0'
+import { placeNew } from './placement'
+
+test.each([
+  { what: 'a first text', element: {}, others: [], expected: { Top0: 20, Top1: 4, Width0: 32.5 } },
+  { what: 'a text after others', element: { Top0: 50 }, others: [20, 40], expected: { Top0: 2 } },
+  { what: 'a text in a full window', element: { Top0: 50 }, others: [2, 10, 20, 30, 40], expected: { Top0: 50, Top1: 46.5 } },
+  { what: 'a text far down', element: { Top0: 90 }, others: [80], expected: { Top0: 90, Top1: 97 } },
+  { what: 'a picture', element: { Txtpic: displays.picture }, others: [22], expected: { Top0: 29, Width0: 20 } },
+  { what: 'a star', element: { Static: uses.star, Title: '★', Top0: 90 }, others: [], expected: { Left0: 88, Top0: 2 } },
+])('$what finds its place', ({ element, others, expected }) => {
+  const boxes = others.map((Top0) => ({ ...item0, Top0 }))
+  expect(placeNew({ ...item0, Title: '春天来了呀。', ...element }, boxes, 141)).toMatchObject(expected)
+})
