@@ -50,3 +50,14 @@ export const userReplyFields = { ...pictureSlot(''), Aipicfilename: '' }
 
 export type User = typeof user &
   typeof userReplyFields & { /** in the reply to a sign-in only */ Token?: string; children?: User[] }
+
+const validations: [field: 'Realname' | 'Username' | 'Telephone', pattern: RegExp, message: string][] = [
+  ['Realname', /./, '请填写姓名！'],
+  ['Username', /./, '请填写用户名！'],
+  ['Username', /.{4}/, '用户名不能少于4位！'],
+  ['Telephone', /^(1[3-9]\d{9})?$/, '请输入有效的电话号码！'],
+]
+
+/** Returns the first error in an account's form, if there is one. Fields that the form lacks are not checked. */
+export const validateAccount = (form: Partial<typeof user>) =>
+  validations.find(([field, pattern]) => form[field] !== undefined && !pattern.test(form[field]))?.[2]

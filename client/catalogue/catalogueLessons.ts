@@ -1,7 +1,9 @@
 import { lessonRoot } from '../../records/folders'
 import type { Lesson } from '../../records/lesson'
+import type { Pay } from '../../records/pay'
 import type { Selectlesson } from '../../records/selectlesson'
 import { getLessonList } from '../core/api/lesson'
+import { getPayList } from '../core/api/pay'
 import { getSelectlessonList } from '../core/api/selectlesson'
 
 /** A lesson as catalogues show it, whichever record it comes from. */
@@ -19,11 +21,11 @@ export interface CatalogueLesson {
   /** The author, and whether only he may copy the lesson. */
   Cid: number
   Protect: number
-  /** The whole record. A lesson that comes from a `Selectlesson` row lacks it. */
+  /** The whole record. A lesson that comes from a `Selectlesson` row or a purchase lacks it. */
   lesson?: Lesson
 }
 
-const fromLesson = (lesson: Lesson): CatalogueLesson => ({ ...lesson, rowID: 0, folder: lesson.Classify, lesson })
+export const fromLesson = (lesson: Lesson): CatalogueLesson => ({ ...lesson, rowID: 0, folder: lesson.Classify, lesson })
 const fromSelectlesson = (row: Selectlesson): CatalogueLesson => ({
   ...row,
   ID: row.Lessonid,
@@ -32,16 +34,32 @@ const fromSelectlesson = (row: Selectlesson): CatalogueLesson => ({
   Title: row.Ltitle,
   Type: row.Ltype,
 })
+const fromPay = (pay: Pay): CatalogueLesson => ({
+  ...pay,
+  ID: pay.Lessonid,
+  rowID: 0,
+  folder: 0,
+  Title: pay.Ltitle,
+  Type: pay.Ltype,
+  Pictype0: pay.Pictypel,
+  Picfilename0: pay.Picfilenamel,
+})
 
 /** The folder ID that lists the lessons of all folders. The ID 0 lists those in no folder. */
 export const allFolders = -1
 
-export const platformLessons = async (title: string, classify = allFolders) =>
-  (await getLessonList({ usertree: lessonRoot, classify, title })).map(fromLesson)
+export const platformLessons = async (title: string, classify = allFolders, only: { type?: number; feeid?: number } = {}) =>
+  (await getLessonList({ usertree: lessonRoot, classify, title, ...only })).map(fromLesson)
 
-export const ownLessons = async (cid: number, usertree: number, title: string, classify = allFolders) =>
-  (await getLessonList({ usertree, cid, classify, title })).map(fromLesson)
+export const ownLessons = async (cid: number, usertree: number, title: string, classify = allFolders, type?: number) =>
+  (await getLessonList({ usertree, cid, classify, title, type })).map(fromLesson)
 
 /** Loads an author's favourites, or the lessons assigned to a student. */
-export const selectedLessons = async (userid: number, ltitle: string, folder = allFolders) =>
-  (await getSelectlessonList({ userid, ltitle }, folder)).map(fromSelectlesson)
+export const selectedLessons = async (userid: number, ltitle: string, folder = allFolders, ltype?: number) =>
+  (await getSelectlessonList({ userid, ltitle, ltype }, folder)).map(fromSelectlesson)
+
+/** Loads the lessons whose purchase by a user is still valid. A lesson that was bought twice is listed once. */
+export async function boughtLessons(userid: number, ltitle: string): Promise<CatalogueLesson[]> {
+  const purchases = await getPayList({ userid, ltitle }, 1, 'lesson')
+  return [...new Map(purchases.map((pay) => [pay.Lessonid, fromPay(pay)])).values()]
+}

@@ -8,22 +8,31 @@ import { common } from '../core/common'
 import { type CatalogueLesson, ownLessons, platformLessons, selectedLessons } from './catalogueLessons'
 import type { TreeKey } from './useCatalogueQuery'
 
+export interface CatalogueFolders {
+  treeKey: TreeKey
+  /** The parent of new top-level folders. Without it the user can't change the tree. */
+  root?: number
+  load(): Promise<Sys[]>
+}
+
 /** One tab of a `Catalogue`: its folders, its lessons, and the buttons below them. */
 export interface CatalogueTab {
   /** The value of the query key `activename` that opens the tab. */
   name: string
   title: string
-  folders: {
-    treeKey: TreeKey
-    /** The parent of new top-level folders. Without it the user can't change the tree. */
-    root?: number
-    load(): Promise<Sys[]>
-  }
+  /** A tab without folders shows the catalogue's slot of its name in their place. */
+  folders?: CatalogueFolders
+  /** Returns the title above the lessons. By default it is that of the chosen folder. */
+  heading?(): string
   loadLessons(searchText: string, folder: number): Promise<CatalogueLesson[]>
   /** Returns the note for a folder without lessons. */
   emptyText(folder: number): string
   /** While the tab is open, each fee kind among its lessons gets a tab that shows only those. */
   hasFeeTabs?: boolean
+  /** Returns the words in the corner of a lesson's tile, such as 已选. */
+  mark?(lesson: CatalogueLesson): string | undefined
+  /** The tiles show their order numbers: 10, 20, 30. */
+  numbered?: boolean
   commands: readonly CatalogueCommand[]
 }
 
@@ -33,6 +42,10 @@ export interface CatalogueCommand {
   type?: 'primary' | 'danger'
   /** How many lessons must be ticked. By default it is one or more. */
   needs?: 'none' | 'one'
+  /** The command gets the lessons in the order of ticking. By default it gets them in the order of the list. */
+  inTickOrder?: boolean
+  /** Returns the reason why the command can't run, if there is one. It is checked before anything else. */
+  validate?(ticked: readonly CatalogueLesson[]): string | undefined
   /** Returns whether the command works on a lesson. By default it works on all. */
   accepts?(lesson: CatalogueLesson): boolean
   /** Returns, or resolves to, a truthy value if the lessons must be loaded again. */
@@ -51,11 +64,14 @@ export interface CatalogueContext {
 }
 
 /** A tab without commands, which differ from screen to screen. */
-type TabContent = Omit<CatalogueTab, 'commands'>
+type TabContent = Omit<CatalogueTab, 'commands'> & { folders: CatalogueFolders }
 export type AuthorTabs = Record<'own' | 'favourites' | 'platform', TabContent>
 
-/** Returns the tabs that the catalogues of the signed-in author share: his own lessons, his favourites, the platform's. */
-export async function loadAuthorTabs(): Promise<AuthorTabs> {
+/**
+ * Returns the tabs that the catalogues of the signed-in author share: his own lessons, his favourites, the platform's. With a
+ * lesson `type` they list only lessons of that type.
+ */
+export async function loadAuthorTabs(type?: number): Promise<AuthorTabs> {
   const { userID, role } = common
   const [ownRoot, favouritesRoot] =
     role === roles.administrator ? [lessonRoot, favouriteRoot] : await Promise.all([getUsertree(userID), getUsertree2(userID)])
@@ -64,21 +80,21 @@ export async function loadAuthorTabs(): Promise<AuthorTabs> {
       name: 'forth',
       title: '制作课件',
       folders: { treeKey: 'treeid0', root: ownRoot, load: () => getSysList(ownRoot, 0, 1) },
-      loadLessons: (searchText, folder) => ownLessons(userID, ownRoot, searchText, folder),
+      loadLessons: (searchText, folder) => ownLessons(userID, ownRoot, searchText, folder, type),
       emptyText: (folder) => (folder > 0 ? '点“新建”，做这里的第一课吧！' : '先新建或点开一个目录，再点“新建”做课程吧！'),
     },
     favourites: {
       name: 'second',
       title: '收藏课程',
       folders: { treeKey: 'treeid2', root: favouritesRoot, load: () => getSharetrees(userID) },
-      loadLessons: (searchText, folder) => selectedLessons(userID, searchText, folder),
+      loadLessons: (searchText, folder) => selectedLessons(userID, searchText, folder, type),
       emptyText: () => '在别的课程里选中喜欢的，再点“收藏”，它们就会来到这里。',
     },
     platform: {
       name: 'fifth',
       title: '平台课程',
       folders: { treeKey: 'treeid', load: () => getSysList(lessonRoot, 0, 1) },
-      loadLessons: platformLessons,
+      loadLessons: (searchText, folder) => platformLessons(searchText, folder, { type }),
       emptyText: () => '这里还没有课程。',
       hasFeeTabs: true,
     },

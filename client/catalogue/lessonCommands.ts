@@ -10,7 +10,7 @@ import { checkCopyProtection } from '../lessons/copyProtection'
 import { exportLabel } from '../lessons/exportFile'
 import type LessonEdit from '../lessons/LessonEdit.vue'
 import { downloadLessons } from '../lessons/lessonFile'
-import { lessonMenu } from '../lessons/lessonMenu'
+import { lessonMenu, type MenuRules } from '../lessons/lessonMenu'
 import { playRoute } from '../play/playRoute'
 import type { CatalogueLesson } from './catalogueLessons'
 import type { AuthorTabs, CatalogueCommand, CatalogueContext } from './catalogueTabs'
@@ -24,10 +24,10 @@ interface Dialogs {
 }
 type Lessons = readonly CatalogueLesson[]
 
-const idsOf = (lessons: readonly { ID: number }[]) => lessons.map(({ ID }) => ID)
+export const idsOf = (lessons: readonly { ID: number }[]) => lessons.map(({ ID }) => ID)
 
 /** Shows the outcome of a write with the server's own message. Returns whether it succeeded. */
-function notifyReply(reply: ServerReply, action: string) {
+export function notifyReply(reply: ServerReply, action: string) {
   const done = isDone(reply)
   if (done) notifySuccess(reply.msg || `${action}成功！`)
   else notifyError(`${action}失败！${reply.msg ?? ''}`)
@@ -40,12 +40,13 @@ async function handleMulDeletes(lessons: readonly { ID: number }[]) {
   return (await askAbout('删除', ids)) === 'yes' && notifyReply(await deleteLessons(ids), '删除')
 }
 
-const doUnselect = async (lessons: Lessons) => notifyReply(await deleteSelectlessons(lessons.map(({ rowID }) => rowID)), '删除')
+export const doUnselect = async (lessons: Lessons) =>
+  notifyReply(await deleteSelectlessons(lessons.map(({ rowID }) => rowID)), '删除')
 
 const favouritesBody = (lessons: Lessons, treeid: number) => ({ ids: idsOf(lessons).join(), userid: common.userID, treeid })
 
 /** Returns what an author can do with ticked lessons. Each catalogue picks the commands for its tabs from these. */
-export function lessonCommands({ own, favourites }: AuthorTabs, router: Router, dialogs: Dialogs) {
+export function lessonCommands({ own, favourites }: AuthorTabs, router: Router, dialogs: Dialogs, menuRules?: MenuRules) {
   const { treeSelect, lessonEdit, chooseCommand } = dialogs
   const chooseOwnFolder = async (action: string) => treeSelect.open(await own.folders.load(), action)
   const chooseFavouritesFolder = async (action = '') => treeSelect.open(await favourites.folders.load(), action, true)
@@ -66,6 +67,7 @@ export function lessonCommands({ own, favourites }: AuthorTabs, router: Router, 
     const lesson = ticked!.lesson!
     const menu = lessonMenu(router, lesson, {
       returnQuery: catalogue.returnQuery(),
+      rules: menuRules,
       edit: async () => (await lessonEdit.edit(lesson)) === 'yes',
       remove: () => handleMulDeletes([lesson]),
     })
@@ -101,7 +103,7 @@ export function lessonCommands({ own, favourites }: AuthorTabs, router: Router, 
     play: { label: '播放', needs: 'one', accepts: (lesson) => !!playRoute(lesson, {}), run: play },
     copy: { label: '复制', run: handleCopy },
     // A device that can't export files has no label for it, and never offers the command.
-    download: { label: exportLabel ?? '', accepts: () => !!exportLabel, run: downloadLessons },
+    download: { label: exportLabel ?? '', accepts: () => !!exportLabel, run: (lessons) => downloadLessons(lessons) },
     move: { label: '移动', run: movelesson },
     remove: { label: '批量删除', type: 'danger', run: handleMulDeletes },
     addFavourite: { label: '收藏', run: doSelect },

@@ -6,8 +6,8 @@ import { useLoadedLessons, usePagedLessons } from './lessonLists'
 import { type CatalogueQuery, useCatalogueQuery } from './useCatalogueQuery'
 
 /** The state behind `Catalogue`: the open tab, its lessons in pages, and its commands. */
-export function useCatalogue(tabs: readonly CatalogueTab[], from: string) {
-  const query: CatalogueQuery = useCatalogueQuery(() => tab.value.folders.treeKey)
+export function useCatalogue(tabs: readonly CatalogueTab[], from: string, extraQuery: () => Record<string, string>) {
+  const query: CatalogueQuery = useCatalogueQuery(() => tab.value.folders?.treeKey ?? 'treeid')
 
   // A name that no tab has is that of a fee kind.
   const tab = computed(() => {
@@ -30,16 +30,22 @@ export function useCatalogue(tabs: readonly CatalogueTab[], from: string) {
   }
   watch([tab, () => query.folder, () => query.searchText], reload, { immediate: true })
 
-  const context = reactive({ folder: computed(() => query.folder), lessons, reload, returnQuery: () => query.returnQuery(from) })
+  const context = reactive({
+    folder: computed(() => query.folder),
+    lessons,
+    reload,
+    returnQuery: () => ({ ...query.returnQuery(from), ...extraQuery() }),
+  })
 
   /** A command is offered while the tab lists a lesson that it works on. */
   const commands = computed(() =>
     tab.value.commands.filter(({ needs, accepts = () => true }) => needs === 'none' || list.pvData.some(accepts)),
   )
 
-  async function runCommand({ needs, accepts, run }: CatalogueCommand) {
-    // Commands get the lessons in the order of the list, not in the order of ticking.
-    const ticked = list.pvData.filter(list.isTicked)
+  async function runCommand({ needs, inTickOrder, validate, accepts, run }: CatalogueCommand) {
+    const ticked = inTickOrder ? list.ticked : list.pvData.filter(list.isTicked)
+    const error = validate?.(ticked)
+    if (error) return notifyError(error)
     if (needs !== 'none' && !ticked.length) return notifyError('请选择课程！')
     if (needs === 'one' && ticked.length > 1) return notifyError('只能选择一个课程！')
     if (accepts && !ticked.every(accepts)) return notifyError('无法获得课程类型！')

@@ -3,8 +3,8 @@ import { useRoute } from 'vue-router'
 import { useQueryState } from '../core/queryState'
 import { allFolders } from './catalogueLessons'
 
-/** The query key of the folder chosen in each tree: the platform's, the author's own, a student's, the favourites. */
-export type TreeKey = 'treeid' | 'treeid0' | 'treeid1' | 'treeid2'
+/** The query key of the folder chosen in each tree: the platform's, the author's own, a student's, the favourites; or of the film. */
+export type TreeKey = 'treeid' | 'treeid0' | 'treeid1' | 'treeid2' | 'filmid'
 
 export const defaultPageSize = 20
 

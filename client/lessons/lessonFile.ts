@@ -17,7 +17,7 @@ function fileNameOf(lessons: readonly ExportedLesson[]) {
 type ExportedLesson = Pick<Lesson, 'ID' | 'Title' | 'Type' | 'Protect' | 'Cid'>
 
 /** Exports lessons as one file, which is saved or, in the Android app, shared. */
-export async function downloadLessons(lessons: readonly ExportedLesson[]) {
+export async function downloadLessons(lessons: readonly ExportedLesson[], defaultName = fileNameOf(lessons)) {
   if (!checkCopyProtection(lessons, '下载')) return
   const hasLinks = lessons.some(({ Type }) => Type !== lessonTypes.writing)
   const linksQuestion = '请选择是否下载课程中链接的图片用于离线播放？离线文件较大，但播放时不用去服务器下载图片。'
@@ -26,7 +26,7 @@ export async function downloadLessons(lessons: readonly ExportedLesson[]) {
   const hasRecords = lessons.some(({ Type }) => Type === lessonTypes.combined)
   const rst = hasRecords && (await askToInclude('学习记录', '请选择是否同时下载课程的学习记录？'))
   if (rst === undefined) return
-  const name = await askFileName(fileNameOf(lessons), '如果文件比较大，下载文件可能需要较长时间。')
+  const name = await askFileName(defaultName, '如果文件比较大，下载文件可能需要较长时间。')
   if (!name) return
 
   const ids = lessons.map(({ ID }) => ID)

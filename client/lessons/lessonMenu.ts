@@ -7,25 +7,35 @@ import { playRoute } from '../play/playRoute'
 import type { LessonCommand } from './ChooseCommand.vue'
 import { lessonScreens } from './lessonScreens'
 
+/** The lesson types for which a menu offers an entry, by its label. Entries that are not named follow their screens. */
+export type MenuRules = Partial<Record<string, (type: number) => boolean>>
+
 interface MenuOptions {
   /** The query that leads from the lesson's screens back to the menu's opener. */
   returnQuery: Record<string, string>
+  rules?: MenuRules
   edit(): unknown
   remove(): unknown
 }
 
 /** Returns what an author can do with one lesson. */
-export function lessonMenu(router: Router, lesson: Lesson, { returnQuery, edit, remove }: MenuOptions): LessonCommand[] {
+export function lessonMenu(
+  router: Router,
+  lesson: Lesson,
+  { returnQuery, rules = {}, edit, remove }: MenuOptions,
+): LessonCommand[] {
   const player = playRoute(lesson, returnQuery)
-  const screens = lessonScreens(router, lesson).map(({ label, icon, path, query }) => ({
-    label,
-    icon,
-    run: () => router.push({ path, query: { ...returnQuery, ...query(lesson) } }),
-  }))
+  const screens = lessonScreens(router)
+    .filter(({ label, acceptsType }) => (rules[label] ?? acceptsType)(lesson.Type))
+    .map(({ label, icon, path, query }) => ({
+      label,
+      icon,
+      run: () => router.push({ path, query: { ...returnQuery, ...query(lesson) } }),
+    }))
   return [
     ...(player ? [{ label: '播放', icon: IconPlay, run: () => router.push(player) }] : []),
     ...screens,
-    { label: '编辑', icon: IconEdit, run: edit },
+    ...((rules.编辑?.(lesson.Type) ?? true) ? [{ label: '编辑', icon: IconEdit, run: edit }] : []),
     { label: '删除', icon: IconDelete, danger: true, run: remove },
   ]
 }

@@ -52,8 +52,9 @@ const designScreen: LessonScreen = {
   }),
 }
 
-export const hasRoute = (router: Router, { path }: LessonScreen) => router.getRoutes().some((route) => route.path === path)
+export const hasRoute = (router: Router, { path }: Pick<LessonScreen, 'path'>) =>
+  router.getRoutes().some((route) => route.path === path)
 
 /** Returns the screens for a lesson, in the order of its menu. */
-export const lessonScreens = (router: Router, { Type }: Lesson) =>
-  [stepScreen, sceneScreen, itemScreen, designScreen].filter((screen) => screen.acceptsType(Type) && hasRoute(router, screen))
+export const lessonScreens = (router: Router) =>
+  [stepScreen, sceneScreen, itemScreen, designScreen].filter((screen) => hasRoute(router, screen))

@@ -15,7 +15,7 @@ interface BackTarget {
 }
 
 const owner = ({ userid, realname, kidid, kidrealname }: LocationQuery): LocationQueryRaw =>
-  userid ? { id: userid, realname } : { id: kidid, realname: kidrealname }
+  Number(userid) ? { id: userid, realname } : { id: kidid, realname: kidrealname }
 const toRecords: BackTarget = { path: '/kidrecord', keys: records, extra: () => ({ lid: '0', ltitle: '' }) }
 
 /** The screens to go back to, by the query's `from`. */
@@ -46,3 +46,7 @@ export function backRoute(query: LocationQuery, lid: number): RouteLocationRaw {
   const passedBack = Object.fromEntries(target.keys.filter((key) => key in query).map((key) => [key, query[key]!]))
   return { path: target.path, query: { ...passedBack, ...target.extra?.(query, lid) } }
 }
+
+/** Returns the route to the screen that opened the settings of a student or a lesson: its steps, items or scenes. */
+export const settingsBackRoute = (query: LocationQuery): RouteLocationRaw =>
+  query.from === 'kidmgmt' ? '/kidmgmt' : backRoute(query, 0)

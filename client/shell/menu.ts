@@ -6,7 +6,8 @@ import IconSignIn from '~icons/ph/sign-in-duotone'
 import IconSignOut from '~icons/ph/sign-out-duotone'
 import IconAccount from '~icons/ph/user-circle-duotone'
 import IconRegister from '~icons/ph/user-plus-duotone'
-import { members, roles } from '../../records/user'
+import IconStudents from '~icons/ph/student-duotone'
+import { authors, members, roles } from '../../records/user'
 import { common } from '../core/common'
 import { notifyError, notifySuccess } from '../kit/messages'
 import type { Command } from './command'
@@ -25,6 +26,7 @@ export const menu: Command[] = [
   { label: '注册', icon: IconRegister, roles: [roles.guest], to: '/register' },
   { label: '我的账号', icon: IconAccount, roles: members, to: '/account' },
   { ...usersetTool, when: () => !common.showLesson },
+  { label: '学生管理', icon: IconStudents, roles: authors, to: '/kidmgmt' },
   { label: '离线文件', icon: IconFiles, to: '/offlinefile' },
   { label: '提问', icon: IconAsk, roles: members, to: '/bbsList' },
   { label: '投诉举报', icon: IconComplain, roles: members, to: '/bbsList' },

@@ -1,7 +1,7 @@
 import { pictureFolders } from '../../records/folders'
 import { fieldsOf, type ServerReply, type Body } from '../../records/record'
 import { sysNodes } from '../../records/sys'
-import { chiefAdminID, type User, user as blank, roles } from '../../records/user'
+import { chiefAdminID, type User, user as blank, roles, validateAccount } from '../../records/user'
 import type { ServerContext } from '../db/context'
 import { signOutAll } from '../http/credentials'
 import { administrators, authors, type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
@@ -18,21 +18,12 @@ import type { Keys } from '../http/values'
 /** The fields that an account's form may set. The others depend on the caller's permissions or are set by the server. */
 const formFields = ['Username', 'Realname', 'Telephone', 'Sex', 'Birthday', 'Address', 'Seq'] as const
 
-const validations: [field: 'Realname' | 'Username' | 'Telephone', pattern: RegExp, message: string][] = [
-  ['Realname', /./, '请填写姓名！'],
-  ['Username', /./, '请填写用户名！'],
-  ['Username', /.{4}/, '用户名不能少于4位！'],
-  ['Telephone', /^(1[3-9]\d{9})?$/, '请输入有效的电话号码！'],
-]
-
 /** Returns the validated form fields of a request; for an update (with `id`) only those that it names. */
 function validatedForm({ tables: { users } }: ServerContext, body: object, id = 0): Partial<Account> {
   const form = users.fields(id ? body : { ...blank, ...body }, formFields)
   if (form.Username !== undefined) form.Username = form.Username.trim()
-  for (const [field, pattern, message] of validations) {
-    const value = form[field]
-    if (value !== undefined && !pattern.test(value)) refuse(message)
-  }
+  const error = validateAccount(form)
+  if (error) refuse(error)
   if (form.Username && users.where({ Username: form.Username }).some((other) => other.ID !== id)) refuse('用户名已存在！')
   return form
 }

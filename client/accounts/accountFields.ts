@@ -1,0 +1,17 @@
+import type { User } from '../../records/user'
+import type { Field } from '../kit/fields'
+
+const sexes = [
+  { Title: '男', value: 1 },
+  { Title: '女', value: 0 },
+]
+
+/** The fields that every form of an account has. */
+export const accountFields: Field<User>[] = [
+  { label: '姓名', field: 'Realname' },
+  { label: '用户名', field: 'Username' },
+  { label: '手机', field: 'Telephone' },
+  { label: '性别', field: 'Sex', as: 'radio', options: sexes },
+  { label: '生日', field: 'Birthday', as: 'date' },
+  { label: '地址', field: 'Address' },
+]

@@ -1,0 +1,104 @@
+import { feeKinds } from '../../records/lesson'
+import type { Sys } from '../../records/sys'
+import { common } from '../core/common'
+import { protectionError } from '../lessons/copyProtection'
+import { downloadLessons, uploadLessons } from '../lessons/lessonFile'
+import type { MenuRules } from '../lessons/lessonMenu'
+import { purchase, quoteLessons } from '../payments/purchase'
+import { boughtLessons, type CatalogueLesson, platformLessons } from './catalogueLessons'
+import type { AuthorTabs, CatalogueCommand, CatalogueTab } from './catalogueTabs'
+import type { lessonCommands } from './lessonCommands'
+
+type Lessons = readonly CatalogueLesson[]
+
+/** What an author fills with lessons: a student's assignments, or a film. */
+export interface Target {
+  /** Returns the first tab, which lists the target's lessons, given the commands that every tab has. */
+  tab(shared: Record<'play' | 'copy' | 'download', CatalogueCommand>): CatalogueTab
+  /** Returns the mark of a lesson that the target has already. */
+  mark(lesson: CatalogueLesson): string | undefined
+  /** Returns the reason why no lesson can be added, if there is one. */
+  validate?(): string | undefined
+  /** Asks where the lessons go and adds them. Returns whether it did. */
+  add(lessons: Lessons): Promise<boolean>
+  /** The only lesson type that is listed and created. */
+  lessonType?: number
+  menuRules?: MenuRules
+}
+
+const recordsOf = (lessons: Lessons) => lessons.map(({ lesson }) => lesson!)
+
+async function paySelect(lessons: Lessons) {
+  const quote = await quoteLessons(recordsOf(lessons))
+  if (quote) await purchase(quote.order, `${quote.text}。`)
+}
+
+/** Adds lessons of the platform if they are free. Otherwise they are bought, and added later from the tab of purchases. */
+async function addOrBuy(target: Target, lessons: Lessons) {
+  const quote = await quoteLessons(recordsOf(lessons))
+  if (!quote) return false
+  if (!quote.order.total_amount) return target.add(lessons)
+  await purchase(
+    quote.order,
+    `${quote.text}，如果您已经购买过该课程且在有效期内，请到“已购课程”选项卡中选择该课程。请您确认是否缴费！`,
+  )
+  return false
+}
+
+/** Returns the tabs of a catalogue that fills a target: the target's own, then those that lessons are chosen from. */
+export function targetTabs(
+  target: Target,
+  author: AuthorTabs,
+  can: ReturnType<typeof lessonCommands>,
+  fees: readonly Sys[],
+): CatalogueTab[] {
+  const { play } = can
+  const copy: CatalogueCommand = { ...can.copy, validate: (lessons) => protectionError(lessons, '拷贝') }
+  const download: CatalogueCommand = {
+    ...can.download,
+    validate: (lessons) => (lessons.length ? undefined : '请选择一条记录！'),
+    run: (lessons) => downloadLessons(lessons, `课件文件（${lessons[0]!.Title}${lessons.length > 1 ? ' 等' : ''}）`),
+  }
+  const upload: CatalogueCommand = { label: '上传', needs: 'none', run: (_, { folder }) => uploadLessons(Math.max(0, folder)) }
+  const select: CatalogueCommand = {
+    label: '选择',
+    type: 'primary',
+    inTickOrder: true,
+    validate: target.validate,
+    run: target.add,
+  }
+  const buy: CatalogueCommand = { label: '购买', type: 'primary', inTickOrder: true, run: paySelect }
+
+  const onPlatform = [play, copy, download, { ...select, run: (lessons: Lessons) => addOrBuy(target, lessons) }]
+  const byFeeKind = { [feeKinds.public]: onPlatform, [feeKinds.charged]: onPlatform, [feeKinds.premium]: [play, buy] }
+  const platform = { ...author.platform, hasFeeTabs: false }
+  const feeTab = ({ Title, Vinteger: feeid }: Sys): CatalogueTab => ({
+    ...platform,
+    name: Title,
+    title: `${Title}课程`,
+    loadLessons: (searchText, folder) => platformLessons(searchText, folder, { type: target.lessonType, feeid }),
+    commands: byFeeKind[feeid] ?? [play],
+  })
+
+  const sources: CatalogueTab[] = [
+    {
+      ...author.favourites,
+      emptyText: () => '还没有收藏的课程。在首页选中喜欢的课程，点“收藏”就会来到这里。',
+      commands: [play, copy, download, select, can.moveFavourite],
+    },
+    {
+      name: 'third',
+      title: '已购课程',
+      loadLessons: (searchText) => boughtLessons(common.userID, searchText),
+      emptyText: () => '还没有购买过课程。',
+      commands: [play, copy, download, select],
+    },
+    { ...platform, commands: onPlatform },
+    ...fees.filter(({ Vinteger }) => Vinteger !== feeKinds.free).map(feeTab),
+    {
+      ...author.own,
+      commands: [play, can.copy, download, upload, select, { ...can.create, type: undefined }, can.edit, can.move, can.remove],
+    },
+  ]
+  return [target.tab({ play, copy, download }), ...sources.map((tab) => ({ ...tab, mark: target.mark }))]
+}

@@ -1,0 +1,37 @@
+import { feeKinds, type Lesson } from './lesson'
+
+export type PricedLesson = Pick<Lesson, 'ID' | 'Title' | 'Feeid' | 'Price'>
+
+/** The keys of the price list: the `Vstring` of its rows in the system table. */
+export type PriceKey = 'lesson' | 'cartoon' | 'timbre' | 'timbreyear'
+
+/** Returns what a lesson costs, in yuan. A premium lesson without a price of its own costs the list price, as charged ones do. */
+export function lessonPrice({ Feeid, Price }: Pick<Lesson, 'Feeid' | 'Price'>, listPrice: number): number {
+  if (Feeid === feeKinds.premium) return Price || listPrice
+  return Feeid === feeKinds.charged ? listPrice : 0
+}
+
+/** Returns what lessons cost together, in yuan, rounded to fen. */
+export const totalPrice = (lessons: readonly PricedLesson[], listPrice: number) =>
+  Math.round(100 * lessons.reduce((sum, lesson) => sum + lessonPrice(lesson, listPrice), 0)) / 100
+
+/** The payment gateways accept no longer order number. */
+export const maxOrderNumberLength = 64
+
+/** Returns the number of an order: the local time without leading zeros and with January as 0, the buyer, and what he buys. */
+export function orderNumber(time: Date, userid: number, key: PriceKey, ids: readonly number[]): string {
+  const parts = [time.getFullYear(), time.getMonth(), time.getDate(), time.getHours(), time.getMinutes(), time.getSeconds()]
+  return `${parts.join('')}${userid}${key}${ids.join('_')}`
+}
+
+/** Returns the text that tells a buyer what lessons cost. Its last sentence is left open for the caller to end. */
+export function priceText(lessons: readonly PricedLesson[], listPrice: number): string {
+  const priced = lessons.filter((lesson) => lessonPrice(lesson, listPrice))
+  const lines = priced.map((lesson) => `${lesson.Title}：${lessonPrice(lesson, listPrice)} 元`)
+  return [
+    `你选择了${lessons.length}门课程。`,
+    lines.length ? `其中版权课程价格为：${lines.join('、')}。` : '',
+    priced.length < lessons.length ? '其它课程不收费。' : '',
+    `总价是：${totalPrice(lessons, listPrice)} 元。有效期1年`,
+  ].join('')
+}
