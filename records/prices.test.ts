@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { feeKinds } from './lesson'
-import { orderNumber, priceText } from './prices'
+import { lessonPrice, orderNumber, priceText } from './prices'
 
 const lesson = (Title: string, Feeid: number, Price = 0) => ({ ID: 1, Title, Feeid, Price })
 
@@ -11,7 +11,7 @@ test.for([
   ],
   [
     [lesson('秋', feeKinds.charged, 99), lesson('冬', feeKinds.public, 99)],
-    '你选择了2门课程。其中版权课程价格为：秋：30 元。其它课程不收费。总价是：30 元。有效期1年',
+    '你选择了2门课程。其它课程不收费。总价是：0 元。有效期1年',
   ],
   [
     [lesson('一', feeKinds.premium, 0.1), lesson('二', feeKinds.premium, 0.2)],
@@ -19,6 +19,10 @@ test.for([
   ],
 ] as const)('lessons are priced against a list price of 30 (%#)', ([lessons, expected]) => {
   expect(priceText(lessons, 30)).toBe(expected)
+})
+
+test('a charged lesson that is bought costs the list price, whatever its own', () => {
+  expect(lessonPrice(lesson('秋', feeKinds.charged, 99), 30)).toBe(30)
 })
 
 test('an order number has no leading zeros, and counts months from 0', () => {

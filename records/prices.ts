@@ -24,14 +24,17 @@ export function orderNumber(time: Date, userid: number, key: PriceKey, ids: read
   return `${parts.join('')}${userid}${key}${ids.join('_')}`
 }
 
-/** Returns the text that tells a buyer what lessons cost. Its last sentence is left open for the caller to end. */
+/** A catalogue sells only premium lessons: an author gives all others to his students without paying. */
+export const premiumLessons = (lessons: readonly PricedLesson[]) => lessons.filter(({ Feeid }) => Feeid === feeKinds.premium)
+
+/** Returns the text that tells an author what the lessons that he ticked cost. The caller ends its last sentence. */
 export function priceText(lessons: readonly PricedLesson[], listPrice: number): string {
-  const priced = lessons.filter((lesson) => lessonPrice(lesson, listPrice))
-  const lines = priced.map((lesson) => `${lesson.Title}：${lessonPrice(lesson, listPrice)} 元`)
+  const premium = premiumLessons(lessons)
+  const lines = premium.map((lesson) => `${lesson.Title}：${lessonPrice(lesson, listPrice)} 元`)
   return [
     `你选择了${lessons.length}门课程。`,
     lines.length ? `其中版权课程价格为：${lines.join('、')}。` : '',
-    priced.length < lessons.length ? '其它课程不收费。' : '',
-    `总价是：${totalPrice(lessons, listPrice)} 元。有效期1年`,
+    lessons.some(({ Feeid }) => Feeid === feeKinds.free || Feeid === feeKinds.public) ? '其它课程不收费。' : '',
+    `总价是：${totalPrice(premium, listPrice)} 元。有效期1年`,
   ].join('')
 }

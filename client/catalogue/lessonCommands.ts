@@ -1,5 +1,6 @@
 import type { Router } from 'vue-router'
 import { displays } from '../../records/item0'
+import type { Lesson } from '../../records/lesson'
 import { isDone, type ServerReply } from '../../records/record'
 import { copyLesson, deleteLessons, moveLesson } from '../core/api/lesson'
 import { deleteSelectlessons, insertSelectlesson, moveSelectlesson } from '../core/api/selectlesson'
@@ -21,6 +22,11 @@ interface Dialogs {
   treeSelect: InstanceType<typeof TreeSelect>
   lessonEdit: InstanceType<typeof LessonEdit>
   chooseCommand: InstanceType<typeof ChooseCommand>
+}
+interface CommandOptions {
+  menuRules?: MenuRules
+  /** The values with which the dialog of a new lesson starts. */
+  newLesson?: Pick<Lesson, 'Type'>
 }
 type Lessons = readonly CatalogueLesson[]
 
@@ -46,7 +52,7 @@ export const doUnselect = async (lessons: Lessons) =>
 const favouritesBody = (lessons: Lessons, treeid: number) => ({ ids: idsOf(lessons).join(), userid: common.userID, treeid })
 
 /** Returns what an author can do with ticked lessons. Each catalogue picks the commands for its tabs from these. */
-export function lessonCommands({ own, favourites }: AuthorTabs, router: Router, dialogs: Dialogs, menuRules?: MenuRules) {
+export function lessonCommands({ own, favourites }: AuthorTabs, router: Router, dialogs: Dialogs, options: CommandOptions = {}) {
   const { treeSelect, lessonEdit, chooseCommand } = dialogs
   const chooseOwnFolder = async (action: string) => treeSelect.open(await own.folders.load(), action)
   const chooseFavouritesFolder = async (action = '') => treeSelect.open(await favourites.folders.load(), action, true)
@@ -56,7 +62,7 @@ export function lessonCommands({ own, favourites }: AuthorTabs, router: Router, 
     if (Classify <= 0) return notifyError('请选择一个目录！')
     const Seq = first?.lesson ? first.lesson.Seq + 5 : 0
     const idsBefore = new Set(idsOf(catalogue.lessons ?? []))
-    if ((await lessonEdit.create({ Classify, Seq, Txtpic: displays.text })) !== 'yes') return
+    if ((await lessonEdit.create({ Classify, Seq, Txtpic: displays.text, ...options.newLesson })) !== 'yes') return
     await catalogue.reload()
     // The new lesson is empty, so its menu opens next, unless the search text hides the lesson.
     const created = catalogue.lessons?.find(({ ID }) => !idsBefore.has(ID))
@@ -67,7 +73,7 @@ export function lessonCommands({ own, favourites }: AuthorTabs, router: Router, 
     const lesson = ticked!.lesson!
     const menu = lessonMenu(router, lesson, {
       returnQuery: catalogue.returnQuery(),
-      rules: menuRules,
+      rules: options.menuRules,
       edit: async () => (await lessonEdit.edit(lesson)) === 'yes',
       remove: () => handleMulDeletes([lesson]),
     })

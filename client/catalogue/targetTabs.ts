@@ -33,7 +33,7 @@ async function paySelect(lessons: Lessons) {
   if (quote) await purchase(quote.order, `${quote.text}。`)
 }
 
-/** Adds lessons of the platform if they are free. Otherwise they are bought, and added later from the tab of purchases. */
+/** Adds lessons of the platform unless some are premium. Those are bought, and added later from the tab of purchases. */
 async function addOrBuy(target: Target, lessons: Lessons) {
   const quote = await quoteLessons(recordsOf(lessons))
   if (!quote) return false

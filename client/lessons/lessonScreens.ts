@@ -55,6 +55,6 @@ const designScreen: LessonScreen = {
 export const hasRoute = (router: Router, { path }: Pick<LessonScreen, 'path'>) =>
   router.getRoutes().some((route) => route.path === path)
 
-/** Returns the screens for a lesson, in the order of its menu. */
+/** Returns the screens that work on a lesson, in the order of its menu. */
 export const lessonScreens = (router: Router) =>
   [stepScreen, sceneScreen, itemScreen, designScreen].filter((screen) => hasRoute(router, screen))

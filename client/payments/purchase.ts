@@ -1,5 +1,5 @@
 import {
-  lessonPrice,
+  premiumLessons,
   maxOrderNumberLength,
   orderNumber,
   type PricedLesson,
@@ -27,17 +27,18 @@ export async function loadListPrice(key: PriceKey): Promise<number | undefined> 
   return row?.Vinteger
 }
 
-/** Works out the order for lessons. Shows an error and returns undefined if they can't be ordered. */
+/** Works out the order for the premium ones among the lessons. Shows an error and returns undefined if they can't be ordered. */
 export async function quoteLessons(lessons: readonly PricedLesson[]): Promise<Quote | undefined> {
   const listPrice = await loadListPrice('lesson')
   if (listPrice === undefined) return undefined
-  const pricedIDs = lessons.filter((lesson) => lessonPrice(lesson, listPrice)).map(({ ID }) => ID)
+  const premium = premiumLessons(lessons)
+  const ids = premium.map(({ ID }) => ID)
   const order: Order = {
     userid: common.userID,
-    out_trade_no: orderNumber(new Date(), common.userID, 'lesson', pricedIDs),
-    total_amount: totalPrice(lessons, listPrice),
+    out_trade_no: orderNumber(new Date(), common.userID, 'lesson', ids),
+    total_amount: totalPrice(premium, listPrice),
     subject: '购买课程',
-    body: lessons.map(({ ID }) => ID).join(),
+    body: ids.join(),
     // A catalogue keeps its whole state in its address.
     returnurl: location.hash,
   }

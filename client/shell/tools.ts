@@ -38,6 +38,9 @@ export const screenLinks: Command[] = [
       return { path: '/lessonmgmt', query: { cid: common.userID } }
     },
   },
+  { label: '学生管理', icon: IconStudents, roles: authors, to: '/kidmgmt' },
+  { label: '课程电影', icon: IconFilms, roles: authors, to: '/userfilmlesson' },
+  { label: '课程电影', icon: IconFilms, roles: [roles.student], to: '/kidfilmlesson' },
   { label: '离线文件', icon: IconFiles, to: '/offlinefile' },
 ]
 

@@ -53,6 +53,9 @@ const givers = [
   // A favourite, or an assignment to him or to one of his students: given by the family's author, or else by `Giverid`.
   `SELECT value FROM user holder CROSS JOIN selectlesson s ON s.Userid = holder.ID AND s.Lessonid = l.ID,
     json_each(json_array(iif(holder.Pid, holder.Pid, holder.ID), s.Giverid)) WHERE holder.ID = me.ID OR holder.Pid = me.ID`,
+  // A film of his or of one of his students: made by the family's author.
+  `SELECT iif(holder.Pid, holder.Pid, holder.ID) FROM user holder CROSS JOIN film f ON f.Userid = holder.ID
+    WHERE (holder.ID = me.ID OR holder.Pid = me.ID) AND instr(',' || f.Lids || ',', ',' || l.ID || ',')`,
 ]
 
 const plays = anyOf(

@@ -1,7 +1,7 @@
 import type { Film } from '../../records/film'
 import type { Body } from '../../records/record'
 import { roles } from '../../records/user'
-import { mayPlay } from '../access/lessons'
+import { mayGive, withSecretContent } from '../access/lessons'
 import { filmOrRefuse } from '../access/students'
 import { actsFor } from '../access/users'
 import type { ServerContext } from '../db/context'
@@ -31,6 +31,8 @@ export function filmEndpoints(context: ServerContext): Endpoints {
     if (user.Role !== roles.student && users.get(user.ID)!.Filmid !== film.ID) users.update(user.ID, { Filmid: film.ID })
     const order = idsOf(film.Lids)
     const found = lessons.where({ ID: order }).filter(({ Title }) => Title.includes(text(query.title)))
+    const secret = withSecretContent(context, user, found)
+    for (const lesson of found) if (secret.has(lesson.ID)) lesson.Content = ''
     const byID = new Map(lessonsForReply(context, found).map((lesson) => [lesson.ID, lesson]))
     return order.flatMap((id) => byID.get(id) ?? [])
   }
@@ -60,7 +62,7 @@ export function filmEndpoints(context: ServerContext): Endpoints {
     // Unknown IDs are dropped: they would grant access to lessons that are created later.
     const known = new Set(lessons.ids({ ID: idsOf(body) }))
     const added = idsOf(body).filter((id) => known.has(id))
-    if (!mayPlay(context, user, added)) refuse('没有权限使用该课程！')
+    if (!mayGive(context, user, added)) refuse('没有权限使用该课程！')
     films.update(film.ID, { Lids: [...new Set([...idsOf(film.Lids), ...added])].join() })
     return done()
   }

@@ -1,0 +1,169 @@
+import type { Page } from '@playwright/test'
+import { feeKinds, lessonTypes } from '../records/lesson'
+import { expectAccessible } from './accessibility'
+import { click } from './actions'
+import { createLesson, element, lessonPage } from './reader/lessons'
+import { expect, test } from './start'
+
+const tile = (page: Page, title: string) => page.locator('.tile', { has: page.getByText(title, { exact: true }) })
+const onePage = (Title: string) => [lessonPage({ elements: [element({ Title })] })]
+
+test('a teacher makes a student and gives him a lesson, which he finds and plays', async ({ page, signIn, post }) => {
+  await createLesson(post, { Title: '小河', itemvs: onePage('河水清清') })
+  await signIn('author')
+  await page.getByRole('link', { name: '学生管理' }).click()
+  await click(page, '新建学生')
+  await page.getByRole('textbox', { name: '姓名' }).fill('朵朵')
+  await page.getByRole('textbox', { name: '用户名' }).fill(' dd ')
+  await click(page, '确定')
+  await expect(page.getByText('用户名不能少于4位！')).toBeVisible()
+  await page.getByRole('textbox', { name: '用户名' }).fill('duoduo')
+  await click(page, '确定')
+  const password = page.getByRole('dialog', { name: '修改密码' })
+  await password.getByLabel('密码', { exact: true }).fill(' 1234 ')
+  await password.getByLabel('重复密码').fill('1234')
+  await password.getByRole('button', { name: '确定' }).click()
+
+  await tile(page, '朵朵').click()
+  await click(page, '选择课程')
+  await click(page, '制作课件')
+  await tile(page, '小河').click()
+  await click(page, '选择')
+  await expect(tile(page, '小河')).toContainText('已选')
+  await expectAccessible(page)
+
+  await page.evaluate(() => localStorage.clear())
+  await page.goto('/nothing')
+  await page.goto('/#/login')
+  await page.getByLabel('用户名').fill('duoduo')
+  await page.getByLabel('密码', { exact: true }).fill('1234')
+  await page.keyboard.press('Enter')
+  await tile(page, '小河').click()
+  await expect(page.getByText('河水清清')).toBeVisible()
+})
+
+test("another teacher's student is refused", async ({ page, people, signIn }) => {
+  await signIn('author', `/#/userkidlesson?id=${people.administrator.ID}&realname=别人`)
+  await expect(page.getByText('没有权限！')).toBeVisible()
+  await expect(page).toHaveURL(/kidmgmt$/)
+})
+
+test('of nine items she unticks two: he gets seven, and she still gets nine', async ({ page, people, signIn, post }) => {
+  const itemvs = [...'一二三四五六七八九'].map((Title) => lessonPage({ Title }))
+  const id = await createLesson(post, { Title: '数字', Type: lessonTypes.steps, itemvs })
+  await post('author', 'selectlesson/insertselectlesson', { body: { ids: id, userid: people.student.ID } })
+  await signIn('author', `/#/userkidlesson?id=${people.student.ID}&realname=小明`)
+
+  const release = Promise.withResolvers<void>()
+  await page.route(/getselectlesson$/, (route) => release.promise.then(() => route.continue()))
+  await tile(page, '数字').click()
+  await click(page, '题目')
+  await expect(page.getByRole('button', { name: '确定' })).toBeDisabled()
+  release.resolve()
+  for (const title of '二五八五') await click(page, title)
+  await click(page, '确定')
+  await expect(page.getByText('学生姓名：小明')).toBeVisible()
+  await expect(tile(page, '数字')).toBeVisible()
+
+  const titles = async (who: 'author' | 'student') =>
+    (await post(who, 'lesson/getlesson', { body: { id } })).itemvs.map(({ Title }: { Title: string }) => Title).join('')
+  expect([await titles('student'), await titles('author')]).toEqual(['一三四五六七九', '一二三四五六七八九'])
+})
+
+test('quota moves from the teacher to her student, and never beyond what she has', async ({ page, people, signIn, post }) => {
+  const { author, student } = people
+  const setDrawings = (who: 'administrator' | 'author', id0: number, aipic: number) =>
+    post(who, 'user/updateuser', { body: { aipic }, query: { id0 } })
+  await setDrawings('administrator', author.ID, 15)
+  await setDrawings('author', student.ID, 5)
+  await signIn('author', '/#/kidmgmt')
+  await tile(page, student.Realname).click()
+  await click(page, '修改信息')
+  await page.getByRole('tab', { name: '资源分配' }).click()
+  const slider = page.getByRole('slider', { name: '绘画额度' })
+  await expect(slider).toHaveAttribute('max', '15')
+  await slider.fill('12')
+  await click(page, '确定')
+  await expect(page.getByText('更新成功！')).toBeVisible()
+  expect(await post('author', 'user/getuser', { body: { id: author.ID } })).toMatchObject({ Aipic: 3 })
+  expect(await setDrawings('author', student.ID, 20)).toMatchObject({ code: 1 })
+
+  await tile(page, student.Realname).click()
+  await click(page, '删除')
+  await expect(
+    page.getByText(`还有12幅智能绘画额度，这些额度将会被一起删除无法恢复！确认要删除 "姓名=${student.Realname}"`),
+  ).toBeVisible()
+})
+
+test('the player and the editors lead back to the same student, tab, folder, page and search', async ({
+  page,
+  people,
+  signIn,
+  post,
+}) => {
+  const pid = await post('author', 'user/getusertree', { body: { id: people.author.ID } })
+  const { id: tid } = await post('author', 'sys/insertsys', { body: { pid, title: '识字' } })
+  const ids = [await createLesson(post, { Title: '第二课', Seq: 20, itemvs: onePage('河水清清') })]
+  for (const title of ['第一课', '春天']) ids.push((await post('author', 'lesson/insertlesson', { body: { title } })).id)
+  await post('author', 'lesson/movelesson', { body: ids, query: { tid } })
+  const place = {
+    id: String(people.student.ID),
+    realname: '小&明',
+    activename: 'forth',
+    treeid0: String(tid),
+    searchtitle: '课',
+    lcurrentpage: '2',
+    lpagesize: '1',
+  }
+  await signIn('author', `/#/userkidlesson?${new URLSearchParams(place)}`)
+
+  for (const [commands, path] of [
+    [['播放'], /showlessonread/],
+    [['编辑', '内容'], /itemmgmt/],
+    [['编辑', '设计'], /itemdesign/],
+  ] as const) {
+    await tile(page, '第二课').click()
+    for (const command of commands) await page.getByRole('button', { name: command, exact: true }).last().click()
+    await expect(page).toHaveURL(path)
+    await expect(page.getByText('学生姓名：')).toBeHidden()
+    await click(page, '返回')
+    await expect(page.locator('.tile .title')).toHaveText(['第二课'])
+    expect(Object.fromEntries(new URLSearchParams(page.url().split('?')[1]))).toEqual(place)
+  }
+})
+
+test("a batch of learning steps writes each lesson's own record", async ({ page, signIn, post }) => {
+  const create = async (title: string) =>
+    (await post('administrator', 'lesson/insertlesson', { body: { title, type: lessonTypes.steps } })).id as number
+  const ids = [await create('批量甲'), await create('批量乙')]
+  await signIn('administrator', '/#/lessonmgmt')
+  await page.getByPlaceholder('标题').fill('批量')
+  await click(page, '搜索')
+  await expect(page.locator('tbody tr')).toHaveCount(2)
+  await page.getByLabel('全选').click()
+  await click(page, '批量')
+  await page.getByRole('menuitem', { name: '批量修改环节' }).click()
+  await click(page, '创建')
+  for (const step of ['预习', '学习', '复习', '测试', '朗读']) await click(page, step)
+  await click(page, '确定')
+  await expect(page.getByText('至少选择选择一个环节！')).toBeVisible()
+  await click(page, '测试')
+  await expectAccessible(page)
+  await click(page, '确定')
+  await expect(page).toHaveURL(/lessonmgmt/)
+  for (const lessonid of ids)
+    expect(await post('administrator', 'lessonstep/getlessonstep', { body: { lessonid } })).toMatchObject({ Step1: 0, Step4: 1 })
+})
+
+test('a premium lesson is priced instead of assigned', async ({ page, people, signIn, post }) => {
+  await post('administrator', 'lesson/insertlesson', {
+    body: { title: '唐诗', classify: 10, feeid: feeKinds.premium, price: 50 },
+  })
+  await signIn('author', `/#/userkidlesson?id=${people.student.ID}&realname=小明&activename=fifth&searchtitle=唐诗`)
+  await tile(page, '唐诗').click()
+  await click(page, '选择')
+  await expect(page.getByText('你选择了1门课程。其中版权课程价格为：唐诗：50 元。总价是：50 元。有效期1年，如果')).toBeVisible()
+  await click(page, '确定付款')
+  await expect(page.getByText('请选择支付方式。')).toBeVisible()
+  expect(await post('student', 'selectlesson/getselectlessons', { body: { ltitle: '唐诗' } })).toEqual([])
+})
