@@ -1,6 +1,8 @@
 import type { Page } from '@playwright/test'
 
 export const click = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+/** Finds the tile of a lesson or a student, whatever marks it carries. */
+export const tile = (page: Page, title: string) => page.locator('.tile', { has: page.getByText(title, { exact: true }) })
 /** Ticks the row of a record. */
 export const tick = (page: Page, id: number) => page.getByLabel(`选择 ${id}`, { exact: true }).click()
 

@@ -1,10 +1,7 @@
-import type { Page } from '@playwright/test'
 import { expectAccessible } from './accessibility'
-import { click, recordRequests } from './actions'
+import { click, recordRequests, tile } from './actions'
 import { createLesson, element, lessonPage, sound } from './reader/lessons'
 import { expect, test } from './start'
-
-const tile = (page: Page, title: string) => page.locator('.tile', { has: page.getByText(title, { exact: true }) })
 
 /** Creates lessons of one page. Each is read for the given seconds, and then turns at once. */
 async function createSeasons(post: Parameters<typeof createLesson>[0], seconds: readonly number[]) {
@@ -42,13 +39,13 @@ test('a film begun at its third lesson plays 3, 4, 1, 2 by itself', async ({ pag
   const opened = recordRequests(page, 'lesson/getlesson?')
   await tile(page, '秋').click()
   await click(page, '播放电影')
-  await expect(page.getByText('夏天到了')).toBeVisible({ timeout: 20_000 })
+  await expect(page.getByRole('button', { name: '夏天到了' })).toBeVisible({ timeout: 20_000 })
   expect(opened.map(({ id }) => id)).toEqual([ids[2], ids[3], ids[0], ids[1]])
   await click(page, '返回')
   await expect(tile(page, '夏')).toContainText('上次播放')
   await click(page, '播放电影')
   await click(page, '接续上次播放')
-  await expect(page.getByText('夏天到了')).toBeVisible()
+  await expect(page.getByRole('button', { name: '夏天到了' })).toBeVisible()
 })
 
 test('a student who left his film in the fourth lesson goes on there another day', async ({ page, people, signIn, post }) => {
@@ -58,7 +55,7 @@ test('a student who left his film in the fourth lesson goes on there another day
   await signIn('student')
   await page.getByRole('link', { name: '课程电影' }).click()
   await tile(page, '秋').click()
-  await expect(page.getByText('冬天到了')).toBeVisible({ timeout: 20_000 })
+  await expect(page.getByRole('button', { name: '冬天到了' })).toBeVisible({ timeout: 20_000 })
   await expect.poll(() => post('student', 'film/getfilmtitles')).toMatchObject([{ Lid0: ids[3] }])
 
   await signIn('student', '/#/kidfilmlesson')
@@ -66,5 +63,5 @@ test('a student who left his film in the fourth lesson goes on there another day
   await expectAccessible(page)
   await tile(page, '春').click()
   await click(page, '接续上次播放')
-  await expect(page.getByText('冬天到了')).toBeVisible()
+  await expect(page.getByRole('button', { name: '冬天到了' })).toBeVisible()
 })

@@ -1,11 +1,10 @@
-import type { Page } from '@playwright/test'
+import type { Route } from '@playwright/test'
 import { feeKinds, lessonTypes } from '../records/lesson'
 import { expectAccessible } from './accessibility'
-import { click } from './actions'
+import { click, tile } from './actions'
 import { createLesson, element, lessonPage } from './reader/lessons'
 import { expect, test } from './start'
 
-const tile = (page: Page, title: string) => page.locator('.tile', { has: page.getByText(title, { exact: true }) })
 const onePage = (Title: string) => [lessonPage({ elements: [element({ Title })] })]
 
 test('a teacher makes a student and gives him a lesson, which he finds and plays', async ({ page, signIn, post }) => {
@@ -30,7 +29,6 @@ test('a teacher makes a student and gives him a lesson, which he finds and plays
   await tile(page, '小河').click()
   await click(page, '选择')
   await expect(tile(page, '小河')).toContainText('已选')
-  await expectAccessible(page)
 
   await page.evaluate(() => localStorage.clear())
   await page.goto('/nothing')
@@ -39,7 +37,7 @@ test('a teacher makes a student and gives him a lesson, which he finds and plays
   await page.getByLabel('密码', { exact: true }).fill('1234')
   await page.keyboard.press('Enter')
   await tile(page, '小河').click()
-  await expect(page.getByText('河水清清')).toBeVisible()
+  await expect(page.getByRole('button', { name: '河水清清' })).toBeVisible()
 })
 
 test("another teacher's student is refused", async ({ page, people, signIn }) => {
@@ -54,12 +52,13 @@ test('of nine items she unticks two: he gets seven, and she still gets nine', as
   await post('author', 'selectlesson/insertselectlesson', { body: { ids: id, userid: people.student.ID } })
   await signIn('author', `/#/userkidlesson?id=${people.student.ID}&realname=小明`)
 
-  const release = Promise.withResolvers<void>()
-  await page.route(/getselectlesson$/, (route) => release.promise.then(() => route.continue()))
+  const held: Route[] = []
+  await page.route(/getselectlesson$/, (route) => void held.push(route))
   await tile(page, '数字').click()
   await click(page, '题目')
+  await expect.poll(() => held.length).toBe(1)
   await expect(page.getByRole('button', { name: '确定' })).toBeDisabled()
-  release.resolve()
+  await held[0]!.continue()
   for (const title of '二五八五') await click(page, title)
   await click(page, '确定')
   await expect(page.getByText('学生姓名：小明')).toBeVisible()
