@@ -19,31 +19,8 @@ vi.doMock('../../client/core/common', () => ({
 }))
 const serverLessons = await import('../../client/core/serverLessons')
 const { fileLessons } = await import('../../client/offline/fileLessons')
-const { lessonOf, newID } = await import('../../client/offline/store')
 
-/** A lesson source, and direct access to its voice versions, for which the interface has no functions. */
-interface Backend {
-  source: LessonSource
-  addVoice(Lessonid: number, Title: string): number
-  voicesOf(Lessonid: number): Lessonaudio[]
-}
-
-const backends: Record<string, Backend> = {
-  server: {
-    source: serverLessons,
-    addVoice: (Lessonid, Title) => server.context.tables.lessonaudios.insert({ Lessonid, Title }),
-    voicesOf: (Lessonid) => server.context.tables.lessonaudios.where({ Lessonid }),
-  },
-  'lesson file': {
-    source: fileLessons,
-    addVoice(Lessonid, Title) {
-      const ID = newID()
-      lessonOf(Lessonid).lessonaudios.push({ ID, Cid: 0, Seq: 0, Lessonid, Title })
-      return ID
-    },
-    voicesOf: (Lessonid) => lessonOf(Lessonid).lessonaudios,
-  },
-}
+const sources: Record<string, LessonSource> = { server: serverLessons, 'lesson file': fileLessons }
 
 /** The IDs of the fixture. Page P has the dynamic elements a, b, c and the static element v; page Q has the element x. */
 type IDs = Record<'lesson' | 'P' | 'Q' | 'a' | 'b' | 'c' | 'v' | 'x', number>
@@ -97,7 +74,9 @@ function outlineOf({ Title, itemvs = [], itemvstatics = [] }: Item) {
 /** A WAV file of one sample. */
 const recording = new File([Buffer.from('UklGRiYAAABXQVZFZm10IBAAAAABAAEAQB8AAIA+AAACABAAZGF0YQIAAAAAAA==', 'base64')], 'a.wav')
 
-describe.each(Object.entries(backends))('%s', (_, { source, addVoice, voicesOf }) => {
+describe.each(Object.entries(sources))('%s', (_, source) => {
+  const addVoice = async (lessonid: number, title: string, seq = 100) => (await source.insertLessonaudio({ lessonid, title, seq })).id!
+  const voicesOf = async (lesson: number) => (await source.getLessonaudioList(lesson)).slice(1)
   const readPages = async (lesson: number, voice = 0) => (await source.getLesson(lesson, 1, 0, 0, voice)).itemvs!
 
   async function emptyLesson() {
@@ -130,19 +109,39 @@ describe.each(Object.entries(backends))('%s', (_, { source, addVoice, voicesOf }
       expect(list.map(({ Seq }) => Seq)).toEqual([10, 20, 30, 40].slice(0, list.length))
   })
 
+  test('voices are ordered, swapped with the default voice and deleted; a slot without a variant keeps its own sound', async () => {
+    const { lesson } = ids
+    const [father, mother] = [await addVoice(lesson, '爸爸', 50), await addVoice(lesson, '妈', 60)]
+    await source.updateLessonaudio({ id: mother, lessonid: lesson, title: '妈妈', seq: 5 }, mother)
+    expect((await source.getLessonaudioList(lesson)).map(({ Title }) => Title)).toEqual(['默认声音', '妈妈', '爸爸'])
+
+    const [a, b] = (await readPages(lesson))[0]!.itemvs!
+    const record = async (id: number, lessonaudioid: number) => (await source.uploadAudio({ id, lessonaudioid, file: recording })).url
+    const [ownA, ownB, motherA] = [await record(a!.Auid, 0), await record(b!.Auid, 0), await record(a!.Auid, mother)]
+    const soundsIn = async (voice: number) => (await readPages(lesson, voice))[0]!.itemvs!.slice(0, 2).map((one) => one.Aufilename)
+    expect([await soundsIn(mother), await soundsIn(father)]).toEqual([[motherA, ownB], [ownA, ownB]])
+
+    await source.setdefaultlessonAudio({ id: mother, cid: 0, lessonid: lesson })
+    expect([await soundsIn(0), await soundsIn(mother)]).toEqual([[motherA, ownB], [ownA, ownB]])
+
+    await source.deleteLessonaudio(mother, lesson)
+    expect(await voicesOf(lesson)).toMatchObject([{ ID: father }])
+    expect(await soundsIn(mother)).toEqual([motherA, ownB])
+  })
+
   test.each([
     ['uses the voice with the same title', ['奶奶', '妈妈']],
     ['adds the voice that it speaks in, and no other', ['奶奶']],
   ])('a page copied to another lesson %s', async (_, titles) => {
-    addVoice(ids.lesson, '爸爸')
+    await addVoice(ids.lesson, '爸爸')
     const [page] = await readPages(ids.lesson)
-    await source.uploadAudio({ id: page!.itemvs![0]!.Auid, lessonaudioid: addVoice(ids.lesson, '妈妈'), file: recording })
+    await source.uploadAudio({ id: page!.itemvs![0]!.Auid, lessonaudioid: await addVoice(ids.lesson, '妈妈'), file: recording })
     const destination = await emptyLesson()
-    for (const title of titles) addVoice(destination, title)
+    for (const title of titles) await addVoice(destination, title)
 
     await source.copyItem([ids.P], destination, 0)
 
-    const voices = voicesOf(destination)
+    const voices = await voicesOf(destination)
     expect(voices.map(({ Title }) => Title)).toEqual(['奶奶', '妈妈'])
     const hasSound = async ({ ID }: Lessonaudio) => Boolean((await readPages(destination, ID))[0]!.itemvs![0]!.Aufilename)
     expect(await Promise.all(voices.map(hasSound))).toEqual([false, true])

@@ -8,6 +8,7 @@ declare global {
   interface Window {
     heard: Heard
     since: number
+    lastPlayed: { volume: number; playbackRate: number }
   }
 }
 
@@ -45,6 +46,7 @@ export async function installFakePlayback(page: Page, lesson: Lesson) {
     media.play = function () {
       media.pause.call(this)
       window.heard.push([(Date.now() - window.since) / 1000, nameOf(this)])
+      window.lastPlayed = { volume: this.volume, playbackRate: this.playbackRate }
       const end = () => {
         playing.delete(this)
         this.dispatchEvent(new Event('ended'))

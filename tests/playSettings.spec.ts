@@ -1,0 +1,152 @@
+import type { Page } from '@playwright/test'
+import { pageTypes } from '../records/item'
+import { answerKinds } from '../records/item0'
+import type { Lesson } from '../records/lesson'
+import { click } from './actions'
+import { createLesson, element, lessonPage, sound } from './reader/lessons'
+import { installFakePlayback } from './reader/player'
+import { expect, test as base } from './start'
+
+const spoken = (Title: string, more = {}) => element({ Title, Staytime: 0, Pointspeed: 0, Aufilecontent: sound(0.1), ...more })
+const pageOf = (...elements: ReturnType<typeof element>[]) => lessonPage({ Staytime: 0, Staytime1: 0, elements })
+const numberedPages = (count: number) => Array.from({ length: count }, (_, i) => pageOf(spoken(`第${i + 1}页`)))
+
+interface Fixtures {
+  /** plays a new lesson with the play settings open; the fake clock stands still until the test advances it */
+  open(itemvs: Lesson['itemvs']): Promise<Awaited<ReturnType<typeof installFakePlayback>>>
+}
+const test = base.extend<Fixtures>({
+  open: ({ page, post, signIn }, use) =>
+    use(async (itemvs) => {
+      const [first, ...others] = itemvs!
+      const lid = await createLesson(post, { itemvs: [{ ...first!, Title: '开始', Aufilecontent: sound(0.1) } as never, ...others] })
+      const clock = await installFakePlayback(page, await post('author', 'lesson/getlesson', { body: { id: lid } }))
+      await signIn('author', `/#/showlessonread?lid=${lid}&from=userlesson`)
+      await click(page, '播放设置')
+      await expect(page.getByRole('tab', { name: '基础' })).toBeVisible()
+      await clock.stop()
+      return clock
+    }),
+})
+
+const showTab = (page: Page, name: string) => page.getByRole('tab', { name }).click()
+const slider = (page: Page, name: string) => page.getByRole('slider', { name })
+const choose = (page: Page, label: string) => page.getByRole('dialog').getByText(label, { exact: true }).click()
+const inPane = (page: Page, index: number) => page.locator('.pane').nth(index)
+
+test('取消 returns to what 暂存 applied, and the next clip plays with it', async ({ page, open }) => {
+  const { run } = await open(numberedPages(1))
+  await slider(page, '朗读音量').fill('50')
+  await slider(page, '朗读速度').fill('2')
+  await click(page, '暂存')
+  await slider(page, '朗读音量').fill('20')
+  await showTab(page, '字体')
+  await choose(page, '黑体 春眠不觉晓')
+  const text = page.getByText('第1页').first()
+  await expect(text).toHaveCSS('font-family', /SimHei/)
+  await click(page, '取消')
+  await expect(text).toHaveCSS('font-family', /Kai/)
+  await run(1)
+  await click(page, '播放设置')
+  await showTab(page, '基础')
+  await expect(slider(page, '朗读音量')).toHaveValue('50')
+
+  await text.click()
+  expect(await page.evaluate(() => window.lastPlayed)).toMatchObject({ volume: 0.5, playbackRate: 2 })
+})
+
+test('elements, pages and the lesson repeat as often as set, and then it ends', async ({ page, open }) => {
+  const { run, heard } = await open([pageOf(spoken('一')), pageOf(spoken('二'))])
+  await slider(page, '翻页间隔时间').fill('5')
+  await expect(page.getByRole('radio', { name: '设 置' })).toBeChecked()
+  await showTab(page, '朗读')
+  for (const name of ['课程复读次数', '页面复读次数', '题目复读次数', '题目间隔时间']) await slider(page, name).fill('1')
+  await click(page, '确定')
+  await click(page, '播放')
+  await run(120)
+  const sounds = await heard()
+  expect(sounds.map(([, name]) => name).join('')).toBe('开始一一开始一一二二'.repeat(2))
+  expect(sounds.slice(0, 4).map(([seconds]) => seconds)).toEqual([0, 1, 3, 10])
+  await expect(page.getByRole('button', { name: '播放', exact: true })).toBeVisible()
+})
+
+test('reading stops at a pause mark unless the marks are disabled or hidden', async ({ page, open }) => {
+  const pause = element({ Title: '停', Correct: answerKinds.pauseOn })
+  const { run, heard } = await open(['一二', '三四', '五六'].map(([a, b]) => pageOf(spoken(a!), { ...pause, ID: a!.codePointAt(0)! }, spoken(b!))))
+  const readFirstElement = async (title: string) => {
+    await page.getByText(title, { exact: true }).first().click()
+    await click(page, '播放')
+    await run(1.5)
+  }
+  await showTab(page, '朗读')
+  await click(page, '禁用全部断点')
+  await readFirstElement('一')
+  await click(page, '启用全部断点')
+  await run(10)
+  expect((await heard()).map(([, name]) => name).join('')).toBe('一一二三')
+  await click(page, '隐藏全部断点')
+  await expect(page.getByRole('button', { name: '禁用全部断点' })).toBeHidden()
+  await readFirstElement('三')
+  await run(10)
+  expect((await heard()).map(([, name]) => name).join('')).toBe('一一二三三三四五六')
+})
+
+test('查看答案 answers without a keyboard', async ({ page, open }) => {
+  const question = element({ Title: '1+1=()', Content: '2', Correct: answerKinds.right, Input: 1 } as never)
+  await open([{ ...pageOf(question), Type: pageTypes.free }])
+  await showTab(page, '朗读')
+  await choose(page, '查 看')
+  await click(page, '暂存')
+  await page.getByText('1+1=').first().click()
+  await expect(page.getByRole('img', { name: '对' })).toBeVisible()
+})
+
+test('three panes: linked ones turn together, also by key from inside the settings', async ({ page, open }) => {
+  const { run } = await open(numberedPages(6))
+  await slider(page, '朗读音量').press('PageDown')
+  await expect(slider(page, '朗读音量')).toHaveValue('100')
+  await page.getByRole('spinbutton', { name: '朗读音量' }).press('PageDown')
+  await click(page, '分屏')
+  await choose(page, '横向三屏')
+  await choose(page, '一、三 屏连续')
+  await click(page, '确定')
+  await expect(inPane(page, 0)).toContainText('第2页')
+  await expect(inPane(page, 2)).toContainText('第3页')
+  await run(1)
+  for (let i = 0; i < 2; i++) await inPane(page, 0).getByRole('button', { name: '下一页' }).click()
+  for (const [pane, shown] of ['第4页', '第1页', '第5页'].entries()) await expect(inPane(page, pane)).toContainText(shown)
+})
+
+test('the transport steps, reads again, and ends autoplay when the audio is paused', async ({ page, open }) => {
+  const { run, heard } = await open([pageOf(spoken('一'), spoken('二'))])
+  await showTab(page, '播放')
+  const dialog = page.getByRole('dialog')
+  for (const name of ['重读', '下一个', '播放音频', '上一个', '自动播放', '暂停音频']) await dialog.getByRole('button', { name, exact: true }).click()
+  await run(10)
+  expect((await heard()).map(([, name]) => name).join('')).toBe('一二二一一')
+  await expect(dialog.getByRole('button', { name: '自动播放', exact: true })).toBeVisible()
+})
+
+test('page height, zoom and pan act at once and outlast 关闭; colours go into a template and back', async ({ page, open }) => {
+  await open(numberedPages(1))
+  const boxes = () => Promise.all([page.locator('.page'), page.getByText('第1页').first()].map(async (one) => (await one.boundingBox())!))
+  const [sheet, text] = await boxes()
+  await showTab(page, '显示')
+  await choose(page, '设 置')
+  await click(page, '保存为模板')
+  await page.getByLabel('模板标题').fill('红色')
+  await page.getByLabel('模板标题').press('Enter')
+  const bin = page.getByTitle('删除').first()
+  await bin.click()
+  await expect(bin).toBeDisabled()
+  await page.getByLabel('从模板中复制').selectOption('红色')
+  await expect(bin).toBeEnabled()
+
+  await slider(page, '页面高度').fill('200')
+  await slider(page, '缩放比例').fill('2')
+  await slider(page, '页面横移').fill('-150')
+  await click(page, '关闭')
+  const [tallSheet, zoomed] = await boxes()
+  expect(tallSheet!.height).toBe(2 * sheet!.height)
+  expect(zoomed!.x - sheet!.x).toBeCloseTo(2 * (text!.x - sheet!.x) - 1.5 * sheet!.width, -1)
+})
