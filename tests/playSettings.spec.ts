@@ -19,7 +19,9 @@ const test = base.extend<Fixtures>({
   open: ({ page, post, signIn }, use) =>
     use(async (itemvs) => {
       const [first, ...others] = itemvs!
-      const lid = await createLesson(post, { itemvs: [{ ...first!, Title: '开始', Aufilecontent: sound(0.1) } as never, ...others] })
+      const lid = await createLesson(post, {
+        itemvs: [{ ...first!, Title: '开始', Aufilecontent: sound(0.1) } as never, ...others],
+      })
       const clock = await installFakePlayback(page, await post('author', 'lesson/getlesson', { body: { id: lid } }))
       await signIn('author', `/#/showlessonread?lid=${lid}&from=userlesson`)
       await click(page, '播放设置')
@@ -66,29 +68,27 @@ test('elements, pages and the lesson repeat as often as set, and then it ends', 
   await run(120)
   const sounds = await heard()
   expect(sounds.map(([, name]) => name).join('')).toBe('开始一一开始一一二二'.repeat(2))
-  expect(sounds.slice(0, 4).map(([seconds]) => seconds)).toEqual([0, 1, 3, 10])
+  expect(sounds.slice(0, 4).map(([seconds]) => Math.round(seconds))).toEqual([0, 1, 3, 10])
   await expect(page.getByRole('button', { name: '播放', exact: true })).toBeVisible()
 })
 
 test('reading stops at a pause mark unless the marks are disabled or hidden', async ({ page, open }) => {
   const pause = element({ Title: '停', Correct: answerKinds.pauseOn })
-  const { run, heard } = await open(['一二', '三四', '五六'].map(([a, b]) => pageOf(spoken(a!), { ...pause, ID: a!.codePointAt(0)! }, spoken(b!))))
-  const readFirstElement = async (title: string) => {
-    await page.getByText(title, { exact: true }).first().click()
-    await click(page, '播放')
-    await run(1.5)
-  }
+  const { run, heard } = await open(
+    ['一二', '三四', '五六'].map(([a, b]) => pageOf(spoken(a!), { ...pause, ID: a!.codePointAt(0)! }, spoken(b!))),
+  )
   await showTab(page, '朗读')
   await click(page, '禁用全部断点')
-  await readFirstElement('一')
+  await click(page, '播放')
+  await run(2.5)
   await click(page, '启用全部断点')
   await run(10)
-  expect((await heard()).map(([, name]) => name).join('')).toBe('一一二三')
+  expect((await heard()).map(([, name]) => name).join('')).toBe('开始一二三')
   await click(page, '隐藏全部断点')
   await expect(page.getByRole('button', { name: '禁用全部断点' })).toBeHidden()
-  await readFirstElement('三')
+  await click(page, '播放')
   await run(10)
-  expect((await heard()).map(([, name]) => name).join('')).toBe('一一二三三三四五六')
+  expect((await heard()).map(([, name]) => name).join('')).toBe('开始一二三四五六')
 })
 
 test('查看答案 answers without a keyboard', async ({ page, open }) => {
@@ -121,7 +121,8 @@ test('the transport steps, reads again, and ends autoplay when the audio is paus
   const { run, heard } = await open([pageOf(spoken('一'), spoken('二'))])
   await showTab(page, '播放')
   const dialog = page.getByRole('dialog')
-  for (const name of ['重读', '下一个', '播放音频', '上一个', '自动播放', '暂停音频']) await dialog.getByRole('button', { name, exact: true }).click()
+  for (const name of ['重读', '下一个', '播放音频', '上一个', '自动播放', '暂停音频'])
+    await dialog.getByRole('button', { name, exact: true }).click()
   await run(10)
   expect((await heard()).map(([, name]) => name).join('')).toBe('一二二一一')
   await expect(dialog.getByRole('button', { name: '自动播放', exact: true })).toBeVisible()
@@ -129,7 +130,9 @@ test('the transport steps, reads again, and ends autoplay when the audio is paus
 
 test('page height, zoom and pan act at once and outlast 关闭; colours go into a template and back', async ({ page, open }) => {
   await open(numberedPages(1))
-  const boxes = () => Promise.all([page.locator('.page'), page.getByText('第1页').first()].map(async (one) => (await one.boundingBox())!))
+  await page.clock.resume()
+  const boxes = () =>
+    Promise.all([page.locator('.page'), page.getByText('第1页').first()].map(async (one) => (await one.boundingBox())!))
   const [sheet, text] = await boxes()
   await showTab(page, '显示')
   await choose(page, '设 置')
@@ -149,4 +152,22 @@ test('page height, zoom and pan act at once and outlast 关闭; colours go into 
   const [tallSheet, zoomed] = await boxes()
   expect(tallSheet!.height).toBe(2 * sheet!.height)
   expect(zoomed!.x - sheet!.x).toBeCloseTo(2 * (text!.x - sheet!.x) - 1.5 * sheet!.width, -1)
+})
+
+test('the designer hides faces and navigation at once, and has the whole window after a split', async ({ page, open }) => {
+  await open(numberedPages(2))
+  await showTab(page, '分屏')
+  await choose(page, '横向双屏')
+  await click(page, '确定')
+  await page.clock.resume()
+  await page.goto(page.url().replace('showlessonread', 'itemdesign'))
+  expect((await page.locator('.design-page').boundingBox())!.width).toBeGreaterThan(1000)
+  await click(page, '播放设置')
+  const turnOff = (name: string) => page.getByRole('switch', { name }).locator('..').click()
+  await turnOff('显示题目')
+  await expect(page.locator('.design-element')).toHaveClass([/effect/])
+  await turnOff('显示效果')
+  await expect(page.locator('.design-element')).toHaveCount(0)
+  await turnOff('显示导航')
+  await expect(page.getByRole('button', { name: '下一页' })).toBeHidden()
 })

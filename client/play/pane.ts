@@ -13,8 +13,8 @@ export const wholePane = computed((): Pane => {
   return { ...area, width0: area.width, scrollWidth: common.scrollWidth }
 })
 
-/** The size of a pane; all panes are equally large. A film has the whole window. */
+/** The size of a pane; all panes are equally large. Films and all screens but the reader have the whole window. */
 export const pane = computed((): Pane => {
   const whole = wholePane.value
-  return { ...whole, ...paneSize(common.filmlist ? 0 : common.split, whole.width, whole.height) }
+  return { ...whole, ...paneSize(rootWindow.panes.mainwindow1 ? common.split : 0, whole.width, whole.height) }
 })

@@ -66,6 +66,7 @@ export const basicRows: Fields<PlayForm> = [
     'showdiv4',
     designsPage((type) => !isPlacedPage(type)),
   ),
+  // While it is off, the switch stays on every page, since the page cannot be turned without it.
   toggle('显示导航', 'toolbarb', (form) => designsPage(isPlacedPage)() || (onDesigner() && !form.toolbarb)),
   { label: '全屏隐藏', field: 'hiddenToobar', when: onReader },
   scrollBar(onReader),

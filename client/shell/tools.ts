@@ -51,13 +51,8 @@ const paneSupports = (what: keyof PaneScreen) => () => Boolean(activePane()?.pvD
 const isPaused = () => common.stay === playStates.paused
 const inPlayer = () => paneSupports('pvData')() && (common.showLesson || common.showdict)
 
-const playSettingTool = (when: () => boolean): Command => ({
-  label: '播放设置',
-  icon: IconPlaySetting,
-  when: () => paneSupports('pvData')() && when(),
-  run: () => showPlaysetting(),
-  on: () => playSetting.visible,
-})
+const hasPlaySettings = () =>
+  paneSupports('pvData')() && (inPlayer() || common.showItemdesign || common.showDict || common.showRecord || common.showLitem)
 
 /** Commands for the lesson on screen. */
 export const lessonTools: Command[] = [
@@ -73,15 +68,19 @@ export const lessonTools: Command[] = [
     pinned: true,
   },
   { label: '手写', icon: IconHand, when: paneSupports('savehand'), run: sethand, on: () => common.hand === 1 },
-  playSettingTool(() => common.showLesson || common.showdict || common.showDict || common.showRecord || common.showLitem),
+  {
+    label: '播放设置',
+    icon: IconPlaySetting,
+    when: hasPlaySettings,
+    run: () => showPlaysetting(),
+    on: () => playSetting.visible,
+  },
 ]
 
 export const usersetTool: Command = { label: '用户设置', icon: IconUserset, roles: members, run: () => showUserset() }
 
 /** Commands that are the first to move into the menu, from the last one on, where the toolbar is too narrow. */
 export const overflowTools: Command[] = [
-  // The designer's own tools fill a phone's toolbar.
-  playSettingTool(() => common.showItemdesign),
   { label: '分屏', icon: IconSplit, when: canSplit, run: () => showPlaysetting('sixth') },
   {
     label: '保存成绩',
