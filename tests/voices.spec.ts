@@ -107,6 +107,7 @@ test('in a lesson file the swap outlasts saving and opening', async ({ page, sig
   await recordMother(page)
   await swapWithDefault(page)
   await click(page, '返回')
+  await expect(page.getByRole('dialog', { name: '工具' })).toBeHidden()
   await page.getByLabel('全选').click()
   await click(page, '保存')
   const saved = page.waitForEvent('download')
