@@ -5,6 +5,7 @@ import { ElementPlusResolver } from 'unplugin-vue-components/resolvers'
 import Components from 'unplugin-vue-components/vite'
 import { defineConfig } from 'vitest/config'
 import { compress } from './scripts/compress.ts'
+import { serviceWorker } from './scripts/serviceWorker.ts'
 
 export default defineConfig({
   plugins: [
@@ -16,6 +17,7 @@ export default defineConfig({
     }),
     Icons({ compiler: 'vue3' }),
     compress(),
+    serviceWorker(),
   ],
   build: { chunkSizeWarningLimit: 1200 },
   server: {

@@ -9,6 +9,7 @@ import { report } from './core/report'
 import { closeOldProblems, notifyError, notifySuccess } from './kit/messages'
 import { routes } from './routes'
 import App from './shell/App.vue'
+import { prepareOffline } from './shell/prepareOffline'
 
 Object.assign(report, { success: notifySuccess, error: notifyError })
 
@@ -38,3 +39,4 @@ app.mount('#app')
 
 // The reading font loads after the first screen. Each subset is fetched when one of its characters is first shown.
 void router.isReady().then(() => import('lxgw-wenkai-screen-web/lxgwwenkaigbscreen/result.min.css'))
+void prepareOffline(router)

@@ -6,6 +6,13 @@ export const tile = (page: Page, title: string) => page.locator('.tile', { has: 
 /** Ticks the row of a record. */
 export const tick = (page: Page, id: number) => page.getByLabel(`选择 ${id}`, { exact: true }).click()
 
+/** Clicks a button that opens the file picker, and picks files. */
+export async function choose(page: Page, command: string, files: Parameters<Page['setInputFiles']>[1]) {
+  const chooser = page.waitForEvent('filechooser')
+  await click(page, command)
+  await (await chooser).setFiles(files)
+}
+
 /** Records the page's requests to an endpoint from now on. Each entry merges the query and the JSON body. */
 export function recordRequests(page: Page, endpoint: string) {
   const requests: Record<string, unknown>[] = []

@@ -25,6 +25,17 @@ async function open(page: Page, command: string, path: string, title: string) {
   await page.getByRole('cell', { name: title }).waitFor()
 }
 
+/** Returns the seconds that the browser needs just to unzip a file. */
+async function unzipSeconds(page: Page, path: string) {
+  await page.setContent('<input type="file" />')
+  await page.locator('input').setInputFiles(path)
+  return page.locator('input').evaluate(async ({ files }: HTMLInputElement) => {
+    const started = performance.now()
+    await files![0]!.stream().pipeThrough(new DecompressionStream('gzip')).pipeTo(new WritableStream())
+    return (performance.now() - started) / 1000
+  })
+}
+
 /** A lesson file of 100 MB is opened beside a small one and saved: the longest time that the page does not react. */
 export default async function lessonFile({ address, browser }: Fixture): Promise<Figure[]> {
   const folder = mkdtempSync(join(tmpdir(), 'lessons-'))
@@ -32,6 +43,7 @@ export default async function lessonFile({ address, browser }: Fixture): Promise
   writeFileSync(files.small, gzipSync(JSON.stringify([lessonOf('小', 1)])))
   writeFileSync(files.large, gzipSync(JSON.stringify([lessonOf('大', 100)]), { level: 1 }))
   const page = await browser.newPage()
+  const bareSeconds = await unzipSeconds(page, files.large)
   await page.goto(`${address}/#/offlinefile`)
   await open(page, '打开', files.small, '小')
 
@@ -49,6 +61,7 @@ export default async function lessonFile({ address, browser }: Fixture): Promise
   rmSync(folder, { recursive: true })
   return [
     { label: 'a lesson file of 100 MB opens', value: seconds, unit: 's', max: 10 },
+    { label: 'against unzipping it alone', value: seconds / bareSeconds, unit: '×', max: 1.5 },
     { label: 'longest pause while it opens and is saved', value, unit: 'ms', max: 50 },
   ]
 }

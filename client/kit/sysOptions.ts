@@ -4,11 +4,15 @@ import type { Option } from './fields'
 
 const lists = new Map<number, Option[]>()
 
+/** The device keeps the last copy of each list, for lesson files that are edited without the server. */
 async function fill(node: number, options: Option[]) {
+  const key = `Options${node}`
   try {
     const rows = await getValueSysList(node)
     options.push(...rows.map(({ Title, Vstring, Vinteger }) => ({ Title, value: Vstring || Vinteger })))
+    localStorage.setItem(key, JSON.stringify(options))
   } catch {
+    if (!options.length) options.push(...JSON.parse(localStorage.getItem(key) ?? '[]'))
     lists.delete(node) // the next form tries again
   }
 }

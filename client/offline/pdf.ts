@@ -1,5 +1,6 @@
 import { getDocument, GlobalWorkerOptions } from 'pdfjs-dist'
 import { maxPages } from '../../records/item'
+import { fetchFile } from '../core/files/content'
 import { refuse } from './store'
 import { type PageImage, toPageImage } from './pageImage'
 
@@ -13,9 +14,17 @@ const resources = import.meta.glob<string>(
 )
 const urlOf = (filename: string) => Object.entries(resources).find(([path]) => path.endsWith(`/${filename}`))![1]
 
-class Resources {
-  fetch = async ({ filename }: { filename: string }) => new Uint8Array(await (await fetch(urlOf(filename))).arrayBuffer())
-}
+/** Returns the class with which pdf.js fetches those files. It skips text whose file fails, so failures are noted in `missing`. */
+const resourcesFor = (missing: string[]) =>
+  class {
+    async fetch({ filename }: { filename: string }) {
+      const file = await fetchFile(urlOf(filename)).catch((error: unknown) => {
+        if (filename.endsWith('.bcmap')) missing.push(filename)
+        throw error
+      })
+      return new Uint8Array(await file.arrayBuffer())
+    }
+  }
 
 GlobalWorkerOptions.workerSrc = urlOf('pdf.worker.min.mjs')
 // Fetched now, so that the browser has it cached when the server is away.
@@ -23,7 +32,8 @@ void fetch(GlobalWorkerOptions.workerSrc)
 
 /** Renders a range of a PDF's pages, cut off at its last page. Each image's title is its page number. */
 export async function renderPdfPages(file: File, from: number, to: number, dpi: number): Promise<PageImage[]> {
-  const loading = getDocument({ data: await file.arrayBuffer(), BinaryDataFactory: Resources, useWorkerFetch: false })
+  const missing: string[] = []
+  const loading = getDocument({ data: await file.arrayBuffer(), BinaryDataFactory: resourcesFor(missing), useWorkerFetch: false })
   try {
     const pdf = await loading.promise.catch(({ name }) =>
       refuse(name === 'PasswordException' ? '请先去掉这个文件的密码！' : 'PDF文件已损坏，无法读取！'),
@@ -37,6 +47,7 @@ export async function renderPdfPages(file: File, from: number, to: number, dpi: 
       const viewport = page.getViewport({ scale: dpi / 96 })
       const canvas = new OffscreenCanvas(Math.round(viewport.width), Math.round(viewport.height))
       await page.render({ canvas: canvas as unknown as HTMLCanvasElement, viewport }).promise
+      if (missing.length) refuse('这个文件的文字需要连接服务器才能显示！')
       const picture = await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.95 })
       images.push(await toPageImage(new File([picture], `${number}.jpg`, { type: picture.type })))
       page.cleanup()

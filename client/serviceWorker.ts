@@ -1,0 +1,40 @@
+import { ExpirationPlugin } from 'workbox-expiration'
+import { matchPrecache, precacheAndRoute } from 'workbox-precaching'
+import { registerRoute } from 'workbox-routing'
+import { CacheFirst } from 'workbox-strategies'
+
+/*
+ * The service worker lets the client start without its server. It handles the client's own files only, never endpoints or
+ * media. A new version takes over only when every page of the old one is closed: until then those pages find their files
+ * in the old cache, so no open work is lost to a reload.
+ */
+
+declare const self: { clients: { claim(): Promise<void> }; __WB_MANIFEST: string[] }
+
+/** After this time without an answer, the page starts from the cache. */
+const serverTimeoutMs = 4000
+/** The limit for files that are kept from their first use on. The reading font alone has some 250 pieces. */
+const maxUsedFiles = 400
+
+/** The page comes from the server whenever that answers, so a reload always brings the newest version. */
+async function startPage({ request }: { request: Request }) {
+  const fetched = fetch(request)
+  const timeout = new Promise<undefined>((resolve) => setTimeout(resolve, serverTimeoutMs))
+  const response = await Promise.race([fetched, timeout]).catch(() => undefined)
+  // A proxy answers for a stopped server with a status from 500 on.
+  return response && response.status < 500 ? response : ((await matchPrecache('index.html')) ?? fetched)
+}
+
+registerRoute(({ request, url }) => request.mode === 'navigate' && /^\/(index\.html)?$/.test(url.pathname), startPage)
+// oxlint-disable-next-line no-underscore-dangle -- the build puts the list of files here
+precacheAndRoute(self.__WB_MANIFEST)
+
+const usedFiles = new CacheFirst({ cacheName: 'used-files', plugins: [new ExpirationPlugin({ maxEntries: maxUsedFiles })] })
+registerRoute(
+  ({ sameOrigin, url }) => sameOrigin && url.pathname.startsWith('/assets/'),
+  // Names follow from the content, so every cache will do. A newer page finds there what its waiting worker has stored.
+  async (options) => (await caches.match(options.request, { ignoreVary: true })) ?? usedFiles.handle(options),
+)
+
+// The page that installed the first version is served at once, without a reload.
+addEventListener('activate', () => void self.clients.claim())

@@ -1,0 +1,26 @@
+import type { Router } from 'vue-router'
+
+/** The first screen and its pictures have the network to themselves for this long. */
+const delayMs = 3000
+
+/** Returns whether the service worker is installed. There is none without HTTPS, nor in some private windows. */
+async function installServiceWorker() {
+  try {
+    await navigator.serviceWorker.register('/serviceWorker.js')
+    await navigator.serviceWorker.ready
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** Prepares this device, in the background, to start and to open lesson files while the server can't be reached. */
+export async function prepareOffline(router: Router) {
+  await router.isReady()
+  await new Promise((resolve) => setTimeout(resolve, delayMs))
+  const isInstalled = await installServiceWorker()
+  const { preloadOptions, preloadScreens } = await import('../offline/preload')
+  preloadOptions()
+  // Without it, at least the page that is open keeps working.
+  if (!isInstalled) preloadScreens(router)
+}
