@@ -20,6 +20,8 @@ async function requestStream(): Promise<MediaStream> {
     })
     if (!granted) throw new Error('请先允许APP使用麦克风。')
   }
+  if (!isSecureContext && !navigator.mediaDevices)
+    throw new Error('浏览器只允许 HTTPS 网址使用麦克风，请用 https:// 开头的网址打开。')
   try {
     return await navigator.mediaDevices.getUserMedia({ audio: { channelCount: 1 } })
   } catch {

@@ -88,13 +88,13 @@ export function withSecretContent(context: ServerContext, user: Caller, lessons:
   return new Set(closedLessons(context, user, writing))
 }
 
-/**
- * Returns the items that a student may read: single pages or questions can be withheld when a lesson is assigned, and their
- * elements and answers with them. Other roles get all rows.
- */
-export function visibleToStudent<R extends { ID: number; Pid: number }>({ tables }: ServerContext, user: Caller, rows: R[]): R[] {
-  if (user.Role !== roles.student) return rows
-  const withheld = new Set(tables.selectlessons.where({ Userid: user.ID }).flatMap(({ Itemids }) => idsOf(Itemids)))
+/** Returns the IDs of the pages or questions that were withheld from a student when his lessons were assigned. */
+export const withheldItems = ({ tables }: ServerContext, user: Caller) =>
+  user.Role === roles.student ? tables.selectlessons.where({ Userid: user.ID }).flatMap(({ Itemids }) => idsOf(Itemids)) : []
+
+/** Returns the items that the caller may read: all but those withheld from him, and their elements and answers. */
+export function visibleToStudent<R extends { ID: number; Pid: number }>(context: ServerContext, user: Caller, rows: R[]): R[] {
+  const withheld = new Set(withheldItems(context, user))
   return rows.filter(({ ID, Pid }) => !withheld.has(ID) && !withheld.has(Pid))
 }
 

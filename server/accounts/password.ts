@@ -21,6 +21,8 @@ const withHashThread = limitConcurrency(maxHashThreads)
 const scryptHash = (password: string, salt: Buffer) =>
   withHashThread(() => derive(password, salt, 32, { N: 2 ** 15, maxmem: 2 ** 26 }))
 
+export const randomPassword = () => randomBytes(9).toString('base64url')
+
 /** Returns what is stored for a password: its salt and its hash. */
 export async function hashPassword(password: string): Promise<string> {
   const salt = randomBytes(16)

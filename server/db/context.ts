@@ -10,5 +10,8 @@ export interface ServerContext {
   folder: string
 }
 
+/** The database's file in the data folder. */
+export const storeFileName = 'qelvo.sqlite'
+
 /** Returns the folder for temporary files. It lies beside the media, so that moving a file there is a rename. */
 export const workRoot = (dataFolder: string) => join(dataFolder, 'work')

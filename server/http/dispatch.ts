@@ -7,7 +7,8 @@ import { InvalidValue } from '../db/checkValue'
 import type { ServerContext } from '../db/context'
 import { authenticate } from './credentials'
 import { type Caller, type Call, type Endpoints, Refusal, refused } from './endpoint'
-import { clearWorkFolders, readMultipart } from './multipart'
+import { readMultipart } from './multipart'
+import { acceptsGzip, LargeReply } from './largeReplies'
 import { maxJsonNodes, countJsonNodes, isUnconvertible } from './limits'
 
 declare module 'fastify' {
@@ -42,7 +43,7 @@ export function serveEndpoints(app: FastifyInstance, context: ServerContext, end
     request.caller = caller
   }
 
-  async function dispatch(request: FastifyRequest) {
+  async function dispatch(request: FastifyRequest, response: FastifyReply) {
     const form = request.isMultipart() ? await readMultipart(request, context) : undefined
     const call: Call = {
       user: request.caller,
@@ -60,12 +61,10 @@ export function serveEndpoints(app: FastifyInstance, context: ServerContext, end
       if (reply instanceof Readable && form) reply.once('close', form.remove)
       else form?.remove()
     }
-    return reply ?? ''
+    return reply instanceof LargeReply ? reply.payloadFor(response) : (reply ?? '')
   }
 
-  clearWorkFolders(context)
   addBodyParsers(app)
-  compressReplies(app)
   app.decorateRequest('caller')
   app.setErrorHandler<FastifyError>((error, request, reply) => {
     reply.code(200)
@@ -75,7 +74,7 @@ export function serveEndpoints(app: FastifyInstance, context: ServerContext, end
     console.error(`${endpointName(request)}: ${redact(request, error.stack ?? error.message)}`)
     return reply.send({ code: '50000', msg: '服务器发生错误，请稍后重试！' })
   })
-  app.post('/*', { onRequest: authorize }, dispatch)
+  app.post('/*', { onRequest: authorize, onSend: compressReply }, dispatch)
 }
 
 /** Removes the request's values from an error's text: they may be passwords or keys. */
@@ -85,15 +84,13 @@ function redact({ body, query, headers }: FastifyRequest, text: string) {
   return quotable.reduce((redacted, value) => redacted.replaceAll(value, '…'), text)
 }
 
+const compress = promisify<string, object, Buffer>(gzip)
+
 /** Gzips long replies. Lessons are large and repetitive, and a whole class loads them over one connection. */
-function compressReplies(app: FastifyInstance) {
-  const compress = promisify<string, object, Buffer>(gzip)
-  app.addHook('onSend', async (request, reply, payload) => {
-    const accepted = String(request.headers['accept-encoding']).includes('gzip')
-    if (typeof payload !== 'string' || payload.length < minCompressedLength || !accepted) return payload
-    reply.header('Content-Encoding', 'gzip').removeHeader('Content-Length')
-    return compress(payload, { level: 1 })
-  })
+async function compressReply(request: FastifyRequest, reply: FastifyReply, payload: unknown) {
+  if (typeof payload !== 'string' || payload.length < minCompressedLength || !acceptsGzip(request)) return payload
+  reply.header('Content-Encoding', 'gzip').removeHeader('Content-Length')
+  return compress(payload, { level: 1 })
 }
 
 /** Adds parsers for JSON, where an empty body counts as `{}`, and for percent-encoded text. */

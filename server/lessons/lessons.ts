@@ -3,9 +3,10 @@ import type { Lesson } from '../../records/lesson'
 import type { Body } from '../../records/record'
 import { roles } from '../../records/user'
 import type { ServerContext } from '../db/context'
+import { hashOf } from '../http/credentials'
 import { authors, type Call, done, type Endpoints, everyone, refuse } from '../http/endpoint'
 import { idsOf, type Keys, number } from '../http/values'
-import { foldersUnder } from '../db/folderTrees'
+import { foldersUnderSql } from '../db/folderTrees'
 import { insertLessonTree, readLessonTree } from './copies'
 import { replaceIDInLists, renumberLesson } from './order'
 import { newLesson, removeLessons } from './itemTree'
@@ -17,14 +18,22 @@ import {
   mayChangeLessons,
   mayCopy,
   readsLesson,
+  withheldItems,
   withSecretContent,
 } from '../access/lessons'
+import { BatchedList, CompressedJson } from '../http/largeReplies'
+import { MemoryCache } from '../http/memoryCache'
 import { inBody, inQuery, listed } from '../http/idReaders'
 import { lessonsForReply, addItemTitles, itemTreeForReply } from './replies'
+
+const maxCachedLessonBytes = 32 * 2 ** 20
 
 /** Endpoints that list, load, create, change, move, copy and delete whole lessons. */
 export function catalogueEndpoints(context: ServerContext): Endpoints {
   const { lessons } = context.tables
+  // These are all the tables that `itemTreeForReply` reads.
+  const itemsVersion = context.store.watch(['item', 'picture', 'audio'])
+  const openedLessons = new MemoryCache<{ size: number; version?: string; reply: CompressedJson }>(maxCachedLessonBytes)
 
   /** Searches lessons. An administrator sees all of them; other users see their own, or with `usertree` the platform's. */
   function getLessons({ user, body, query }: Call<Body<Lesson> & Keys<'usertree' | 'adate'>, 'seq' | 'item'>) {
@@ -33,27 +42,36 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
     const ofPlatform = !isAdministrator && Number(usertree) === lessonRoot
     const author = isAdministrator || ofPlatform ? cid : user.ID
     const filter = { id, cid: author, title, feeid, content, type, classify: Number(classify) < 0 ? '' : classify, adate }
-    let rows = lessons.search(filter, query.seq === '1' ? 'Seq DESC, ID DESC' : undefined)
-    if (ofPlatform) {
-      const folders = new Set(foldersUnder(context, lessonRoot))
-      rows = rows.filter((lesson) => folders.has(lesson.Classify))
-    }
-    const secret = withSecretContent(context, user, rows)
-    if (content) rows = rows.filter(({ ID }) => !secret.has(ID))
-    for (const row of rows) if (secret.has(row.ID)) row.Content = ''
-    const reply = lessonsForReply(context, rows)
-    const editable = reply.filter(({ Cid }) => isAdministrator || Cid === user.ID)
-    if (query.item === '1') addItemTitles(context, editable, false)
-    // The folder is echoed as it was sent, so that the client can tell which request a reply belongs to.
-    if (reply[0]) Object.assign(reply[0], { treeidbak: classify })
-    return reply
+    const order = query.seq === '1' ? 'Seq DESC, ID DESC' : undefined
+    const found = lessons.searchIDs(filter, order, ofPlatform ? `Classify IN (${foldersUnderSql(lessonRoot)})` : undefined)
+    return new BatchedList(found, (ids, isFirst) => {
+      let rows = lessons.where({ ID: ids }, order)
+      const secret = withSecretContent(context, user, rows)
+      if (content) rows = rows.filter(({ ID }) => !secret.has(ID))
+      for (const row of rows) if (secret.has(row.ID)) row.Content = ''
+      const reply = lessonsForReply(context, rows)
+      const editable = reply.filter(({ Cid }) => isAdministrator || Cid === user.ID)
+      if (query.item === '1') addItemTitles(context, editable, false)
+      // The folder is echoed as it was sent, so that the client can tell which request a reply belongs to.
+      if (isFirst && reply[0]) Object.assign(reply[0], { treeidbak: classify })
+      return reply
+    })
   }
 
+  /** A whole class opens the same lesson, so the reply is kept until anything that it was built from changes. */
   function getLesson({ user, body, query }: Call<Keys<'id'>, 'setseq' | 'lessonaudioid'>) {
     const row = lessons.get(number(body.id)) ?? refuse('课程不存在！')
     if (query.setseq === '1' && mayChangeLessons(context, user, [row.ID])) renumberLesson(context, row.ID)
-    const items = itemTreeForReply(context, row.ID, Number(query.lessonaudioid))
-    return { ...(lessonsForReply(context, [row])[0] as Lesson), itemvs: visibleToStudent(context, user, items) }
+    const [lesson] = lessonsForReply(context, [row])
+    const voice = number(query.lessonaudioid)
+    const key = hashOf(JSON.stringify([lesson, voice, withheldItems(context, user)]))
+    const [cached, version] = [openedLessons.get(key), itemsVersion()]
+    if (version && cached?.version === version) return cached.reply
+    const reply = new CompressedJson({
+      ...lesson,
+      itemvs: visibleToStudent(context, user, itemTreeForReply(context, row.ID, voice)),
+    })
+    return openedLessons.set(key, { size: reply.size, version, reply }).reply
   }
 
   function insertLesson({ user, body }: Call<Body<Lesson>>) {

@@ -1,7 +1,6 @@
-import { randomBytes } from 'node:crypto'
 import { chiefAdminID, roles } from '../../records/user'
 import type { ServerContext } from '../db/context'
-import { hashPassword } from '../accounts/password'
+import { hashPassword, randomPassword } from '../accounts/password'
 import { createAccount } from '../accounts/users'
 import type { Caller } from '../http/endpoint'
 import beforeLedger from './beforeLedger.json' with { type: 'json' }
@@ -29,7 +28,7 @@ const maxFixedID = 1000
 export async function firstStart(context: ServerContext): Promise<string | undefined> {
   const { store, tables } = context
   const administrator = { ID: chiefAdminID, Role: roles.administrator, device: 0 }
-  const password = tables.users.get(chiefAdminID) ? undefined : randomBytes(9).toString('base64url')
+  const password = tables.users.get(chiefAdminID) ? undefined : randomPassword()
   const ledger = new Ledger(store)
   store.db.exec('BEGIN IMMEDIATE')
   try {

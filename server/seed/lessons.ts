@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { copyFile, mkdir, readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { gridPictures, lessonRoot, pictureFolders } from '../../records/folders'
@@ -85,7 +86,7 @@ export async function seedLessons(context: ServerContext, author: Caller, ledger
   ]
   if (keys.every((key) => ledger.has(key))) return
   const names = await readdir(generatedMedia)
-  const spoken = names.filter((name) => name.endsWith('.mp3'))
+  const spoken = names.filter((name) => name.endsWith('.mp3') && !existsSync(mediaPath(context.folder, name)))
   const drawn = names.filter((name) => name.endsWith('.webp'))
   await mkdir(mediaFolder(context.folder), { recursive: true })
   await Promise.all(spoken.map((name) => copyFile(join(generatedMedia, name), mediaPath(context.folder, name))))

@@ -1,27 +1,13 @@
 import { createReadStream, existsSync } from 'node:fs'
-import { extname } from 'node:path'
 import { Readable } from 'node:stream'
 import { lessonTypes } from '../../../records/lesson'
 import { itemFiles, lessonFiles } from '../../../records/lessonFile'
 import type { ServerContext } from '../../db/context'
 import type { Caller } from '../../http/endpoint'
 import { mediaPath } from '../../media/files'
+import { mimeTypeOf } from '../../media/mimeTypes'
 import { readLessonTree, type ItemTree, readItemTrees } from '../copies'
 import type { Fields } from '../itemTree'
-
-const mimeTypes: Record<string, string> = {
-  '.jpg': 'image/jpeg',
-  '.svg': 'image/svg+xml',
-  '.mp4': 'video/mp4',
-  '.webm': 'video/webm',
-  '.mov': 'video/quicktime',
-  '.mp3': 'audio/mpeg',
-  '.m4a': 'audio/mp4',
-  '.wav': 'audio/wav',
-  '.ogg': 'audio/ogg',
-  '.vtt': 'text/vtt',
-}
-const mimeTypeOf = (name: string) => mimeTypes[extname(name)] ?? `image/${extname(name).slice(1)}`
 
 interface DownloadOptions {
   /** whether pictures that link to another record are embedded too */

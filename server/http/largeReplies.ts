@@ -1,0 +1,67 @@
+// Two ways for a handler to return much JSON without holding up everybody else.
+import { pipeline, Readable } from 'node:stream'
+import { setImmediate } from 'node:timers/promises'
+import { createGzip, gunzipSync, gzipSync } from 'node:zlib'
+import type { FastifyReply, FastifyRequest } from 'fastify'
+
+export const acceptsGzip = (request: FastifyRequest) => String(request.headers['accept-encoding']).includes('gzip')
+
+/** A reply that writes its own JSON. */
+export abstract class LargeReply {
+  protected abstract content(gzip: boolean): Buffer | Readable
+
+  /** Sets the headers and returns the payload. */
+  payloadFor(reply: FastifyReply) {
+    const gzip = acceptsGzip(reply.request)
+    reply.type('application/json; charset=utf-8')
+    if (gzip) reply.header('Content-Encoding', 'gzip')
+    return this.content(gzip)
+  }
+}
+
+/** JSON that is serialized and compressed once, and sent many times. */
+export class CompressedJson extends LargeReply {
+  private readonly bytes: Buffer
+  readonly size: number
+
+  constructor(value: unknown) {
+    super()
+    this.bytes = gzipSync(JSON.stringify(value), { level: 1 })
+    this.size = this.bytes.length
+  }
+
+  protected content(gzip: boolean) {
+    return gzip ? this.bytes : gunzipSync(this.bytes)
+  }
+}
+
+/** Reading this many lessons takes about ten milliseconds. */
+const batchSize = 100
+
+/** A list that is read and sent in batches, with other requests answered in between. */
+export class BatchedList extends LargeReply {
+  constructor(
+    private readonly ids: readonly number[],
+    private readonly read: (ids: number[], isFirst: boolean) => object[],
+  ) {
+    super()
+  }
+
+  private async *json() {
+    let isFirst = true
+    for (let at = 0; at < this.ids.length; at += batchSize) {
+      if (at) await setImmediate()
+      const rows = this.read(this.ids.slice(at, at + batchSize), isFirst)
+      if (!rows.length) continue
+      yield (isFirst ? '[' : ',') + JSON.stringify(rows).slice(1, -1)
+      isFirst = false
+    }
+    yield isFirst ? '[]' : ']'
+  }
+
+  protected content(gzip: boolean) {
+    const json = Readable.from(this.json(), { objectMode: false })
+    // An error destroys the last stream too, and is reported from there.
+    return gzip ? pipeline(json, createGzip({ level: 1 }), () => undefined) : json
+  }
+}
