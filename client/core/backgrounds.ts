@@ -4,11 +4,15 @@ import { common } from './common'
 import { rootWindow } from './rootWindow'
 import { shuffled } from './shuffle'
 
+async function readBackgrounds(userid: number) {
+  const own = userid ? await getPictures({ userid }) : []
+  return own.length ? own : getPictures({ tid: common.homepicsysID })
+}
+
 /** Loads the user's own backgrounds, or the home folder's where he has none, in a new random order. */
 export async function loadBackgrounds() {
   const id = common.userID
-  const own = id ? await getPictures({ userid: id }) : []
-  const pictures = own.length ? own : await getPictures({ tid: common.homepicsysID })
+  const pictures = await readBackgrounds(id)
   if (common.userID === id) rootWindow.pvBackground = shuffled(pictures)
 }
 
@@ -20,6 +24,11 @@ export function refreshBackgrounds(pictures: readonly Picture[]) {
   if (!rootWindow.runBackground) return
   rootWindow.runBackground = current(rootWindow.runBackground)
   if (!rootWindow.runBackground) common.showBG = 0
+}
+
+/** Loads the backgrounds again if one of these pictures is among them: a replaced file is gone under its old name. */
+export async function followReplacedBackgrounds(isReplaced: (picture: Picture) => boolean) {
+  if (rootWindow.pvBackground.some(isReplaced)) refreshBackgrounds(await readBackgrounds(common.userID))
 }
 
 /** Returns what replaces the page's picture or the scene in players and designer: null for blank, undefined for nothing. */

@@ -63,8 +63,8 @@ export const common = reactive({
   isAPP: import.meta.env.VITE_APP === '1',
   serverPath: '/',
   serverUrl: location.origin,
-  /** cache buster in the URLs of media */
-  randstr: String(Date.now()),
+  /** cache buster in the URLs of media, empty until the user asks for 刷新 */
+  randstr: '',
 
   ...guestState,
 
@@ -226,7 +226,6 @@ persist(common, {
   Token: 'token',
   Role: 'role',
   Olright: 'Olright',
-  randstr: 'randstr',
   filmlist: 'filmlist',
   filmid: 'filmid',
   filmlid0: 'filmlid0',

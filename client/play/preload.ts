@@ -1,6 +1,6 @@
 import type { Lesson } from '../../records/lesson'
 import { mediaKinds } from '../../records/media'
-import { randfilename } from '../core/files/randfilename'
+import { isFetched, randfilename } from '../core/files/randfilename'
 
 /** The browser fetches this many files at a time. */
 const maxParallelLoads = 10
@@ -38,7 +38,7 @@ export function mediaOf(lesson: Lesson): Media {
     for (const elements of [itemvs, itemvstatics, itemvstars, itemvmedals, itemvhands]) elements?.forEach(collect)
   }
   // Inline files, such as data URLs, need no fetching.
-  const remote = (files: Set<string>) => [...files].filter((file) => !/^(data:|blob:|$)/.test(file))
+  const remote = (files: Set<string>) => [...files].filter(isFetched)
   return { whole: remote(whole), videos: remote(videos) }
 }
 

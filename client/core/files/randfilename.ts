@@ -1,6 +1,11 @@
+import { common } from '../common'
+
+/** Data URLs, blob URLs and empty locations are not fetched. */
+export const isFetched = (location: string) => !/^(data:|blob:|$)/.test(location)
+
 /**
- * Returns the URL of a stored file, which is its location as it stands. A replaced file gets a new name, so no cache buster is
- * needed, and one would make the browser load again what it has preloaded.
+ * Returns the URL of a stored file. A replaced file gets a new name, so the URL has no cache buster, which would make the
+ * browser load again what it has preloaded, unless the user has asked to fetch everything anew (刷新).
  */
-export const randfilename = (location: string) => location
-export const randfilename0 = randfilename
+export const randfilename = (location: string) =>
+  common.randstr && isFetched(location) ? `${location}?${common.randstr}` : location
