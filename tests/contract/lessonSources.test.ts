@@ -75,7 +75,8 @@ function outlineOf({ Title, itemvs = [], itemvstatics = [] }: Item) {
 const recording = new File([Buffer.from('UklGRiYAAABXQVZFZm10IBAAAAABAAEAQB8AAIA+AAACABAAZGF0YQIAAAAAAA==', 'base64')], 'a.wav')
 
 describe.each(Object.entries(sources))('%s', (_, source) => {
-  const addVoice = async (lessonid: number, title: string, seq = 100) => (await source.insertLessonaudio({ lessonid, title, seq })).id!
+  const addVoice = async (lessonid: number, title: string, seq = 100) =>
+    (await source.insertLessonaudio({ lessonid, title, seq })).id!
   const voicesOf = async (lesson: number) => (await source.getLessonaudioList(lesson)).slice(1)
   const readPages = async (lesson: number, voice = 0) => (await source.getLesson(lesson, 1, 0, 0, voice)).itemvs!
 
@@ -116,13 +117,21 @@ describe.each(Object.entries(sources))('%s', (_, source) => {
     expect((await source.getLessonaudioList(lesson)).map(({ Title }) => Title)).toEqual(['默认声音', '妈妈', '爸爸'])
 
     const [a, b] = (await readPages(lesson))[0]!.itemvs!
-    const record = async (id: number, lessonaudioid: number) => (await source.uploadAudio({ id, lessonaudioid, file: recording })).url
+    const record = async (id: number, lessonaudioid: number) =>
+      (await source.uploadAudio({ id, lessonaudioid, file: recording })).url
     const [ownA, ownB, motherA] = [await record(a!.Auid, 0), await record(b!.Auid, 0), await record(a!.Auid, mother)]
-    const soundsIn = async (voice: number) => (await readPages(lesson, voice))[0]!.itemvs!.slice(0, 2).map((one) => one.Aufilename)
-    expect([await soundsIn(mother), await soundsIn(father)]).toEqual([[motherA, ownB], [ownA, ownB]])
+    const soundsIn = async (voice: number) =>
+      (await readPages(lesson, voice))[0]!.itemvs!.slice(0, 2).map((one) => one.Aufilename)
+    expect([await soundsIn(mother), await soundsIn(father)]).toEqual([
+      [motherA, ownB],
+      [ownA, ownB],
+    ])
 
     await source.setdefaultlessonAudio({ id: mother, cid: 0, lessonid: lesson })
-    expect([await soundsIn(0), await soundsIn(mother)]).toEqual([[motherA, ownB], [ownA, ownB]])
+    expect([await soundsIn(0), await soundsIn(mother)]).toEqual([
+      [motherA, ownB],
+      [ownA, ownB],
+    ])
 
     await source.deleteLessonaudio(mother, lesson)
     expect(await voicesOf(lesson)).toMatchObject([{ ID: father }])
