@@ -58,7 +58,7 @@ type RecordKind = 'lesson' | 'item' | 'element' | 'variant' | 'voice' | 'steps'
 /** The kinds of record in a file: the fields of each, and the kind that each of its lists holds. */
 const recordKinds: Record<RecordKind, { blank: Record<string, unknown>; lists?: Record<string, RecordKind> }> = {
   lesson: { blank: { ...lesson, ...lessonReplyFields }, lists: { itemvs: 'item', lessonaudios: 'voice', lessonsteps: 'steps' } },
-  item: { blank: itemBlank, lists: { itemvs: 'element', audios: 'variant' } },
+  item: { blank: itemBlank, lists: { itemvs: 'element', audios: 'variant', lessonaudios: 'voice' } },
   element: { blank: itemBlank, lists: { audios: 'variant' } },
   variant: { blank: audio },
   voice: { blank: lessonaudio },

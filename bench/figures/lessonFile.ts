@@ -18,11 +18,19 @@ const lessonOf = (Title: string, megabytes: number) => ({
   }),
 })
 
+/** Opens a file and returns the seconds until its lesson is listed. */
 async function open(page: Page, command: string, path: string, title: string) {
   const chooser = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: command, exact: true }).click()
-  await (await chooser).setFiles(path)
-  await page.getByRole('cell', { name: title }).waitFor()
+  const picker = await chooser
+  const started = Date.now()
+  await picker.setFiles(path)
+  // Locators poll at intervals of up to half a second.
+  await page.waitForFunction(
+    (text) => [...document.querySelectorAll('td')].some((cell) => cell.textContent.trim() === text),
+    title,
+  )
+  return (Date.now() - started) / 1000
 }
 
 /** Returns the seconds that the browser needs just to unzip a file. */
@@ -48,9 +56,7 @@ export default async function lessonFile({ address, browser }: Fixture): Promise
   await open(page, '打开', files.small, '小')
 
   const longestPause = await observeLongTasks(page)
-  const started = Date.now()
-  await open(page, '添加', files.large, '大')
-  const seconds = (Date.now() - started) / 1000
+  const seconds = await open(page, '添加', files.large, '大')
   await page.getByLabel('全选').click()
   await page.getByRole('button', { name: '保存', exact: true }).click()
   const saved = page.waitForEvent('download')

@@ -1,4 +1,6 @@
 import { type EmbeddedMedium, readJsonWithMedia, UnreadableMedium } from '../../../records/jsonWithMedia'
+// oxlint-disable-next-line import/default -- Vite inlines this worker
+import GunzipWorker from './gunzipWorker?worker&inline'
 
 export interface Unpacked {
   json: unknown
@@ -16,11 +18,17 @@ function decodeBase64(base64: string) {
   return bytes
 }
 
-/** Yields the content of a file, gzipped or not. */
+/** Yields the content of a file. Unzipping takes as long as parsing, so a second worker does it at the same time. */
 async function* contentOf(file: Blob) {
-  const [first, second] = new Uint8Array(await file.slice(0, 2).arrayBuffer())
-  const bytes = first === 0x1f && second === 0x8b ? file.stream().pipeThrough(new DecompressionStream('gzip')) : file.stream()
-  const reader = bytes.getReader()
+  const worker = new GunzipWorker()
+  const reader = new ReadableStream<Uint8Array>({
+    start(controller) {
+      worker.addEventListener('message', ({ data }) => (data ? controller.enqueue(data) : controller.close()))
+      worker.addEventListener('error', (event) => controller.error(event))
+    },
+  }).getReader()
+  // oxlint-disable-next-line unicorn/require-post-message-target-origin -- a worker has none
+  worker.postMessage(file)
   for (let read = await reader.read(); !read.done; read = await reader.read()) yield read.value
 }
 

@@ -5,7 +5,7 @@ const once = (video: HTMLVideoElement, event: string) =>
 
 async function captureFrame(video: HTMLVideoElement, frame: number, quality: number): Promise<string> {
   await once(video, 'loadeddata')
-  if (!video.videoWidth) throw new Error('无法获取视频尺寸信息')
+  if (!video.videoWidth) throw new Error('无法获取视频尺寸信息，这台设备可能不支持它的编码（如 HEVC）')
   const seeked = once(video, 'seeked')
   video.currentTime = Math.max(0, Math.min(frame / 30, video.duration - 0.1))
   await seeked
