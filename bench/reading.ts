@@ -18,3 +18,9 @@ export async function openLesson(
   await page.locator('.reading-page').waitFor()
   return page
 }
+
+/** Switches the reader to hand mode and waits for its pen pad. */
+export async function takeUpPen(page: Page) {
+  await page.getByRole('button', { name: '手写' }).click()
+  await page.locator('.pen-pad').waitFor()
+}

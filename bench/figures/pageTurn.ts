@@ -1,14 +1,12 @@
+import type { Page } from '@playwright/test'
 import { element, lessonPage } from '../../tests/reader/lessons'
 import type { Figure, Fixture } from '../main'
-import { openLesson } from '../reading'
+import { openLesson, takeUpPen } from '../reading'
 
 const turns = 60
 
-/** Two pages of 300 elements are turned to and fro: from the click until the other page is painted. */
-export default async function pageTurn(fixture: Fixture): Promise<Figure[]> {
-  const elements = () =>
-    Array.from({ length: 300 }, (_, i) => element({ Title: '春天来了', Left0: 10 * (i % 10), Width0: 10, Fsize0: 1.5 }))
-  const page = await openLesson(fixture, { itemvs: [lessonPage({ elements: elements() }), lessonPage({ elements: elements() })] })
+/** Turns to and fro, and returns the median time from the click until the other page is painted. */
+async function timeTurns(page: Page) {
   const times = await page.evaluate(async (count) => {
     const durations: number[] = []
     for (let i = 0; i <= count; i++) {
@@ -19,6 +17,38 @@ export default async function pageTurn(fixture: Fixture): Promise<Figure[]> {
     }
     return durations.slice(1)
   }, turns)
+  return times.toSorted((a, b) => a - b)[turns / 2]!
+}
+
+/** Opens a page on which Vue replaces 300 plain text boxes at every click. */
+async function openBarePage({ browser }: Fixture) {
+  const page = await browser.newPage()
+  await page.addScriptTag({ path: 'node_modules/vue/dist/vue.runtime.global.prod.js' })
+  await page.evaluate(`{
+    const { createApp, h, ref } = Vue, turned = ref(0)
+    const box = (_, i) => h('div', { style: 'position:absolute;font-size:19px;left:' + 10 * (i % 10) + '%;top:' + 20 * i + 'px' }, '春天来了')
+    createApp(() => [
+      ['下一页', '上一页'].map((name) => h('button', { 'aria-label': name, onClick: () => turned.value++ })),
+      h('div', { key: turned.value }, Array.from({ length: 300 }, box)),
+    ]).mount(document.body)
+  }`)
+  return page
+}
+
+/** Two pages of 300 elements are turned, without and with the ink layer. */
+export default async function pageTurn(fixture: Fixture): Promise<Figure[]> {
+  const elements = () =>
+    Array.from({ length: 300 }, (_, i) => element({ Title: '春天来了', Left0: 10 * (i % 10), Width0: 10, Fsize0: 1.5 }))
+  const page = await openLesson(fixture, { itemvs: [lessonPage({ elements: elements() }), lessonPage({ elements: elements() })] })
+  const plain = await timeTurns(page)
+  await takeUpPen(page)
+  const inked = await timeTurns(page)
   await page.close()
-  return [{ label: 'a page of 300 elements turns', value: times.toSorted((a, b) => a - b)[turns / 2]!, unit: 'ms', max: 50 }]
+  const barePage = await openBarePage(fixture)
+  const bare = await timeTurns(barePage)
+  await barePage.close()
+  return [
+    { label: 'a page of 300 elements turns', value: plain, unit: 'ms', max: 50 },
+    { label: 'the same in hand mode, to 300 bare text boxes', value: inked / bare, unit: '×', max: 2 },
+  ]
 }

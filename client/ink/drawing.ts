@@ -25,7 +25,7 @@ interface Dependencies {
 }
 
 /** How long strokes are painted before the page gets its turn, in milliseconds. */
-const timeSlice = 12
+const timeSlice = 8
 const nextTask = () =>
   new Promise((resolve) => {
     const { port1, port2 } = new MessageChannel()
