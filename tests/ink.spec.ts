@@ -118,7 +118,7 @@ test('quick taps are dots, two fingers scroll without ink, and a touch on anothe
   await expectInk(page, [], [[300, 500], [400, 500]])
 
   await splitInThree(page)
-  await button(page, '手写').click()
+  await page.getByRole('button', { name: '手写' }).first().click()
   const second = page.locator('.pane').nth(1)
   const area = (await second.locator('.pen-pad.live').boundingBox())!
   const tap = ([left, top]: Spot) => page.touchscreen.tap(area.x + (left * area.width) / 1259, area.y + (top * area.width) / 1259)

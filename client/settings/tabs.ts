@@ -40,9 +40,9 @@ const inHandMode = () => common.hand === 1 && onReader()
 /** The tabs of the play settings, from left to right. */
 export const tabs: SettingsTab[] = [
   { name: 'first', label: '基础', content: BasicTab, buttons: applyButtons },
-  { name: 'third', label: '朗读', when: onReader, content: ReadingTab, buttons: applyButtons },
   { name: 'second', label: '写画', when: inHandMode, content: InkTab },
   { name: 'forth', label: '绘图尺', when: inHandMode, content: InkTab },
+  { name: 'third', label: '朗读', when: onReader, content: ReadingTab, buttons: applyButtons },
   { name: 'fifth', label: '显示', when: onPlayer, content: DisplayTab, buttons: [fullscreen, close] },
   {
     name: 'sixth',
