@@ -11,6 +11,8 @@ const homes: Record<RoleKind, string> = {
   [roles.student]: '/homekid',
 }
 
+const LogMgmt = () => import('./admin/LogMgmt.vue')
+const PayMgmt = () => import('./admin/PayMgmt.vue')
 const ExercisePlayer = () => import('./exercises/ExercisePlayer.vue')
 
 /** Every route, its screen loaded on demand. */
@@ -41,6 +43,14 @@ export const routes: RouteRecordRaw[] = [
   { path: '/picmgmt', component: () => import('./pictures/PicMgmt.vue') },
   { path: '/itemdesign', component: () => import('./designer/ItemDesign.vue'), meta: { stateInQuery: true } },
   { path: '/bbsList', component: () => import('./board/BbsScreen.vue') },
+  { path: '/logmgmt', component: LogMgmt },
+  { path: '/logmgmt0', component: LogMgmt, props: { played: true } },
+  { path: '/paymgmt', component: PayMgmt },
+  { path: '/paymgmt0', component: PayMgmt, props: { sales: true } },
+  { path: '/alipaymgmt', component: () => import('./admin/AlipayMgmt.vue') },
+  { path: '/wxpaymgmt', component: () => import('./admin/WxpayMgmt.vue') },
+  { path: '/authorizemgmt', component: () => import('./admin/AuthorizeMgmt.vue') },
+  { path: '/sysmgmt', component: () => import('./admin/SysMgmt.vue') },
   { path: '/bbsmgmt', component: () => import('./board/BbsMgmt.vue') },
   { path: '/itemmgmt0', component: () => import('./elements/ItemMgmt0.vue') },
 ]

@@ -17,3 +17,6 @@ export const log = {
   Cdate: null as string | null,
 }
 export type Log = typeof log
+
+/** A search of a log returns at most this many rows, the newest. Logs grow without end, and lists are loaded whole. */
+export const maxLogRows = 10_000

@@ -80,3 +80,16 @@ export const sysNodes = {
   readingKeys: 17,
   drawingKeys: 27,
 }
+
+/** The lists whose choices are stored as `Vinteger`, even if a value has a text too. */
+export const numberLists = [
+  sysNodes.pageTypes,
+  sysNodes.feeKinds,
+  sysNodes.lessonTypes,
+  sysNodes.rightTypes,
+  sysNodes.rightRules,
+  sysNodes.shareStatuses,
+]
+
+/** The directories whose values are keys of outside services. */
+export const secretNodes = [sysNodes.speechKeys, sysNodes.readingKeys, sysNodes.drawingKeys]

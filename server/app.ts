@@ -13,6 +13,8 @@ import { lessonstepEndpoints } from './students/lessonsteps'
 import { filmEndpoints } from './films/films'
 import { payEndpoints } from './payments/pays'
 import { lessonEndpoints } from './lessons'
+import { grantEndpoints } from './admin/grants'
+import { tradeEndpoints } from './payments/trades'
 import { logEndpoints } from './admin/logs'
 import { mediaEndpoints } from './media'
 import { serveMedia } from './media/serve'
@@ -37,6 +39,8 @@ const groups: ((context: ServerContext) => Endpoints)[] = [
   sysEndpoints,
   tokenEndpoints,
   logEndpoints,
+  grantEndpoints,
+  tradeEndpoints,
   lessonEndpoints,
   favouriteEndpoints,
   lessonstepEndpoints,

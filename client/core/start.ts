@@ -9,7 +9,7 @@ import { resumeSession } from './session'
 /** Accepted extensions, with the node of the system table that lists them. */
 const extensions = { pictypes: 20, videotypes: 21, audiotypes: 22, packagetypes: 23, vttypes: 48 }
 
-async function loadExtensions() {
+export async function loadExtensions() {
   const rows = await getValueSysList(...Object.values(extensions))
   for (const [field, node] of Object.entries(extensions) as [keyof typeof extensions, number][]) {
     const listed = rows.filter((row) => row.Pid === node).map((row) => `.${row.Vstring.toLowerCase()}`)

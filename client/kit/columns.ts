@@ -12,7 +12,7 @@ export function cellText<R>({ field, as, options, sys, text }: Column<R>, row: R
   if (text) return text(row)
   const value = row[field]
   const choices = sys ? sysOptions(sys) : options
-  if (choices) return choices.find((option) => option.value === value)?.Title ?? ''
+  if (choices) return choices.findLast((option) => option.value === value)?.Title ?? ''
   if (as === 'date') return dateYMDFormat(value as string)
   if (as === 'datetime') return dateYMDHMSFormat(value as string)
   return String(value ?? '')

@@ -1,15 +1,20 @@
 import { shallowReactive } from 'vue'
+import { numberLists, type Sys } from '../../records/sys'
 import { getValueSysList } from '../core/api/sys'
 import type { Option } from './fields'
 
 const lists = new Map<number, Option[]>()
 
 /** The device keeps the last copy of each list, for lesson files that are edited without the server. */
+const optionOf = ({ Pid, Title, Vstring, Vinteger }: Sys): Option => ({
+  Title,
+  value: numberLists.includes(Pid) ? Vinteger : Vstring || Vinteger,
+})
+
 async function fill(node: number, options: Option[]) {
   const key = `Options${node}`
   try {
-    const rows = await getValueSysList(node)
-    options.push(...rows.map(({ Title, Vstring, Vinteger }) => ({ Title, value: Vstring || Vinteger })))
+    options.splice(0, options.length, ...(await getValueSysList(node)).map(optionOf))
     localStorage.setItem(key, JSON.stringify(options))
   } catch {
     if (!options.length) options.push(...JSON.parse(localStorage.getItem(key) ?? '[]'))
@@ -29,3 +34,6 @@ export function sysOptions(node: number): readonly Option[] {
   void fill(node, options)
   return options
 }
+
+/** Fetches the known lists anew, after the system table was edited. */
+export const reloadSysOptions = () => Promise.all([...lists].map(([node, options]) => fill(node, options)))

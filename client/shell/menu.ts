@@ -2,6 +2,7 @@ import IconFiles from '~icons/ph/folder-open-duotone'
 import IconRefresh from '~icons/ph/arrows-clockwise-duotone'
 import IconAsk from '~icons/ph/chat-circle-dots-duotone'
 import IconComplain from '~icons/ph/megaphone-duotone'
+import IconSales from '~icons/ph/receipt-duotone'
 import IconSignIn from '~icons/ph/sign-in-duotone'
 import IconSignOut from '~icons/ph/sign-out-duotone'
 import IconAccount from '~icons/ph/user-circle-duotone'
@@ -28,6 +29,7 @@ export const menu: Command[] = [
   { ...usersetTool, when: () => !common.showLesson },
   { label: '学生管理', icon: IconStudents, roles: authors, to: '/kidmgmt' },
   { label: '离线文件', icon: IconFiles, to: '/offlinefile' },
+  { label: '支付查询', icon: IconSales, roles: members, to: '/paymgmt0' },
   { label: '提问', icon: IconAsk, roles: members, to: '/bbsList' },
   { label: '投诉举报', icon: IconComplain, roles: members, to: '/bbsList' },
   {

@@ -1,4 +1,5 @@
 import { afterAll, expect, test } from 'vitest'
+import { rightRules, rightTypes } from '../../records/authorize'
 import { lessonRoot } from '../../records/folders'
 import { feeKinds } from '../../records/lesson'
 import { newLesson } from '../lessons/itemTree'
@@ -13,6 +14,11 @@ const platformLesson = () => newLesson(context, { ...administrator, device: 0 },
 const give = (giver: typeof author, ids: number, userid: number) =>
   call(giver, 'selectlesson/insertselectlesson', { body: { ids, userid } })
 
+const succeeded = (replies: Record<string, { code?: number }>) =>
+  Object.entries(replies)
+    .flatMap(([action, reply]) => (reply.code ? [] : action))
+    .join(' ')
+
 async function allowed(id: number) {
   const replies = {
     play: await call(author, 'lesson/getlesson', { body: { id } }),
@@ -21,9 +27,7 @@ async function allowed(id: number) {
     copy: await call(author, 'lesson/copylesson', { body: [id], query: { tid: 0 } }),
     download: await call(author, 'lesson/downloadlesson', { body: [id] }),
   }
-  return Object.entries(replies)
-    .flatMap(([action, reply]) => (reply.code ? [] : action))
-    .join(' ')
+  return succeeded(replies)
 }
 
 test.each([
@@ -46,4 +50,49 @@ test('a premium lesson that an administrator assigns is played, and goes no furt
   lessons.update(id, { Feeid: feeKinds.premium })
   await give(administrator, id, student.ID)
   expect(await allowed(id)).toBe('play study')
+})
+
+const { read, change, remove } = rightTypes
+const { allow, forbid } = rightRules
+const [past, future] = ['2001-01-01T00:00:00.000Z', '2999-01-01T00:00:00.000Z']
+
+test.each([
+  ['foreign', [], ''],
+  ['foreign', [{ type: read, rule: allow, fdate: past, tdate: future }], 'play'],
+  ['foreign', [{ type: read, rule: allow, tdate: past }], ''],
+  ['foreign', [{ type: read, rule: allow, fdate: future }], ''],
+  ['foreign', [{ type: read, rule: allow, tablename: 'cartoon' }], ''],
+  ['foreign', [{ type: read, rule: allow, userid: people.stranger.ID }], ''],
+  [
+    'foreign',
+    [
+      { type: read, rule: allow },
+      { type: read, rule: forbid },
+    ],
+    '',
+  ],
+  ['foreign', [{ type: change, rule: allow }], 'play change picture'],
+  ['foreign', [{ type: remove, rule: allow }], 'remove'],
+  ['own', [{ type: read, rule: forbid }], 'change picture remove'],
+  ['own', [{ type: change, rule: forbid }], 'play study give copy download remove'],
+  ['own', [{ type: remove, rule: forbid }], 'play study give copy download change picture'],
+])('%s lesson with the grants %j', async (whose, grants, expected) => {
+  const id = newLesson(context, { ...(whose === 'own' ? author : administrator), device: 0 }, {})
+  await give(author, id, student.ID)
+  for (const grant of grants)
+    await call(administrator, 'sys/insertauthorize', { body: { userid: author.ID, tablename: 'Lesson', did: id, ...grant } })
+  const reading = await allowed(id)
+  const writes = {
+    change: await call(author, 'lesson/updatelesson', { query: { id0: id }, body: { title: '夏' } }),
+    picture: await call(author, 'pic/updatepicture', { query: { id0: lessons.get(id)!.Picid0 }, body: { title: '夏' } }),
+    remove: await call(author, 'lesson/deletelessons', { body: [id] }),
+  }
+  expect(`${reading} ${succeeded(writes)}`.trim()).toBe(expected)
+})
+
+test('a grant follows its lesson to a new ID', async () => {
+  const Did = newLesson(context, { ...administrator, device: 0 }, {})
+  context.tables.authorizes.insert({ Userid: author.ID, Tablename: 'lesson', Did, Type: read, Rule: allow })
+  await call(administrator, 'lesson/updatelesson', { query: { id0: Did }, body: { id: 7000 } })
+  expect(await allowed(7000)).toBe('play')
 })

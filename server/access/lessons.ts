@@ -1,4 +1,5 @@
 // Permissions on lessons: who may play, change and copy them. What may a student read? See `mayPlay` and `visibleToStudent`.
+import { rightTypes } from '../../records/authorize'
 import { lessonRoot } from '../../records/folders'
 import { feeKinds, type Lesson, lessonTypes } from '../../records/lesson'
 import { roles } from '../../records/user'
@@ -8,6 +9,7 @@ import type { IDReader } from '../http/idReaders'
 import { idsOf } from '../http/values'
 import { foldersUnderSql, ownerOfFolder } from '../db/folderTrees'
 import type { Row, Table } from '../db/store'
+import { isAllowed, isForbidden } from './grants'
 
 /** Returns the lessons that items belong to: the permissions on an item are those on its lesson. */
 export const lessonsOf = ({ store }: ServerContext, items: readonly number[]) =>
@@ -22,18 +24,16 @@ export const lessonsBy =
   (call) =>
     lessonsOf(context, items(call))
 
-/** Lessons are changed by their authors and by administrators. */
-export function mayChangeLessons({ store }: ServerContext, user: Caller, lessons: readonly number[]) {
-  const foreign = 'SELECT 1 FROM lesson WHERE ID IN (SELECT value FROM json_each(?)) AND Cid <> ?'
-  return user.Role === roles.administrator || !store.db.prepare(foreign).get(JSON.stringify(lessons), user.ID)
-}
-
 /*
  * The rule, as SQL conditions on the lesson `l` and a user `u`. Each list holds alternatives, and a new way to a lesson is
  * one more clause. Nothing is stored as granted, so a lesson that changes its fee or its folder closes at once.
  */
 const anyOf = (...clauses: string[]) => `(${clauses.map((clause) => `(${clause})`).join(' OR ')})`
 const onPlatform = `l.Classify IN (${foldersUnderSql(lessonRoot)})`
+
+/** A grant that forbids outweighs every way to a lesson. It doesn't bind administrators. */
+const unlessForbidden = (u: string, type: number, condition: string) =>
+  anyOf(`${u}.Role = ${roles.administrator}`, `${condition} AND NOT ${isForbidden(`${u}.ID`, type)}`)
 
 /** The user has the lesson in his own right: he may play, give and copy it. A guest's ID is 0. */
 const holds = (u: string) =>
@@ -46,7 +46,8 @@ const holds = (u: string) =>
   )
 
 /** The user may give the lesson to students, keep it as a favourite and put it into films. */
-const gives = (u: string) => anyOf(holds(u), `l.Feeid = ${feeKinds.charged} AND ${onPlatform}`)
+const gives = (u: string) =>
+  unlessForbidden(u, rightTypes.read, anyOf(holds(u), `l.Feeid = ${feeKinds.charged} AND ${onPlatform}`))
 
 /** Each query selects the users who passed the lesson on to `me`. That counts for as long as one of them may give it. */
 const givers = [
@@ -60,8 +61,13 @@ const givers = [
 
 const plays = anyOf(
   holds('me'),
+  isAllowed('me.ID', rightTypes.read),
+  isAllowed('me.ID', rightTypes.change),
   `me.ID AND EXISTS (SELECT 1 FROM user giver WHERE giver.ID IN (${givers.join(' UNION ALL ')}) AND ${gives('giver')})`,
 )
+
+/** Lessons are changed and removed by their authors, by administrators, and by those to whom a grant allows it. */
+const manages = (type: number) => unlessForbidden('me', type, anyOf('l.Cid = me.ID', isAllowed('me.ID', type)))
 
 /** Returns those of the lessons for which the condition does not hold for the caller, `me`. Unknown IDs are left out. */
 function failing({ store }: ServerContext, { ID, Role }: Caller, lessons: readonly number[], condition: string) {
@@ -71,9 +77,15 @@ function failing({ store }: ServerContext, { ID, Role }: Caller, lessons: readon
   return store.db.prepare(sql).pluck().all(values) as number[]
 }
 
+export const mayChangeLessons = (context: ServerContext, user: Caller, lessons: readonly number[]) =>
+  !failing(context, user, lessons, manages(rightTypes.change)).length
+
+export const mayRemoveLessons = (context: ServerContext, user: Caller, lessons: readonly number[]) =>
+  !failing(context, user, lessons, manages(rightTypes.remove)).length
+
 /** Returns those of the lessons that the caller may not play. */
 export const closedLessons = (context: ServerContext, user: Caller, lessons: readonly number[]) =>
-  failing(context, user, lessons, plays)
+  failing(context, user, lessons, unlessForbidden('me', rightTypes.read, plays))
 
 export const mayPlay = (context: ServerContext, user: Caller, lessons: readonly number[]) =>
   !closedLessons(context, user, lessons).length
@@ -101,7 +113,8 @@ export function visibleToStudent<R extends { ID: number; Pid: number }>(context:
 /** Whoever holds lessons may copy and export them, unless their authors protect them. */
 export function mayCopy(context: ServerContext, user: Caller, lessons: readonly number[]) {
   const protectedIDs = context.tables.lessons.ids({ ID: lessons, Protect: 1 })
-  return !failing(context, user, lessons, holds('me')).length && mayChangeLessons(context, user, protectedIDs)
+  const held = unlessForbidden('me', rightTypes.read, holds('me'))
+  return !failing(context, user, lessons, held).length && mayChangeLessons(context, user, protectedIDs)
 }
 
 /** Everybody files lessons in his own folders, an administrator in all. */

@@ -1,9 +1,11 @@
 // Permissions on pictures and audios: who may see, copy and change them.
+import { rightTypes } from '../../records/authorize'
 import { audioFolders, pictureFolders, voiceSamples } from '../../records/folders'
 import type { Audio, Picture } from '../../records/media'
 import { roles } from '../../records/user'
 import type { ServerContext } from '../db/context'
 import { type Caller, type Call, type Endpoint, members, refuse } from '../http/endpoint'
+import { isAllowed, isForbidden } from './grants'
 import { ownPostsSql } from './posts'
 
 /** The folders for the media of people, posts and lessons. Except for administrators, a user sees only his own records there. */
@@ -34,17 +36,28 @@ export const privateFoldersSql = (tree: MediaTree) =>
   `WITH RECURSIVE folder(ID) AS (SELECT value FROM json_each('${JSON.stringify(privateFolders[tree])}')
   UNION SELECT t.ID FROM "${tree}" t JOIN folder ON t.Pid = folder.ID) SELECT ID FROM folder`
 
+/** Selects the media in the slots of the lessons `l` that meet a condition, and of their pages. */
+const lessonSlots = {
+  picture: (condition: string) => `SELECT value FROM lesson l, json_each(json_array(Picid0, Picid1)) WHERE ${condition}
+    UNION SELECT value FROM lesson l CROSS JOIN item i ON i.Lid = l.ID, json_each(json_array(i.Picid, i.Picid1, i.Vtid)) WHERE ${condition}`,
+  audio: (condition: string) =>
+    `SELECT value FROM lesson l CROSS JOIN item i ON i.Lid = l.ID, json_each(json_array(i.Auid, i.Auid0)) WHERE ${condition}`,
+}
+const isOwnLesson = `(l.Cid = @me OR ${isAllowed('@me', rightTypes.change)})`
+
 /** Selects the media in the slots of `@me`'s records. Those of a page belong to the lesson's author, whoever made the page. */
 const ownSlots = {
   picture: `SELECT value FROM user, json_each(json_array(Picid, Aipicid)) WHERE @me IN (user.ID, Pid)
-    UNION SELECT value FROM lesson, json_each(json_array(Picid0, Picid1)) WHERE Cid = @me
-    UNION SELECT value FROM lesson l JOIN item i ON i.Lid = l.ID, json_each(json_array(i.Picid, i.Picid1, i.Vtid)) WHERE l.Cid = @me
+    UNION ${lessonSlots.picture(isOwnLesson)}
     UNION SELECT ID FROM picture WHERE Bbsid IN (${ownPostsSql})`,
-  audio: 'SELECT value FROM lesson l JOIN item i ON i.Lid = l.ID, json_each(json_array(i.Auid, i.Auid0)) WHERE l.Cid = @me',
+  audio: lessonSlots.audio(isOwnLesson),
 }
 export type MediaTable = keyof typeof ownSlots
 
 const isOwn = (media: MediaTable) => `@me IN (Cid, Userid) OR ID IN (${ownSlots[media]})`
+/** The media of a lesson that `@me` is forbidden to change are locked with it. */
+const isEditable = (media: MediaTable) =>
+  `(${isOwn(media)}) AND ID NOT IN (${lessonSlots[media](isForbidden('@me', rightTypes.change))})`
 const isInPublicFolder = {
   picture: `Tid NOT IN (${privateFoldersSql('pictree')})`,
   audio: `Tid NOT IN (${privateFoldersSql('autree')})`,
@@ -66,7 +79,7 @@ function check(
 
 /** A medium is changed by its creator, by the author of the lesson that shows it, and by administrators. */
 export const checkEditsMedia = (context: ServerContext, media: MediaTable, user: Caller, ids: readonly number[]) =>
-  check(context, media, user, ids, isOwn(media), media === 'picture' ? '没有权限修改这张图片！' : '没有权限修改这个语音！')
+  check(context, media, user, ids, isEditable(media), media === 'picture' ? '没有权限修改这张图片！' : '没有权限修改这个语音！')
 
 /** Everybody may copy his own media and those in public folders. */
 export const checkUsesMedia = (context: ServerContext, media: MediaTable, user: Caller, ids: readonly number[]) =>

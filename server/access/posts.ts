@@ -7,7 +7,7 @@ import type { Caller } from '../http/endpoint'
 
 /** Selects the posts that `@me` wrote, and all posts for the board's moderators. */
 export const ownPostsSql = `SELECT ID FROM bbs WHERE Cid = @me
-  OR @me IN (SELECT Vinteger FROM sys WHERE Pid = ${sysNodes.boardAdministrators} AND Vinteger > 0)`
+  OR @me IN (SELECT Vinteger FROM sys WHERE Pid = ${sysNodes.boardAdministrators} AND Vinteger > 0 AND Valid)`
 
 /** Selects the posts that `@me` may change with his `@role`: administrators change all. */
 const changeablePostsSql = `${ownPostsSql} OR @role = ${roles.administrator}`

@@ -1,13 +1,10 @@
 // Permissions on the system table: folders of lessons and favourites, option lists and settings.
-import { sysNodes } from '../../records/sys'
+import { secretNodes } from '../../records/sys'
 import { roles } from '../../records/user'
 import type { ServerContext } from '../db/context'
 import { ownerOfFolder } from '../db/folderTrees'
 import { type Caller, refuse } from '../http/endpoint'
 import { actsFor } from './users'
-
-/** The directories whose values are keys of outside services. */
-const secretNodes = [sysNodes.speechKeys, sysNodes.readingKeys, sysNodes.drawingKeys]
 
 /** Everybody reads option lists and settings, but only administrators read the keys of services. */
 export function checkReadsValues(user: Caller, nodes: readonly number[]) {

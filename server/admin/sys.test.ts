@@ -81,3 +81,31 @@ test('a folder moves within its tree, never into itself, and a new number takes 
   ] as const)
     expect(await call(administrator, endpoint, { query, body: { pid: 8999, title: '春' } })).toMatchObject({ code: 1 })
 })
+
+const valueID = (Pid: number, Title: string) => tables.syss.ids({ Pid, Title })[0]!
+const [premium, apiKey] = [valueID(sysNodes.feeKinds, '精品'), valueID(sysNodes.speechKeys, 'apiKey')]
+
+test.each([
+  [sysNodes.boardAdministrators, 'delete', '“提问管理员”是系统运行需要的目录，不能删除！'],
+  [lessonRoot, { id: 7000 }, '“平台课程”是系统运行需要的目录，不能更改ID！'],
+  [premium, 'delete', '“精品”是系统运行需要的数据，不能删除！'],
+  [premium, { vinteger: 9 }, '“精品”是系统运行需要的数据，不能更改数值！'],
+  [premium, { id: premium, vinteger: '3', title: '精选' }, ''],
+  [apiKey, 'delete', '“apiKey”是系统运行需要的数据，不能删除！'],
+  [apiKey, { pid: sysNodes.fonts }, '密钥不能移到公开的目录！'],
+  [apiKey, { dir: 1 }, '目录和数据不能互相转换！'],
+  [valueID(sysNodes.copybooks, '咏鹅'), 'delete', '已删除1条记录！'],
+])('the editor on row %i: %j', async (id, body, msg) => {
+  const reply =
+    body === 'delete'
+      ? await call(administrator, 'sys/deletesys', { body: { id } })
+      : await call(administrator, 'sys/updatesys', { query: { id0: id }, body })
+  expect(reply.msg).toBe(msg)
+})
+
+test('an invalid value is offered in no form, and stays in the editor', async () => {
+  const body = { id: sysNodes.copybooks }
+  await call(administrator, 'sys/updatesys', { query: { id0: valueID(body.id, '春晓') }, body: { valid: 0 } })
+  expect(titles(await call(author, 'sys/getvaluesyss', { body }))).not.toContain('春晓')
+  expect(titles(await call(administrator, 'sys/getsyss1', { body }))).toContain('春晓')
+})

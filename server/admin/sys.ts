@@ -17,6 +17,8 @@ import { folderTree, foldersUnder, ownerOfFolder, ownRoots } from '../db/folderT
 import { checkEditsFolder, checkReadsFolders, checkReadsValues } from '../access/sys'
 import { roles } from '../../records/user'
 import type { Body } from '../../records/record'
+import { replaceIDInLists } from '../lessons/order'
+import { checkChangeable, checkRemovable } from './requiredRows'
 
 /** The columns that refer to a folder, by table. A folder that is referred to can't be deleted. */
 const folderReferences = { sys: 'Pid', lesson: 'Classify', selectlesson: 'Treeid', picture: 'Sysid' }
@@ -36,10 +38,15 @@ export function sysEndpoints(context: ServerContext): Endpoints {
     return folderTree(context, root, { withRoot: query.includeparent === '1', withHeadings: query.other === '1' })
   }
 
-  function valuesOf(user: Caller, nodes: number[]) {
+  function allValuesOf(user: Caller, nodes: number[]) {
     checkReadsValues(user, nodes)
     return syss.where({ Pid: nodes, Dir: 0 }, 'Pid, Seq, ID')
   }
+  /** Only the table's editor sees values that are marked invalid. */
+  const valuesOf = (user: Caller, nodes: number[]) => allValuesOf(user, nodes).filter(({ Valid }) => Valid)
+
+  /** A directory stands at the top or in another directory, and a value always in one. */
+  const isParentFor = (Dir: number, Pid: number) => Boolean(Pid ? syss.get(Pid)?.Dir : Dir)
 
   const writableFields = (user: Caller, body: object) =>
     syss.fields(body, user.Role === roles.administrator ? rowFields : folderFields)
@@ -48,24 +55,29 @@ export function sysEndpoints(context: ServerContext): Endpoints {
     const form = writableFields(user, body)
     checkEditsFolder(context, user, form.Pid ?? 0)
     if (form.ID && syss.get(form.ID)) refuse('ID已存在！')
-    const parent = form.Pid ? (syss.get(form.Pid) ?? refuse('没有找到父目录！')) : undefined
+    if (!isParentFor(form.Dir ?? 1, form.Pid ?? 0)) refuse('没有找到父目录！')
+    const parent = syss.get(form.Pid ?? 0)
     return done('', { id: syss.insert({ Dir: 1, ...form, Cid: user.ID, Kidid: parent?.Kidid }) })
   }
 
   function updateSys({ user, body, query }: Call<Body<Sys>, 'id0'>) {
     const row = syss.get(Number(query.id0 ?? body.id)) ?? refuse('记录不存在！')
-    const { ID = row.ID, Pid = row.Pid, ...form } = writableFields(user, body)
+    const { ID: typedID, Pid = row.Pid, ...form } = writableFields(user, body)
+    const ID = typedID || row.ID
     checkEditsFolder(context, user, row.ID)
+    checkChangeable(context, row, { ...form, ID, Pid })
     if (Pid !== row.Pid) {
       // A root can't be moved. A folder stays in its owner's tree, below a parent that exists and isn't inside the folder.
       const staysInTree =
-        row.Pid !== ownRoots && (!Pid || syss.get(Pid)) && ownerOfFolder(context, Pid) === ownerOfFolder(context, row.ID)
+        row.Pid !== ownRoots && isParentFor(row.Dir, Pid) && ownerOfFolder(context, Pid) === ownerOfFolder(context, row.ID)
       if (!staysInTree || foldersUnder(context, row.ID).includes(Pid)) refuse('不能移动到这个目录！')
     }
     return store.transaction(() => {
       syss.update(row.ID, { ...form, Pid })
       const references = ['Classify', 'Treeid', 'Sysid', 'Usertree', 'Usertree2', 'sys.Pid']
-      return syss.renumber(row.ID, ID, references) ? done() : refuse('ID已存在！')
+      if (!syss.renumber(row.ID, ID, references)) refuse('ID已存在！')
+      if (!row.Dir && ID !== row.ID) replaceIDInLists(context, 'lesson', 'Voiceids', row.ID, ID)
+      return done()
     })
   }
 
@@ -74,6 +86,7 @@ export function sysEndpoints(context: ServerContext): Endpoints {
       for (const row of syss.where({ ID: ids })) {
         checkEditsFolder(context, user, row.ID)
         if (row.Pid === ownRoots) refuse('没有权限！')
+        checkRemovable(context, row)
         for (const [table, column] of Object.entries(folderReferences))
           if (store.db.prepare(`SELECT 1 FROM "${table}" WHERE "${column}" = ?`).get(row.ID)) refuse('目录不为空，不能删除！')
       }
@@ -85,7 +98,7 @@ export function sysEndpoints(context: ServerContext): Endpoints {
     'sys/getsyss1': {
       roles: administrators,
       handler: ({ user, body, query }: Call<Keys<'id'>, 'seq'>) => {
-        const rows = valuesOf(user, [Number(body.id)])
+        const rows = allValuesOf(user, [Number(body.id)])
         return query.seq === '1' ? rows.toReversed() : rows
       },
     },

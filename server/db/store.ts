@@ -182,10 +182,10 @@ export class Table<F extends Row> {
 
   /**
    * Returns the rows that match a search form: an empty text or null sets no condition, a text matches anywhere in the field,
-   * and `adate` is the range of `Cdate`.
+   * and `adate` is the range of `Cdate`, unless `ranges` names the date fields and their ranges.
    */
-  search(filter: Filter, order = 'Seq, ID'): F[] {
-    return this.select(this.searching(filter), order)
+  search(filter: Filter, order = 'Seq, ID', ranges?: Partial<Record<keyof F, unknown>>): F[] {
+    return this.select(this.searching(filter, ranges), order)
   }
 
   /** Returns only the IDs that `search` would find, among the rows that meet an SQL condition. */
@@ -194,15 +194,22 @@ export class Table<F extends Row> {
     return this.selectIDs({ conditions: [...conditions, among], values }, order)
   }
 
-  private searching(filter: Filter): Query {
+  private searching(filter: Filter, ranges: object = { Cdate: filter.adate }): Query {
     const set = Object.entries(filter).filter(([, value]) => value !== '' && value !== null && value !== undefined)
     const values = this.fields(Object.fromEntries(set))
     const conditions = Object.keys(values).map((n) =>
       typeof this.blank[n] === 'number' ? `"${n}" = @${n}` : `instr("${n}", @${n}) > 0`,
     )
-    const [from, to] = Array.isArray(filter.adate) ? filter.adate.map(String) : []
-    if (from && to) conditions.push('Cdate BETWEEN @from AND @to')
-    return { conditions, values: { ...values, from, to } }
+    // A text that is no number matches no number, although `fields` has turned it into 0.
+    const isNumberField = (key: string) => typeof this.blank[this.fieldByKey.get(key.toLowerCase()) ?? ''] === 'number'
+    if (set.some(([key, value]) => isNumberField(key) && Number.isNaN(Number(value)))) conditions.push('false')
+    for (const [field, range] of Object.entries(ranges)) {
+      const [from, to] = Array.isArray(range) ? range.map(String) : []
+      if (!from || !to) continue
+      conditions.push(`"${field}" BETWEEN @from${field} AND @to${field}`)
+      Object.assign(values, { [`from${field}`]: from, [`to${field}`]: to })
+    }
+    return { conditions, values }
   }
 
   /** `order` is SQL and must never come from a request; tables without `Seq` sort by ID. */

@@ -5,6 +5,7 @@ import { cover, type Item0 } from '../../records/item0'
 import { type Links, relinked } from '../../records/links'
 import type { Audio } from '../../records/media'
 import { roles } from '../../records/user'
+import { isLessonGrant } from '../access/grants'
 import type { ServerContext } from '../db/context'
 import { replaceIDInLists } from './order'
 import type { Caller } from '../http/endpoint'
@@ -157,6 +158,7 @@ export function removeLessons(context: ServerContext, ids: readonly number[]) {
   removeMedia(context, [...pictures, ...tables.pictures.ids({ Lessonid: ids.filter(Boolean) })], [])
   for (const table of ['lessonaudio', 'lessonstep', 'result', 'selectlesson', 'selectcartoon'])
     store.db.prepare(`DELETE FROM "${table}" WHERE Lessonid IN (SELECT value FROM json_each(?))`).run(list)
+  store.db.prepare(`DELETE FROM authorize WHERE Did IN (SELECT value FROM json_each(?)) AND ${isLessonGrant}`).run(list)
   for (const id of ids) replaceIDInLists(context, 'film', 'Lids', id, 0)
   return tables.lessons.remove(ids)
 }

@@ -17,12 +17,14 @@ import {
   visibleToStudent,
   mayChangeLessons,
   mayCopy,
+  mayRemoveLessons,
   readsLesson,
   withheldItems,
   withSecretContent,
 } from '../access/lessons'
 import { BatchedList, CompressedJson } from '../http/largeReplies'
 import { MemoryCache } from '../http/memoryCache'
+import { isLessonGrant } from '../access/grants'
 import { inBody, inQuery, listed } from '../http/idReaders'
 import { lessonsForReply, addItemTitles, itemTreeForReply } from './replies'
 
@@ -88,6 +90,7 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
     lessons.update(lesson.ID, form)
     if (!lessons.renumber(lesson.ID, form.ID, ['Lid', 'Lid0', 'Lessonid'])) refuse('ID已存在！')
     replaceIDInLists(context, 'film', 'Lids', lesson.ID, form.ID)
+    context.store.db.prepare(`UPDATE authorize SET Did = ? WHERE Did = ? AND ${isLessonGrant}`).run(form.ID, lesson.ID)
     return done()
   }
 
@@ -105,7 +108,8 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
     return done()
   }
 
-  function deleteLessons({ body }: Call) {
+  function deleteLessons({ user, body }: Call) {
+    if (!mayRemoveLessons(context, user, idsOf(body))) refuse('没有权限删除该课程！')
     return done(`删除了${removeLessons(context, idsOf(body))}门课程！`)
   }
 
@@ -126,6 +130,6 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
     'lesson/updatelesson': editsLesson(context, inQuery('id0'), updateLesson),
     'lesson/movelesson': editsLesson(context, listed, moveLessons),
     'lesson/copylesson': { roles: authors, handler: (call) => context.store.transaction(() => copyLessons(call)) },
-    'lesson/deletelessons': editsLesson(context, listed, deleteLessons),
+    'lesson/deletelessons': { roles: authors, handler: (call) => context.store.transaction(() => deleteLessons(call)) },
   }
 }

@@ -3,15 +3,10 @@ import type { Body } from '../../records/record'
 import type { PictureSlot } from '../../records/slots'
 import { roles } from '../../records/user'
 import type { ServerContext } from '../db/context'
-import { type Call, type Endpoints, members, refuse } from '../http/endpoint'
+import { administrators, type Call, type Endpoints, members, refuse } from '../http/endpoint'
+import { deleteRows, idsToDelete } from '../http/rowHandlers'
 import { int, type Keys, text } from '../http/values'
 import { addPictureSlots } from '../media/slots'
-
-/** Returns whether a time lies in a range of two times. Anything but such a range sets no condition. */
-function isWithin(time: string | null, range: unknown) {
-  const [from, to] = Array.isArray(range) ? range.map(text) : []
-  return !from || !to || (time !== null && from <= time && time <= to)
-}
 
 /** Endpoints for the records of purchases. */
 export function payEndpoints(context: ServerContext): Endpoints {
@@ -43,12 +38,12 @@ export function payEndpoints(context: ServerContext): Endpoints {
 
   /** Administrators search all purchases; everybody else names himself as the buyer or as the rights holder. */
   function getPays({ user, body, query }: Call<Body<Pay> & Keys<'acdate' | 'afdate' | 'atdate'>, 'valid' | 'which'>) {
-    const { id, userid, ownerid, lessonid, cartoonid, timbreid, acdate: adate } = body
+    const { id, userid, ownerid, lessonid, cartoonid, timbreid } = body
+    const ranges = { Cdate: body.acdate, Fdate: body.afdate, Tdate: body.atdate }
     if (user.Role !== roles.administrator && int(userid) !== user.ID && int(ownerid) !== user.ID) refuse('没有权限！')
     const now = new Date().toISOString()
     const found = pays
-      .search({ id, userid, ownerid, lessonid, cartoonid, timbreid, adate })
-      .filter(({ Fdate, Tdate }) => isWithin(Fdate, body.afdate) && isWithin(Tdate, body.atdate))
+      .search({ id, userid, ownerid, lessonid, cartoonid, timbreid }, 'ID DESC', ranges)
       .filter(({ Tdate }) => query.valid !== '1' || (Tdate ?? '') > now)
     // What has been deleted since it was bought has neither a type nor a title.
     return paysForReply(found)
@@ -56,5 +51,17 @@ export function payEndpoints(context: ServerContext): Endpoints {
       .filter(({ Ltitle, Ctitle }) => Ltitle.includes(text(body.ltitle)) && Ctitle.includes(text(body.ctitle)))
   }
 
-  return { 'pay/getpays': { roles: members, handler: getPays } }
+  /** A buyer may give up his own purchases. */
+  function deletePays(call: Call) {
+    const { ID, Role } = call.user
+    if (Role !== roles.administrator && pays.where({ ID: idsToDelete(call) }).some(({ Userid }) => Userid !== ID))
+      refuse('没有权限！')
+    return deleteRows(pays)(call)
+  }
+
+  return {
+    'pay/getpays': { roles: members, handler: getPays },
+    'pay/deletepay': { roles: administrators, handler: deleteRows(pays) },
+    'pay/deletepays': { roles: members, handler: deletePays },
+  }
 }

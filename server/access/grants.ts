@@ -1,0 +1,14 @@
+// Grants on lessons, as SQL conditions on the lesson `l` and a user's ID. Grants on other tables are only stored.
+import { rightRules } from '../../records/authorize'
+
+/** The condition that a grant is about a lesson. The table's name is typed by hand. */
+export const isLessonGrant = `lower(trim(Tablename)) = 'lesson'`
+
+/** A grant holds between its dates; a missing date sets no limit. Guests, whose ID is 0, have none. */
+const hasGrant = (rule: number) => (userID: string, type: number) =>
+  `l.ID IN (SELECT Did FROM authorize, (SELECT strftime('%Y-%m-%dT%H:%M:%fZ') AS now)
+    WHERE Userid = ${userID} AND Userid > 0 AND Type = ${type} AND Rule = ${rule} AND ${isLessonGrant}
+    AND now BETWEEN coalesce(Fdate, now) AND coalesce(Tdate, now))`
+
+export const isAllowed = hasGrant(rightRules.allow)
+export const isForbidden = hasGrant(rightRules.forbid)
