@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
 import { uses } from '../records/item0'
+import { expectAccessible } from './accessibility'
 import { click } from './actions'
 import { element, createLesson, lessonPage } from './reader/lessons'
 import { expect, test } from './start'
@@ -19,6 +20,7 @@ async function write(page: Page, dialog: string, text: string) {
 test('a parent asks, an administrator answers, and nobody else reads it', async ({ page, signIn }) => {
   await signIn('author', '/#/bbsList')
   await expect(page.getByText('没有任何内容')).toBeVisible()
+  await expectAccessible(page)
   await page.getByPlaceholder('输入问题').fill(' \n')
   await click(page, '确定')
   await expect(page.getByText('提问内容不能为空')).toBeVisible()

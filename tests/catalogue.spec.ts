@@ -1,4 +1,5 @@
 import { feeKinds } from '../records/lesson'
+import { expectAccessible } from './accessibility'
 import { expect, test } from './start'
 
 test('an author makes a folder, renames it and deletes it', async ({ page, signIn }) => {
@@ -11,6 +12,7 @@ test('an author makes a folder, renames it and deletes it', async ({ page, signI
   await page.getByRole('textbox', { name: '名称' }).dispatchEvent('keydown', { code: 'Escape', isComposing: true })
   await dialog.getByRole('button', { name: '确定' }).click()
   await expect(page.getByText('请填写名称！')).toBeVisible()
+  await expectAccessible(page)
   await dialog.getByLabel('名称').fill('识字')
   await dialog.getByRole('button', { name: '确定' }).click()
   await tree.getByText('识字').click()

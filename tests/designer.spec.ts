@@ -2,6 +2,7 @@ import type { Locator, Page } from '@playwright/test'
 import { displays, type Item0, uses } from '../records/item0'
 import type { Lesson } from '../records/lesson'
 import { mediaKinds } from '../records/media'
+import { expectAccessible } from './accessibility'
 import { click } from './actions'
 import { element, createLesson, lessonPage, picture } from './reader/lessons'
 import { expect, test as base } from './start'
@@ -234,7 +235,7 @@ test('a new teacher makes a lesson, and a child plays it', async ({ page }) => {
   await click(page, '新建目录')
   await field('名称').fill('识字')
   await confirm()
-  await page.getByText('识字').click()
+  await page.getByRole('tree').getByText('识字').click()
   await click(page, '新建')
   await field('标题').fill('春天')
   await dialog.getByRole('button', { name: '确定', exact: true }).click()
@@ -291,4 +292,27 @@ test('a new teacher makes a lesson, and a child plays it', async ({ page }) => {
   await page.getByLabel('记录标题').fill('第一次')
   await confirm()
   await expect(page.getByText('成绩保存成功！')).toBeVisible()
+})
+
+test('a first sentence and a first star stand tidily in view', async ({ page, design }) => {
+  const photo = element({ Title: '花', Static: uses.static, Txtpic: displays.picture, Picfilecontent: picture('花') })
+  const stored = await design({ itemvs: [lessonPage({ Title: '一', elements: [photo] })] })
+  const choose = (option: string) => page.getByRole('dialog').getByRole('radiogroup').getByText(option, { exact: true }).click()
+  const sentence = '春天来了，小草从地下探出头来。'
+  await click(page, '新建题目')
+  await choose('动态')
+  await page.getByRole('textbox', { name: '题目', exact: true }).fill(sentence)
+  await choose('文字')
+  await expectAccessible(page)
+  await click(page, '确定')
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await expect(page.getByText(sentence).locator('visible=true')).toHaveCount(2)
+  const { Top0, Height0, Width0, Top1, Height1 } = (await stored()).itemvs![0]!.itemvs![0]!
+  expect(Width0).toBeGreaterThan(75)
+  expect(Top1 >= Top0 + Height0 || Top1 + Height1 <= Top0).toBe(true)
+
+  await click(page, '新建题目')
+  await choose('星')
+  await click(page, '确定')
+  await expect(page.locator('.design-page').getByText('★')).toBeInViewport({ ratio: 1 })
 })

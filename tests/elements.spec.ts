@@ -3,6 +3,7 @@ import type { Page } from '@playwright/test'
 import { pageTypes } from '../records/item'
 import { answerKinds, displays, type Item0, uses } from '../records/item0'
 import { lessonTypes } from '../records/lesson'
+import { expectAccessible } from './accessibility'
 import { click, tick, recordRequests } from './actions'
 import { expect, test as base } from './start'
 
@@ -44,6 +45,7 @@ test('a first answer is a right answer', async ({ page, createItem, elementsOf }
   await click(page, '新建')
   await click(page, '确定')
   await expect(page.getByText('请填写内容！')).toBeVisible()
+  await expectAccessible(page)
   await field(page, '答案').fill('猫')
   await click(page, '确定')
   await expect(page.getByText('新建成功！')).toBeVisible()

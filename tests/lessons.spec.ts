@@ -3,6 +3,7 @@ import { gunzipSync } from 'node:zlib'
 import type { Page } from '@playwright/test'
 import sharp from 'sharp'
 import { type Lesson, lessonTypes } from '../records/lesson'
+import { expectAccessible } from './accessibility'
 import { click, pdf, tick } from './actions'
 import { expect, test as base } from './start'
 
@@ -37,6 +38,7 @@ test('a new lesson stands behind the one ticked, in the folder chosen', async ({
   const made = recordBodies(page, 'lesson/insertlesson')
   await click(page, '新建')
   await expect(page.getByText('请选择一个目录！')).toBeVisible()
+  await expectAccessible(page)
 
   await page.locator('.el-tree').getByText('识字').click()
   await tick(page, ids[1]!)

@@ -3,6 +3,7 @@ import type { Page } from '@playwright/test'
 import sharp from 'sharp'
 import { feeKinds, lessonTypes } from '../records/lesson'
 import type { Picture } from '../records/media'
+import { expectAccessible } from './accessibility'
 import { click, tick } from './actions'
 import { expect, test as base } from './start'
 
@@ -43,6 +44,7 @@ test('a lesson takes a photo, and no other file than a photo', async ({ page, si
 
   await choose(page, '大.jpg', Buffer.alloc(11 * 2 ** 20))
   await expect(page.getByText('上传文件大小不能超过10M！')).toBeVisible()
+  await expectAccessible(page)
   expect(uploads).toBe(0)
   await choose(page, '字.png', Buffer.from('春天来了'))
   await expect(page.getByText('上传文件格式错误！')).toBeVisible()

@@ -47,7 +47,7 @@ for (const [who, greeting] of [
 ] as const) {
   test(`the ${who} lands on a home of his own`, async ({ page, signIn }) => {
     await signIn(who)
-    await expect(page.getByText(greeting)).toBeVisible()
+    await expect(page.getByText(greeting).first()).toBeVisible()
     await expectAccessible(page)
   })
 }

@@ -13,6 +13,9 @@ export type ElementLayout = Pick<Item0, (typeof layoutFields)[number]>
 /** One row of `updateItem0positions`. */
 export const positionBody = (element: Pick<Item0, 'ID'> & ElementLayout) => ({ ...toBody(element, layoutFields), id: element.ID })
 
+/** A text's box leaves a margin at both sides of its page. */
+export const maxTextWidth = 96
+
 /**
  * Returns both boxes enlarged to hold a text: first wider on both sides while the page has room, then higher. They never
  * shrink. Sizes are in percent of the page's width, and a character is as wide as its font size.
@@ -21,7 +24,7 @@ export function growToFit(text: string, element: ElementLayout): Partial<Element
   const lines = text.split('\n').map((line) => [...line].length)
   const grown = ([0, 1] as const).map((face) => {
     const [left, oldWidth, size] = [element[`Left${face}`], element[`Width${face}`], element[`Fsize${face}`]]
-    const width = Math.max(oldWidth, Math.min(size * (Math.max(...lines) + 0.5), 96))
+    const width = Math.max(oldWidth, Math.min(size * (Math.max(...lines) + 0.5), maxTextWidth))
     const rows = lines.reduce((sum, length) => sum + Math.ceil((length || 1) / Math.floor(width / size || 1)), 0)
     return {
       [`Left${face}`]: width > oldWidth ? Math.max(2, Math.min(left - (width - oldWidth) / 2, 98 - width)) : left,

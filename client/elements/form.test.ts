@@ -65,7 +65,7 @@ test('a new element is like the one before it, beside it, without its media, and
   expect(insertBody(form)).toMatchObject({ id: null, lid: 3, pid: 7, seq: 25, fsize0: 8 })
   expect(insertBody(form)).not.toHaveProperty('auid')
   const [low, cover] = [
-    toForm({ ...before, Top0: 80 }),
+    toForm({ ...before, Static: uses.static, Top0: 80 }),
     toForm({ ...before, Title: '背景图片', Width0: 100, Correct: answerKinds.wrong }),
   ]
   for (const each of [low, cover]) resetForNew(each, contextFor(lessonTypes.combined), 100, initial)

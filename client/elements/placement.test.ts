@@ -4,6 +4,7 @@ import { placeNew } from './placement'
 
 test.each([
   { what: 'a first text', element: {}, others: [], expected: { Top0: 20, Top1: 4, Width0: 32.5 } },
+  { what: 'a long text', element: { Title: '春'.repeat(15) }, others: [], expected: { Fsize1: 6.1, Top1: 4, Height1: 14 } },
   { what: 'a text after others', element: { Top0: 50 }, others: [20, 40], expected: { Top0: 2 } },
   { what: 'a text in a full window', element: { Top0: 50 }, others: [2, 10, 20, 30, 40], expected: { Top0: 50, Top1: 46.5 } },
   { what: 'a text far down', element: { Top0: 90 }, others: [80], expected: { Top0: 90, Top1: 97 } },

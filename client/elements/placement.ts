@@ -1,5 +1,5 @@
 import { displays, type Item0, item0, uses } from '../../records/item0'
-import { type ElementLayout, freeTop, growToFit, windowHeight } from './boxes'
+import { type ElementLayout, freeTop, growToFit, maxTextWidth, windowHeight } from './boxes'
 
 type NewElement = ElementLayout & Pick<Item0, 'Title' | 'Txtpic' | 'Static'>
 
@@ -8,6 +8,12 @@ const rewardLefts: Record<number, number> = { [uses.star]: 88, [uses.medal]: 2 }
 /** The effect face is tried here first, above where elements begin. */
 const effectTop = 4
 
+/** Returns the effect face's font size, made smaller where it would break a line that the display face keeps whole. */
+function effectSize({ Title, Fsize0, Fsize1 }: NewElement) {
+  const longest = Math.max(...Title.split('\n').map((line) => [...line].length))
+  return Math.min(Fsize1, Math.max(Fsize0, Math.floor((10 * maxTextWidth) / (longest + 0.5)) / 10))
+}
+
 /**
  * Returns the boxes of a new element: large enough for its text, clear of the `others`, and in view without scrolling while
  * there is room. The effect box keeps clear of them too; where it can't, it is centred on the element.
@@ -15,7 +21,11 @@ const effectTop = 4
 export function placeNew(element: NewElement, others: readonly ElementLayout[], pageHeight: number): ElementLayout {
   const rewardLeft = rewardLefts[element.Static]
   const start = rewardLeft ? { ...element, Left0: rewardLeft, Top0: 2, Width0: 10, Height0: 10 } : element
-  const box = { ...start, ...(element.Txtpic === displays.text && growToFit(element.Title, start)) }
+  const box = { ...start }
+  if (element.Txtpic === displays.text) {
+    box.Fsize1 = effectSize(element)
+    Object.assign(box, growToFit(element.Title, box))
+  }
   if (rewardLeft) return box
 
   // A picture will get its height when it is chosen, and is taken to be square until then.

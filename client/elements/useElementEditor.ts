@@ -42,6 +42,8 @@ export interface EditorParams {
 }
 
 const rewardTitles: Record<number, string> = { [uses.star]: '★', [uses.medal]: '奖' }
+/** The fields that are set for a new element to suit its text. */
+const placedFields = [...boxFieldNames, 'Fsize1'] as const
 
 const mediaFields = [...fieldsOf(item0ReplyFields), 'Auid', 'Auid0', 'Picid', 'Picid1', 'Vtid'] as const
 const speechTextFields: string[] = ['Autxt', 'Autxt0']
@@ -75,7 +77,7 @@ export function useElementEditor(reload: () => unknown) {
     (layout) => Object.assign(editedRecord() ?? {}, layout),
   )
 
-  const boxes = () => pick(form, boxFieldNames)
+  const boxes = () => pick(form, placedFields)
   /** What a new element inherited, and its boxes as they were last placed for it. */
   let inherited = { ...boxes(), Txtpic: form.Txtpic }
   let placedBoxes = ''
@@ -89,9 +91,9 @@ export function useElementEditor(reload: () => unknown) {
       return
     }
     // The size of a picture doesn't suit a text, nor the reverse.
-    const start = form.Txtpic === inherited.Txtpic ? inherited : { ...pick(item0, boxFieldNames), Top0: inherited.Top0 }
+    const start = form.Txtpic === inherited.Txtpic ? inherited : { ...pick(item0, placedFields), Top0: inherited.Top0 }
     const others = elements.filter((element) => isPositioned(context.value, element) && !(element.Static in rewardTitles))
-    Object.assign(form, pick(placeNew({ ...form, ...start }, others, pageHeightOf(page)), boxFieldNames))
+    Object.assign(form, pick(placeNew({ ...form, ...start }, others, pageHeightOf(page)), placedFields))
     placedBoxes = JSON.stringify(boxes())
   }
   watch(() => [form.Title, form.Txtpic, form.Static], place)
