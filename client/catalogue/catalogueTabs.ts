@@ -5,7 +5,7 @@ import { getSharetrees } from '../core/api/share'
 import { getSysList } from '../core/api/sys'
 import { getUsertree, getUsertree2 } from '../core/api/user'
 import { common } from '../core/common'
-import { type CatalogueLesson, ownLessons, platformLessons, selectedLessons } from './catalogueLessons'
+import { boughtLessons, type CatalogueLesson, ownLessons, platformLessons, selectedLessons } from './catalogueLessons'
 import type { TreeKey } from './useCatalogueQuery'
 
 export interface CatalogueFolders {
@@ -64,12 +64,14 @@ export interface CatalogueContext {
 }
 
 /** A tab without commands, which differ from screen to screen. */
-type TabContent = Omit<CatalogueTab, 'commands'> & { folders: CatalogueFolders }
-export type AuthorTabs = Record<'own' | 'favourites' | 'platform', TabContent>
+type TabContent = Omit<CatalogueTab, 'commands'>
+export type AuthorTabs = Record<'own' | 'favourites' | 'platform', TabContent & { folders: CatalogueFolders }> & {
+  bought: TabContent
+}
 
 /**
- * Returns the tabs that the catalogues of the signed-in author share: his own lessons, his favourites, the platform's. With a
- * lesson `type` they list only lessons of that type.
+ * Returns the tabs that the catalogues of the signed-in author share: his own lessons, his favourites, his purchases, the
+ * platform's. With a lesson `type` all but the purchases list only lessons of that type.
  */
 export async function loadAuthorTabs(type?: number): Promise<AuthorTabs> {
   const { userID, role } = common
@@ -89,6 +91,12 @@ export async function loadAuthorTabs(type?: number): Promise<AuthorTabs> {
       folders: { treeKey: 'treeid2', root: favouritesRoot, load: () => getSharetrees(userID) },
       loadLessons: (searchText, folder) => selectedLessons(userID, searchText, folder, type),
       emptyText: () => '在别的课程里选中喜欢的，再点“收藏”，它们就会来到这里。',
+    },
+    bought: {
+      name: 'third',
+      title: '已购课程',
+      loadLessons: (searchText) => boughtLessons(userID, searchText),
+      emptyText: () => '还没有购买过课程。',
     },
     platform: {
       name: 'fifth',

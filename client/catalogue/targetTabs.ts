@@ -1,11 +1,10 @@
 import { feeKinds } from '../../records/lesson'
 import type { Sys } from '../../records/sys'
-import { common } from '../core/common'
 import { protectionError } from '../lessons/copyProtection'
 import { downloadLessons, uploadLessons } from '../lessons/lessonFile'
 import type { MenuRules } from '../lessons/lessonMenu'
 import { purchase, quoteLessons } from '../payments/purchase'
-import { boughtLessons, type CatalogueLesson, platformLessons } from './catalogueLessons'
+import { type CatalogueLesson, platformLessons } from './catalogueLessons'
 import type { AuthorTabs, CatalogueCommand, CatalogueTab } from './catalogueTabs'
 import type { lessonCommands } from './lessonCommands'
 
@@ -86,13 +85,7 @@ export function targetTabs(
       emptyText: () => '还没有收藏的课程。在首页选中喜欢的课程，点“收藏”就会来到这里。',
       commands: [play, copy, download, select, can.moveFavourite],
     },
-    {
-      name: 'third',
-      title: '已购课程',
-      loadLessons: (searchText) => boughtLessons(common.userID, searchText),
-      emptyText: () => '还没有购买过课程。',
-      commands: [play, copy, download, select],
-    },
+    { ...author.bought, commands: [play, copy, download, select] },
     { ...platform, commands: onPlatform },
     ...fees.filter(({ Vinteger }) => Vinteger !== feeKinds.free).map(feeTab),
     {

@@ -5,7 +5,7 @@ import { mayGive, withSecretContent } from '../access/lessons'
 import { filmOrRefuse } from '../access/students'
 import { actsFor } from '../access/users'
 import type { ServerContext } from '../db/context'
-import { authors, type Call, done, type Endpoint, type Endpoints, members, refuse } from '../http/endpoint'
+import { authors, type Call, done, type Endpoints, members, refuse, transactional } from '../http/endpoint'
 import { idsOf, int, text } from '../http/values'
 import { lessonsForReply } from '../lessons/replies'
 
@@ -75,18 +75,13 @@ export function filmEndpoints(context: ServerContext): Endpoints {
     return done(`移除了${before.length - kept.length}门课程！`)
   }
 
-  const writes = (handler: (call: FilmCall) => unknown, admitted = authors): Endpoint => ({
-    roles: admitted,
-    handler: (call: FilmCall) => context.store.transaction(() => handler(call)),
-  })
-
   return {
     'film/getfilmtitles': { roles: members, handler: (call: FilmCall) => films.where({ Userid: ownerOf(call) }) },
     'film/getfilmlessons': { roles: members, handler: getFilmLessons },
-    'film/insertfilm': writes(insertFilm),
-    'film/updatefilm': writes(updateFilm, members),
-    'film/deletefilm': writes(deleteFilm),
-    'film/addfilmlessons': writes(addFilmLessons),
-    'film/deletefilmlessons': writes(deleteFilmLessons),
+    'film/insertfilm': transactional(context, authors, insertFilm),
+    'film/updatefilm': transactional(context, members, updateFilm),
+    'film/deletefilm': transactional(context, authors, deleteFilm),
+    'film/addfilmlessons': transactional(context, authors, addFilmLessons),
+    'film/deletefilmlessons': transactional(context, authors, deleteFilmLessons),
   }
 }

@@ -2,7 +2,7 @@ import { type Lessonstep, stepLimits, stepSettings } from '../../records/lessons
 import type { Body } from '../../records/record'
 import { checkKeepsSettings } from '../access/students'
 import type { ServerContext } from '../db/context'
-import { authors, type Call, done, type Endpoint, type Endpoints, refuse } from '../http/endpoint'
+import { authors, type Call, done, type Endpoints, refuse, transactional } from '../http/endpoint'
 import { idsOf, int } from '../http/values'
 
 type StepCall = Call<Body<Lessonstep>, 'id0'>
@@ -50,16 +50,15 @@ export function lessonstepEndpoints(context: ServerContext): Endpoints {
     return done('删除成功！')
   }
 
-  const writes = (handler: (call: StepCall) => unknown): Endpoint => ({
-    roles: authors,
-    handler: (call: StepCall) => context.store.transaction(() => handler(call)),
-  })
-
   return {
     'lessonstep/getlessonstep': { roles: authors, handler: (call: StepCall) => lessonsteps.where(pairOf(call))[0] ?? 0 },
-    'lessonstep/insertlessonstep': writes((call) => done('', { id: ensureRecord(pairOf(call)) })),
-    'lessonstep/updatelessonstep': writes(updateLessonstep),
-    'lessonstep/deletelessonstep': writes((call) => remove(lessonsteps.ids(pairOf(call)))),
-    'lessonstep/deletelessonsteps': writes((call) => remove(permittedRecords(call, call.body))),
+    'lessonstep/insertlessonstep': transactional(context, authors, (call: StepCall) =>
+      done('', { id: ensureRecord(pairOf(call)) }),
+    ),
+    'lessonstep/updatelessonstep': transactional(context, authors, updateLessonstep),
+    'lessonstep/deletelessonstep': transactional(context, authors, (call: StepCall) => remove(lessonsteps.ids(pairOf(call)))),
+    'lessonstep/deletelessonsteps': transactional(context, authors, (call: StepCall) =>
+      remove(permittedRecords(call, call.body)),
+    ),
   }
 }

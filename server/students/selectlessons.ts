@@ -3,7 +3,7 @@ import type { Lesson } from '../../records/lesson'
 import { fieldsOf } from '../../records/record'
 import { type Selectlesson, selectlessonReplyFields } from '../../records/selectlesson'
 import type { ServerContext } from '../db/context'
-import { authors, type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
+import { authors, type Call, done, type Endpoints, members, refuse, transactional } from '../http/endpoint'
 import { idsOf, int, type Keys } from '../http/values'
 import { folderTree, ownerOfFolder, rootOf } from '../db/folderTrees'
 import { mayGive } from '../access/lessons'
@@ -25,7 +25,7 @@ function lessonFieldsOf(lesson: Lesson): typeof selectlessonReplyFields {
 
 /** Lessons in users' folders: an author's favourites, and the lessons that he assigned to his students. */
 export function favouriteEndpoints(context: ServerContext): Endpoints {
-  const { store, tables } = context
+  const { tables } = context
   const { lessons, selectlessons } = tables
 
   /** Returns the ID of the user whose folders a request is about; refuses if the caller may not act for him. */
@@ -112,15 +112,13 @@ export function favouriteEndpoints(context: ServerContext): Endpoints {
     return folderTree(context, root, { withHeadings: true })
   }
 
-  const inTransaction = (handler: (call: FolderCall) => unknown) => (call: FolderCall) => store.transaction(() => handler(call))
-
   return {
     'share/getsharetrees1': { roles: members, handler: getSharetrees },
     'selectlesson/getselectlessons': { roles: members, handler: getSelectlessons },
     'selectlesson/getselectlesson': { roles: members, handler: getSelectlesson },
     'selectlesson/updateselectlesson': { roles: authors, handler: updateSelectlesson },
-    'selectlesson/insertselectlesson': { roles: authors, handler: inTransaction(insertSelectlesson) },
-    'selectlesson/moveselectlesson': { roles: authors, handler: inTransaction(moveSelectlesson) },
-    'selectlesson/deleteselectlessons': { roles: authors, handler: inTransaction(deleteSelectlessons) },
+    'selectlesson/insertselectlesson': transactional(context, authors, insertSelectlesson),
+    'selectlesson/moveselectlesson': transactional(context, authors, moveSelectlesson),
+    'selectlesson/deleteselectlessons': transactional(context, authors, deleteSelectlessons),
   }
 }
