@@ -29,8 +29,8 @@ export function paintFigure(context: Context, figure: Figure, { lineColor, lineW
   context.globalCompositeOperation = erase0 ? 'destination-out' : 'source-over'
   context.strokeStyle = context.fillStyle = erase0 ? '#000' : lineColor
   context.lineWidth = lineWidth
-  const area = new Path2D(figure.fill)
-  context.fill(area)
+  // oxlint-disable-next-line unicorn/no-array-fill-with-reference-type -- a canvas is no array
+  context.fill(new Path2D(figure.fill))
   context.stroke(new Path2D(figure.solid))
   setLineType(context, linetype, dash, lineWidth * Math.hypot(a, b) === 1)
   context.stroke(new Path2D(figure.line))
