@@ -52,7 +52,9 @@ const graceMilliseconds = 30_000
 export function stopOnSignal(server: Server, close: () => Promise<unknown>) {
   let running = 0
   let stopping = false
-  server.on('request', (_, response) => {
+  server.prependListener('request', (_, response) => {
+    // Connections that are kept alive would bring new requests for ever.
+    if (stopping) response.setHeader('Connection', 'close')
     running++
     response.once('close', () => running--)
   })

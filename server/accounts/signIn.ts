@@ -38,8 +38,8 @@ export function signInEndpoints(context: ServerContext): Endpoints {
     // The account is read again: it may have been closed, or got another password, during the check.
     const [account] = matches ? tables.users.where({ Username: name, Valid: 1, Password: stored }) : []
     if (!account) return refused('用户名或密码错误！')
-    byName.forget(pair)
-    byAddress.forgive(ip)
+    // His typing errors are taken back too, or those of a whole school would add up.
+    byAddress.forgive(ip, byName.forget(pair))
     const now = new Date().toISOString()
     tables.users.update(account.ID, { Olright: now })
     return { ...usersForReply(context, [{ ...account, Olright: now }])[0], Token: signIn(context, account.ID) }

@@ -32,13 +32,16 @@ export class Throttle {
     this.tries.set(key, { count, last: this.now() })
   }
 
-  /** Takes one try back. */
-  forgive(key: string) {
+  /** Takes tries back. */
+  forgive(key: string, count = 1) {
     const tried = this.tries.get(key)
-    if (tried && --tried.count === 0) this.forget(key)
+    if (tried && (tried.count -= count) <= 0) this.forget(key)
   }
 
-  forget(key: string) {
+  /** Forgets a key and returns how many tries it had. */
+  forget(key: string): number {
+    const count = this.tries.get(key)?.count ?? 0
     this.tries.delete(key)
+    return count
   }
 }

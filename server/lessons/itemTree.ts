@@ -135,7 +135,7 @@ function removeMedia(context: ServerContext, pictures: number[], audios: number[
 /** Deletes pages, questions, elements or answers with their children and media. */
 export function removeItems(context: ServerContext, ids: readonly number[]) {
   const { store, tables } = context
-  const all = [...ids, ...childrenOf(context, ids)]
+  const all = [...new Set([...ids, ...childrenOf(context, ids)])]
   const sql = 'SELECT Pid, Picid, Picid1, Vtid, Auid, Auid0 FROM item WHERE ID IN (SELECT value FROM json_each(?))'
   const removed = store.db.prepare(sql).all(JSON.stringify(all)) as Item0[]
   removeMedia(
@@ -152,7 +152,7 @@ export function removeItems(context: ServerContext, ids: readonly number[]) {
 export function removeLessons(context: ServerContext, ids: readonly number[]) {
   const { store, tables } = context
   const list = JSON.stringify(ids)
-  const items = 'SELECT ID FROM item WHERE Pid = 0 AND Lid IN (SELECT value FROM json_each(?))'
+  const items = 'SELECT ID FROM item WHERE Lid IN (SELECT value FROM json_each(?))'
   removeItems(context, store.db.prepare(items).pluck().all(list) as number[])
   const pictures = tables.lessons.where({ ID: ids }).flatMap((lesson) => [lesson.Picid0, lesson.Picid1])
   removeMedia(context, [...pictures, ...tables.pictures.ids({ Lessonid: ids.filter(Boolean) })], [])

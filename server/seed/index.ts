@@ -3,6 +3,7 @@ import type { ServerContext } from '../db/context'
 import { hashPassword, randomPassword } from '../accounts/password'
 import { createAccount } from '../accounts/users'
 import type { Caller } from '../http/endpoint'
+import { removeItems } from '../lessons/itemTree'
 import beforeLedger from './beforeLedger.json' with { type: 'json' }
 import { autrees, pictrees } from './folders'
 import { Ledger } from './ledger'
@@ -16,7 +17,13 @@ import { syss } from './sys'
  */
 
 /** Work that runs once in every store, old or new, in this order. A step's name must never change. */
-const steps: Record<string, (context: ServerContext, administrator: Caller) => unknown> = {}
+const steps: Record<string, (context: ServerContext, administrator: Caller) => unknown> = {
+  // Earlier versions let an element have children, which outlived their lesson.
+  removeOrphanedItems(context) {
+    const orphans = 'SELECT ID FROM item WHERE Lid NOT IN (SELECT ID FROM lesson)'
+    removeItems(context, context.store.db.prepare(orphans).pluck().all() as number[])
+  },
+}
 
 /** IDs up to this one are kept free in the system table, for the directories that the code knows by number. */
 const maxFixedID = 1000
