@@ -37,7 +37,7 @@ export function serviceWorker(): Plugin[] {
       ? size <= maxOptionalBytes || essentialScripts.has(url)
       : essentialFiles.test(url) || chineseCmaps.test(url)
 
-  return [
+  const plugins: Plugin[] = [
     findEssentialScripts,
     ...VitePWA({
       strategies: 'injectManifest',
@@ -54,4 +54,7 @@ export function serviceWorker(): Plugin[] {
       },
     }),
   ]
+  // Tests and benchmarks build pages of their own, which need no service worker.
+  const apply: Plugin['apply'] = ({ build }, { command }) => command === 'build' && !build?.rolldownOptions?.input
+  return plugins.filter((plugin) => plugin.apply !== 'serve').map((plugin) => Object.assign(plugin, { apply }))
 }
