@@ -1,10 +1,11 @@
 import type { Page } from '@playwright/test'
-import type { Lesson } from '../records/lesson'
+import { type Lesson, lessonTypes } from '../records/lesson'
+import { playRoute } from '../client/play/playRoute'
 import { callApi } from '../server/testing/callApi'
 import { createLesson } from '../tests/reader/lessons'
 import type { Fixture } from './main'
 
-/** Creates a lesson and opens it in the reader as the administrator. */
+/** Creates a lesson and opens it in its player as the administrator. */
 export async function openLesson(
   { address, administrator, browser }: Fixture,
   lesson: Partial<Lesson>,
@@ -14,8 +15,8 @@ export async function openLesson(
   page ??= await browser.newPage()
   const { ID, Token, Role, Realname } = administrator
   await page.addInitScript((session) => Object.assign(localStorage, session), { ID, Token, Role, Realname })
-  await page.goto(`${address}/#/showlessonread?lid=${lid}`)
-  await page.locator('.reading-page').waitFor()
+  await page.goto(`${address}/#${playRoute({ ID: lid, Type: lesson.Type ?? lessonTypes.combined }, {})}`)
+  await page.locator('.reading-page, .step-frame').waitFor()
   return page
 }
 
@@ -23,4 +24,20 @@ export async function openLesson(
 export async function takeUpPen(page: Page) {
   await page.getByRole('button', { name: '手写' }).click()
   await page.locator('.pen-pad').waitFor()
+}
+
+/** Clicks the buttons with these labels in turn, and returns the median milliseconds from a click until the next paint. */
+export async function medianClickTime(page: Page, labels: readonly string[]): Promise<number> {
+  const times = await page.evaluate(async (labels) => {
+    const durations: number[] = []
+    // The first round clicks nothing: it only waits for a frame.
+    for (const label of ['', ...labels]) {
+      const start = performance.now()
+      if (label) document.querySelector<HTMLElement>(`[aria-label=${label}]`)!.click()
+      await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
+      durations.push(performance.now() - start)
+    }
+    return durations.slice(1)
+  }, labels)
+  return times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)]!
 }

@@ -1,24 +1,12 @@
 import type { Page } from '@playwright/test'
 import { element, lessonPage } from '../../tests/reader/lessons'
 import type { Figure, Fixture } from '../main'
-import { openLesson, takeUpPen } from '../reading'
+import { medianClickTime, openLesson, takeUpPen } from '../reading'
 
-const turns = 60
+const toAndFro = Array.from({ length: 60 }, (_, i) => (i % 2 ? '上一页' : '下一页'))
 
 /** Turns to and fro, and returns the median time from the click until the other page is painted. */
-async function timeTurns(page: Page) {
-  const times = await page.evaluate(async (count) => {
-    const durations: number[] = []
-    for (let i = 0; i <= count; i++) {
-      const start = performance.now()
-      if (i) document.querySelector<HTMLElement>(`[aria-label=${i % 2 ? '下一页' : '上一页'}]`)!.click()
-      await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
-      durations.push(performance.now() - start)
-    }
-    return durations.slice(1)
-  }, turns)
-  return times.toSorted((a, b) => a - b)[turns / 2]!
-}
+const timeTurns = (page: Page) => medianClickTime(page, toAndFro)
 
 /** Opens a page on which Vue replaces 300 plain text boxes at every click. */
 async function openBarePage({ browser }: Fixture) {

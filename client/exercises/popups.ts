@@ -52,3 +52,8 @@ export function questionPopup(lesson: Lesson, question: Item): Popup {
     ? { entries, display: lesson.Txtpic0, closingSound }
     : { entries: [question], display: lesson.Txtpic, closingSound }
 }
+
+/** Returns a popup whose first entry has the line height, the indent and the read-along lead of its question. */
+export function withLayoutOf({ Lheight, Indent, Pointspeed }: Item, popup: Popup): Popup {
+  return { ...popup, entries: popup.entries.with(0, { ...popup.entries[0]!, Lheight, Indent, Pointspeed }) }
+}

@@ -357,16 +357,16 @@ const counting: SampleLesson = {
   cover: 'cover-count',
   Content: '数一数身边的东西，把数字填进去。',
   Quo: 1,
-  Col1: 1,
-  Fsize1: 5,
+  Col1: 2,
+  Fsize1: 4.4,
   Fsize5: 7,
   children: [
-    count('一只手有【?】个手指。', '5', '一只手有几个手指？', '一只手有五个手指。'),
-    count('小兔有【?】只耳朵。', '2', '小兔有几只耳朵？', '小兔有两只耳朵。'),
-    count('小牛有【?】条腿。', '4', '小牛有几条腿？', '小牛有四条腿。'),
-    count('一个星期有【?】天。', '7', '一个星期有几天？', '一个星期有七天。'),
-    count('2个苹果，再来1个，是【?】个。', '3', '两个苹果，再来一个，是几个？', '两个加一个，是三个。'),
-    count('5只小鸟，飞走1只，还有【?】只。', '4', '五只小鸟，飞走一只，还有几只？', '五只飞走一只，还有四只。'),
+    count('一只手\n有【（ ）】个手指。', '5', '一只手有几个手指？', '一只手有五个手指。'),
+    count('小兔\n有【（ ）】只耳朵。', '2', '小兔有几只耳朵？', '小兔有两只耳朵。'),
+    count('小牛\n有【（ ）】条腿。', '4', '小牛有几条腿？', '小牛有四条腿。'),
+    count('一个星期\n有【（ ）】天。', '7', '一个星期有几天？', '一个星期有七天。'),
+    count('2个苹果再来1个，\n是【（ ）】个。', '3', '两个苹果，再来一个，是几个？', '两个加一个，是三个。'),
+    count('5只小鸟飞走1只，\n还有【（ ）】只。', '4', '五只小鸟，飞走一只，还有几只？', '五只飞走一只，还有四只。'),
   ],
 }
 
@@ -389,8 +389,8 @@ const sorting: SampleLesson = {
   Psizew4: 19,
   Psizeh4: 34,
   Psizew5: 40,
-  Psizeh5: 45,
-  Fsize5: 12,
+  Psizeh5: 42,
+  Fsize5: 9,
   children: [
     {
       Title: '一年四季怎么排？',
@@ -416,14 +416,14 @@ const sorting: SampleLesson = {
   ],
 }
 
-/** Pairs of opposites: the first is given, the child chooses the others. */
-const opposites = (Title: string, [example, ...pairs]: string[]): SampleItem => ({
+/** Pairs of opposites: the first two are given, the child chooses the others. */
+const opposites = (Title: string, [first, second, ...pairs]: string[]): SampleItem => ({
   Title,
   Content: pairs.map((pair) => pair.at(-1)).join(),
   children: [
-    { Title: example! },
+    ...[first!, second!].map((example) => ({ Title: example, Txtbgcolor: '#FFF4D9' })),
     ...pairs.map((pair) => ({
-      Title: `${pair.slice(0, 2)}【?】`,
+      Title: `${pair.slice(0, 2)}【？】`,
       Content: pair.at(-1),
       speech: `${pair.slice(0, 2)}什么？`,
       speech0: `${pair}。`,
@@ -440,15 +440,15 @@ const pairs: SampleLesson = {
   Txtpic0: displays.text,
   Quo: 1,
   Col1: 1,
-  Col2: 5,
+  Col2: 3,
   Fsize1: 7,
-  Fsize3: 7,
-  Fsize4: 5.5,
-  Fsize5: 16,
+  Fsize3: 6,
+  Fsize4: 7,
+  Fsize5: 14,
   children: [
-    opposites('什么和什么相反？', ['大对小', '多对少', '高对低', '快对慢', '长对短']),
-    opposites('在哪里？', ['上对下', '左对右', '前对后', '里对外', '远对近']),
-    opposites('什么样子？', ['黑对白', '冷对热', '新对旧', '开对关', '来对去']),
+    opposites('什么和什么相反？', ['大对小', '胖对瘦', '多对少', '高对低', '快对慢', '长对短']),
+    opposites('在哪里？', ['上对下', '东对西', '左对右', '前对后', '里对外', '远对近']),
+    opposites('什么样子？', ['黑对白', '哭对笑', '冷对热', '新对旧', '开对关', '来对去']),
   ],
 }
 

@@ -1,0 +1,250 @@
+import { gzipSync } from 'node:zlib'
+import type { Locator, Page } from '@playwright/test'
+import { answerKinds } from '../records/item0'
+import { type Lesson, lessonTypes } from '../records/lesson'
+import { type Lessonstep, lessonstep } from '../records/lessonstep'
+import { recordRequests } from './actions'
+import { createLesson, element, lessonPage, picture } from './reader/lessons'
+import { expect, test as base } from './start'
+
+const test = base.extend<{ sample(title: string): Promise<Lesson> }>({
+  sample: ({ post }, use) =>
+    use(async (title) => {
+      const [{ ID: id }] = await post('administrator', 'lesson/getlessons', { body: { title } })
+      return post('administrator', 'lesson/getlesson', { body: { id } })
+    }),
+})
+test.use({ withSamples: true, hasTouch: true, viewport: { width: 1024, height: 768 } })
+
+// Every sound ends at once, and the tests move the clock themselves.
+test.beforeEach(async ({ page }) => {
+  await page.clock.install()
+  await page.addInitScript(() => {
+    HTMLMediaElement.prototype.play = async function () {
+      this.dispatchEvent(new Event('ended'))
+    }
+  })
+})
+
+const step = (page: Page, name: string) => page.getByRole('region', { name })
+const card = (page: Page, name: string) => page.locator('.card-grid').getByRole('button', { name })
+const popup = (page: Page) => page.locator('.popup')
+
+/** Taps a button a second after the last tap, so that the two are no double tap. */
+async function tap(page: Page, target: string | Locator) {
+  const button = typeof target === 'string' ? page.getByRole('button', { name: target, exact: true }) : target
+  await expect(async () => {
+    await page.clock.fastForward(1000)
+    await expect(button).toBeVisible({ timeout: 100 })
+  }).toPass({ intervals: [0] })
+  await button.tap()
+}
+
+/** Taps a card and goes through its popup. */
+async function view(page: Page, target: Locator, entries = 1) {
+  await tap(page, target)
+  for (let i = 0; i < entries; i++) await tap(page, '继续')
+  await expect(popup(page)).toBeHidden()
+}
+
+/** Taps a sentence and answers on its keyboard. The popup then closes by itself. */
+async function fill(page: Page, sentence: Locator, keys: string[], face: '答对了' | '答错了' = '答对了') {
+  await tap(page, sentence)
+  for (const key of keys) await tap(page, key)
+  await expect(popup(page).getByRole('img', { name: face })).toBeVisible()
+  await page.clock.fastForward(lessonstep.Staytime * 1000)
+  await expect(popup(page)).toBeHidden()
+}
+
+async function preview(page: Page, { itemvs }: Lesson, entries: number) {
+  for (const index of itemvs!.keys()) await view(page, step(page, '预习').locator('.item-card').nth(index), entries)
+}
+
+const withSettings = (page: Page, settings: Partial<Lessonstep>) =>
+  page.route('**/getrunlessonstep*', (route) => route.fulfill({ json: { ...lessonstep, ...settings } }))
+
+/** How each sample is played, and the scores that this gives. */
+const samples: [title: string, path: string, scores: string[], play: (page: Page, lesson: Lesson) => Promise<void>][] = [
+  [
+    '小动物',
+    'reme',
+    Array(6).fill('2/2'),
+    async (page, lesson) => {
+      await preview(page, lesson, 1)
+      // The first question is viewed once, every later one twice.
+      for (let i = 0; i < 11; i++) await view(page, step(page, '学习').locator('.item-card'))
+      for (const name of ['复习', '测试'])
+        for (const { Title } of lesson.itemvs!) await view(page, step(page, name).locator(`.card-grid [aria-label=${Title}]`))
+    },
+  ],
+  [
+    '数一数',
+    'calc',
+    ['1/2', ...Array(5).fill('1/1')],
+    async (page, lesson) => {
+      await preview(page, lesson, 1)
+      const sentences = step(page, '填空').locator('.item-card')
+      await fill(page, sentences.first(), ['0', '9', '确定'], '答错了')
+      await expect(sentences.first()).toHaveText('一只手有9个手指。')
+      for (const [index, { Content }] of lesson.itemvs!.entries()) await fill(page, sentences.nth(index), [Content, '确定'])
+    },
+  ],
+  [
+    '排一排',
+    'sort',
+    ['8/9', '4/4', '4/4'],
+    async (page, lesson) => {
+      await preview(page, lesson, 4)
+      await view(page, card(page, '冬天'))
+      const [seasons] = lesson.itemvs!
+      for (const { itemvs } of [...lesson.itemvs!, seasons!])
+        for (const [place, { Title }] of itemvs!.entries()) {
+          await tap(page, card(page, Title))
+          await expect(page.locator('.card-grid .item-card').nth(place)).toHaveText(Title)
+          await tap(page, '继续')
+        }
+    },
+  ],
+  [
+    '大对小',
+    'rela',
+    Array(3).fill('4/4'),
+    async (page, lesson) => {
+      await preview(page, lesson, 4)
+      await fill(page, card(page, '多对'), ['少'])
+      await tap(page, card(page, '多对少'))
+      await tap(page, '清除')
+      await expect(card(page, '多对？')).toBeVisible()
+      const statements = lesson.itemvs!.flatMap(({ itemvs }) => itemvs!.filter(({ Content }) => Content))
+      for (const { Title, Content } of statements.slice(1)) await fill(page, card(page, Title.slice(0, 2)), [Content])
+    },
+  ],
+]
+
+for (const [title, path, scores, play] of samples)
+  test(`${title} is played to its summary by finger, and the teacher gets one record with its scores`, async ({
+    page,
+    sample,
+    signIn,
+    post,
+    people,
+  }) => {
+    const lesson = await sample(title)
+    await withSettings(page, { Skipable: 0, Repeat2: 1, Step5: 0, Step6: 0, Step7: 0 })
+    await signIn('student', `/#/showlesson${path}?lid=${lesson.ID}`)
+    await play(page, lesson)
+    await expect(step(page, '总结').locator('.score')).toHaveText(scores)
+    const saved = async () => {
+      const records = await post('author', 'lesson/getresults', { body: { userid: people.student.ID, lessonid: lesson.ID } })
+      return records.map(({ Result }: { Result: string }) => JSON.parse(Result).map(({ c, t }: never) => `${c}/${t}`))
+    }
+    await expect.poll(saved).toEqual([scores])
+  })
+
+const question = (Title: string, right: string[], wrong = '错') =>
+  lessonPage({
+    Title,
+    elements: [...right, wrong].map((name) =>
+      element({ Title: name, Correct: name === wrong ? answerKinds.wrong : answerKinds.right }),
+    ),
+  })
+const stepLesson = (...itemvs: ReturnType<typeof question>[]) => ({ Type: lessonTypes.steps, Quo: 1, Fsize5: 10, itemvs })
+const onlyReview = { Step1: 0, Step2: 0, Step4: 0, Step5: 0, Step6: 0, Step7: 0, Skipable: 0 }
+
+test('in the review a missed question comes back at the end, and no question holds a child', async ({ page, post, signIn }) => {
+  const lid = await createLesson(post, stepLesson(question('甲', ['天', '地']), question('乙', ['人']), question('丙', [])))
+  await withSettings(page, { ...onlyReview, Repeat3: 2 })
+  await signIn('author', `/#/showlessonreme?lid=${lid}`)
+  const asked = page.locator('.question-card')
+
+  for (const name of ['天', '错']) await view(page, card(page, name))
+  await expect(page.getByText('进度：1:2/3')).toBeVisible()
+  await view(page, card(page, '错'))
+  await expect(page.getByText('答题次数已用完，遗漏 1 个答案！')).toBeVisible()
+  await expect(asked).toHaveText('乙')
+  await view(page, card(page, '人'))
+  await expect(asked).toHaveText('丙')
+  await tap(page, '下一题')
+  await expect(asked).toHaveText('甲')
+  await expect(page.locator('.answer-mark')).toHaveCount(0)
+  for (const name of ['地', '天']) await view(page, card(page, name))
+  await expect(page.locator('.score')).toHaveText(['3/5', '1/1', '0/0'])
+})
+
+test('a result that was not saved says so, and can be saved again', async ({ page, post, signIn }) => {
+  const lid = await createLesson(post, stepLesson(question('甲', ['天'])))
+  await withSettings(page, onlyReview)
+  await page.route('**/insertresult*', (route) => route.abort(), { times: 1 })
+  await signIn('author', `/#/showlessonreme?lid=${lid}`)
+  await view(page, card(page, '天'))
+  await tap(page, '没有存上，再试一次')
+  await expect(page.getByText('成绩保存成功！')).toBeVisible()
+  await expect(page.locator('.save-results')).toBeHidden()
+  expect(await post('author', 'lesson/getresults', { body: { lessonid: lid } })).toHaveLength(1)
+})
+
+test('during automatic play the popup goes through its answers by itself, in front of the scene', async ({
+  page,
+  post,
+  signIn,
+}) => {
+  const lid = await createLesson(post, stepLesson(question('甲', ['天', '地']), question('乙', ['人'])))
+  const scene = { ID: 1, Ctitle: '海边', Pictype1: 1, Picfilename1: picture('一'), Pictype9: 1, Picfilename9: picture('九') }
+  await page.route('**/getrunselectcartoons*', (route) => route.fulfill({ json: [scene] }))
+  await withSettings(page, { Staytime: 30 })
+  await signIn('author', `/#/showlessonreme?lid=${lid}`)
+  await tap(page, card(page, '甲'))
+  await expect(popup(page).locator('.step-background img')).toHaveAttribute('src', scene.Picfilename9)
+  await page.clock.fastForward(30_000)
+  await expect(popup(page)).toHaveText('天')
+  await page.getByRole('button', { name: '播放', exact: true }).tap()
+  await expect(popup(page)).toHaveText('地')
+  await page.clock.fastForward(30_000)
+  await expect(popup(page)).toBeHidden()
+
+  await expect(page.locator('.step-background img')).toHaveAttribute('src', scene.Picfilename1)
+  await tap(page, '场景')
+  await tap(page, '空白场景')
+  await expect(page.locator('.step-background')).toBeHidden()
+})
+
+test('a guest plays a public lesson by its link and saves nothing; a lesson of another type is refused', async ({
+  page,
+  sample,
+}) => {
+  const saves = recordRequests(page, 'insertresult')
+  const lesson = await sample('排一排')
+  await withSettings(page, { Step1: 0, Skipable: 0 })
+  await page.goto(`/#/showlessonsort?lid=${lesson.ID}&from=homelesson`)
+  for (const { Title } of lesson.itemvs!.flatMap(({ itemvs }) => itemvs!)) await view(page, card(page, Title))
+  await expect(page.locator('.score')).toHaveText(['4/4', '4/4', '4/4'])
+  await expect(page.locator('.save-results')).toBeHidden()
+
+  await page.goto(`/#/showlessonsort?lid=${(await sample('数一数')).ID}&from=homelesson`)
+  await expect(page.getByText('课程类型错误！')).toBeVisible()
+  await expect(page).toHaveURL(/#\/home$/)
+  expect(saves).toEqual([])
+})
+
+test('an exercise from a lesson file follows the steps in the file, and refuses to save', async ({
+  page,
+  post,
+  signIn,
+  sample,
+}) => {
+  const [lesson] = await post('administrator', 'lesson/downloadlesson', {
+    body: [(await sample('数一数')).ID],
+    query: { link: 1 },
+  })
+  const buffer = gzipSync(JSON.stringify([{ ...lesson, lessonsteps: [{ ...lessonstep, Step1: 0 }] }]))
+  await signIn('author', '/#/offlinefile')
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: '打开', exact: true }).click()
+  await (await chooser).setFiles({ name: '数一数.vorn', mimeType: 'application/octet-stream', buffer })
+  await page.getByRole('link', { name: '播放' }).click()
+  await fill(page, step(page, '填空').locator('.item-card').first(), ['5', '确定'])
+  await tap(page, '保存成绩')
+  await expect(page.getByText('离线文件无法保存学习成绩，请登录系统后学习在线课程！')).toBeVisible()
+  await tap(page, '返回')
+  await expect(page).toHaveURL(/offlinefile$/)
+})
