@@ -3,7 +3,7 @@ import type { Locator, Page } from '@playwright/test'
 import { answerKinds } from '../records/item0'
 import { type Lesson, lessonTypes } from '../records/lesson'
 import { type Lessonstep, lessonstep } from '../records/lessonstep'
-import { recordRequests } from './actions'
+import { choose, recordRequests } from './actions'
 import { createLesson, element, lessonPage, picture } from './reader/lessons'
 import { expect, test as base } from './start'
 
@@ -25,6 +25,9 @@ test.beforeEach(async ({ page }) => {
     }
   })
 })
+
+/** The seconds that a popup stays: long enough never to pass on their own. */
+const Staytime = 30
 
 const step = (page: Page, name: string) => page.getByRole('region', { name })
 const card = (page: Page, name: string) => page.locator('.card-grid').getByRole('button', { name })
@@ -52,7 +55,7 @@ async function fill(page: Page, sentence: Locator, keys: string[], face: '答对
   await tap(page, sentence)
   for (const key of keys) await tap(page, key)
   await expect(popup(page).getByRole('img', { name: face })).toBeVisible()
-  await page.clock.fastForward(lessonstep.Staytime * 1000)
+  await page.clock.fastForward(Staytime * 1000)
   await expect(popup(page)).toBeHidden()
 }
 
@@ -61,7 +64,7 @@ async function preview(page: Page, { itemvs }: Lesson, entries: number) {
 }
 
 const withSettings = (page: Page, settings: Partial<Lessonstep>) =>
-  page.route('**/getrunlessonstep*', (route) => route.fulfill({ json: { ...lessonstep, ...settings } }))
+  page.route('**/getrunlessonstep*', (route) => route.fulfill({ json: { ...lessonstep, Staytime, ...settings } }))
 
 /** How each sample is played, and the scores that this gives. */
 const samples: [title: string, path: string, scores: string[], play: (page: Page, lesson: Lesson) => Promise<void>][] = [
@@ -191,15 +194,15 @@ test('during automatic play the popup goes through its answers by itself, in fro
   const lid = await createLesson(post, stepLesson(question('甲', ['天', '地']), question('乙', ['人'])))
   const scene = { ID: 1, Ctitle: '海边', Pictype1: 1, Picfilename1: picture('一'), Pictype9: 1, Picfilename9: picture('九') }
   await page.route('**/getrunselectcartoons*', (route) => route.fulfill({ json: [scene] }))
-  await withSettings(page, { Staytime: 30 })
+  await withSettings(page, {})
   await signIn('author', `/#/showlessonreme?lid=${lid}`)
   await tap(page, card(page, '甲'))
   await expect(popup(page).locator('.step-background img')).toHaveAttribute('src', scene.Picfilename9)
-  await page.clock.fastForward(30_000)
+  await page.clock.fastForward(Staytime * 1000)
   await expect(popup(page)).toHaveText('天')
   await page.getByRole('button', { name: '播放', exact: true }).tap()
   await expect(popup(page)).toHaveText('地')
-  await page.clock.fastForward(30_000)
+  await page.clock.fastForward(Staytime * 1000)
   await expect(popup(page)).toBeHidden()
 
   await expect(page.locator('.step-background img')).toHaveAttribute('src', scene.Picfilename1)
@@ -232,15 +235,13 @@ test('an exercise from a lesson file follows the steps in the file, and refuses 
   signIn,
   sample,
 }) => {
-  const [lesson] = await post('administrator', 'lesson/downloadlesson', {
+  const file = await post('administrator', 'lesson/downloadlesson', {
     body: [(await sample('数一数')).ID],
     query: { link: 1 },
   })
-  const buffer = gzipSync(JSON.stringify([{ ...lesson, lessonsteps: [{ ...lessonstep, Step1: 0 }] }]))
+  const buffer = gzipSync(JSON.stringify([{ ...JSON.parse(file)[0], lessonsteps: [{ ...lessonstep, Staytime, Step1: 0 }] }]))
   await signIn('author', '/#/offlinefile')
-  const chooser = page.waitForEvent('filechooser')
-  await page.getByRole('button', { name: '打开', exact: true }).click()
-  await (await chooser).setFiles({ name: '数一数.vorn', mimeType: 'application/octet-stream', buffer })
+  await choose(page, '打开', { name: '数一数.vorn', mimeType: 'application/gzip', buffer })
   await page.getByRole('link', { name: '播放' }).click()
   await fill(page, step(page, '填空').locator('.item-card').first(), ['5', '确定'])
   await tap(page, '保存成绩')

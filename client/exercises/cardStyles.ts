@@ -1,5 +1,5 @@
 import type { Item } from '../../records/item'
-import type { Item0 } from '../../records/item0'
+import { displays, type Item0 } from '../../records/item0'
 import type { Lesson } from '../../records/lesson'
 import { common } from '../core/common'
 import { withChosenFont } from '../play/chosenFont'
@@ -8,6 +8,8 @@ import { type Pane, panePixels } from '../play/geometry'
 import { type GridSlot, gridPictureStyle, gridTextStyle } from '../play/gridStyles'
 import { wholePane } from '../play/pane'
 import { familyOf, numberStyle, outline, type Style } from '../play/styles'
+import { fittedSize } from './fittedSize'
+import type { Popup } from './popups'
 
 /** The lesson's sets of sizes and colours, by where a card stands. */
 export const cardKinds = { list: 1, learn: 2, question: 3, answer: 4 } satisfies Record<string, GridSlot>
@@ -60,8 +62,20 @@ export const badgeStyle = ({ Isize1, Ficolor5, Fcolor0 }: Lesson) =>
 export const loudspeakerSize = (lesson: Lesson, question: Item) =>
   panePixels(wholePane.value).vw2px(0.8 * (question.Col3 ? question : lesson).Fsize3)
 
+/** The shares of the window that the popup's content may take: of its width, and of its height alone or above a keyboard. */
+const popupRoom = { width: 0.74, height: 0.68, heightAboveKeyboard: 0.3 }
+
+/** Returns the size of the popup's title in percent of the width: the lesson's, or less where that would not fit. */
+function titleSize(lesson: Lesson, record: Item | Item0, { display, withKeyboard }: Popup) {
+  const { width, height } = wholePane.value
+  const picture = display !== displays.text && record.Pictype ? (lesson.Psizeh5 * height) / width : 0
+  const note = record.Content ? lesson.Fsize6 * record.Lheight6 : 0
+  const room = (100 * (withKeyboard ? popupRoom.heightAboveKeyboard : popupRoom.height) * height) / width
+  return fittedSize(record.Title, lesson.Fsize5, 100 * popupRoom.width, (room - picture - note) / record.Lheight)
+}
+
 /** Returns the styles of the popup's title, note and picture. */
-export function popupStyles(lesson: Lesson, record: Item | Item0) {
+export function popupStyles(lesson: Lesson, record: Item | Item0, popup: Popup) {
   const { vw2px, vh2px } = panePixels(zoomedPane())
   const text = (size: number, colour: string, lineHeight: number, indent: number): Style => ({
     fontFamily: familyOf(withChosenFont(lesson).Ffamily),
@@ -72,7 +86,7 @@ export function popupStyles(lesson: Lesson, record: Item | Item0) {
     ...outline(common.Fontcolor0 || lesson.Fcolor0, vw2px(size / 20)),
   })
   return {
-    title: text(lesson.Fsize5, lesson.Fcolor5, record.Lheight, record.Indent),
+    title: text(titleSize(lesson, record, popup), lesson.Fcolor5, record.Lheight, record.Indent),
     note: text(lesson.Fsize6, lesson.Fcolor6, record.Lheight6, record.Indent6),
     picture: withoutSpareHeight({ width: `${vw2px(lesson.Psizew5)}px`, height: `${vh2px(lesson.Psizeh5)}px` }, record),
   }
