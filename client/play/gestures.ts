@@ -17,7 +17,7 @@ const doubleTap = { maxMilliseconds: 400, maxPixels: 40 }
  * what the first one started.
  */
 export function doubleTapFilter() {
-  let lastClick: MouseEvent | undefined
+  let lastClick: Pick<MouseEvent, 'timeStamp' | 'clientX' | 'clientY'> | undefined
   return (event: MouseEvent) => {
     const mayBeSecond = event.detail > 1 || (event as PointerEvent).pointerType === 'touch'
     const isClose =
@@ -25,7 +25,7 @@ export function doubleTapFilter() {
       event.timeStamp - lastClick.timeStamp < doubleTap.maxMilliseconds &&
       isNear(event, lastClick, doubleTap.maxPixels)
     if (mayBeSecond && isClose) event.stopPropagation()
-    lastClick = event
+    lastClick = { timeStamp: event.timeStamp, clientX: event.clientX, clientY: event.clientY }
   }
 }
 
