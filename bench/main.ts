@@ -18,6 +18,8 @@ export interface Figure {
 /** What every measurement gets: a fresh server in its own process, its administrator, and a browser. */
 export interface Fixture {
   address: string
+  /** the server's data folder, for filling its store quickly */
+  folder: string
   administrator: User
   browser: Browser
 }
@@ -31,7 +33,7 @@ try {
   const wanted = process.argv[2] ?? ''
   for (const file of readdirSync(join(import.meta.dirname, 'figures')).filter((name) => name.includes(wanted))) {
     const { default: measure } = await import(`./figures/${file}`)
-    const figures: Figure[] = await measure({ address: server.address, administrator, browser } satisfies Fixture)
+    const figures: Figure[] = await measure({ address: server.address, folder, administrator, browser } satisfies Fixture)
     for (const { label, value, unit, max } of figures)
       console.log(`${value <= max ? '✓' : '✗'} ${label}: ${Number(value.toFixed(2))} ${unit} (at most ${max})`)
   }

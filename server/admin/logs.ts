@@ -3,6 +3,7 @@ import type { Body } from '../../records/record'
 import { shortened } from '../db/checkValue'
 import type { ServerContext } from '../db/context'
 import { administrators, type Call, done, type Endpoints, everyone } from '../http/endpoint'
+import { BatchedList } from '../http/largeReplies'
 import { deleteRows, insertRow, updateRow } from '../http/rowHandlers'
 import { int } from '../http/values'
 
@@ -32,7 +33,7 @@ export function logEndpoints({ store, tables: { logs, users, lessons } }: Server
   const list =
     (Played: number) =>
     ({ body }: Call<Body<Log>>) =>
-      logs.search({ ...body, Played }, `ID DESC LIMIT ${maxLogRows}`)
+      new BatchedList(logs.searchIDs({ ...body, Played }, `ID DESC LIMIT ${maxLogRows}`), (ID) => logs.where({ ID }, 'ID DESC'))
 
   const insertLog = ({ user, body }: Call<Body<Log>>) => insertRow(logs, { ...logs.fields(body), Cid: user.ID })
   const updateLog = ({ body, query }: Call<Body<Log>, 'id0'>) => updateRow(store, logs, int(query.id0), logs.fields(body))

@@ -1,0 +1,165 @@
+import { readFileSync } from 'node:fs'
+import type { Page } from '@playwright/test'
+import { voiceFamilies } from '../records/speech'
+import { sysNodes } from '../records/sys'
+import { startOutsideService } from '../server/testing/outsideService'
+import { expectAccessible } from './accessibility'
+import { click, recordRequests, tick } from './actions'
+import { expect, test } from './start'
+
+const row = (page: Page, text: string) => page.getByRole('row').filter({ has: page.getByText(text, { exact: true }) })
+const command = (page: Page, text: string, name: string) => row(page, text).getByRole('button', { name }).click()
+const field = (page: Page, label: string) => page.getByRole('dialog').getByLabel(label, { exact: true }).filter({ visible: true })
+const footer = (page: Page, name: string) => page.locator('footer').getByRole('button', { name, exact: true }).click()
+
+async function save(page: Page, values: Record<string, string> = {}) {
+  for (const [label, value] of Object.entries(values)) await field(page, label).fill(value)
+  await click(page, '确定')
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+}
+
+async function openDirectory(page: Page, parent: string, title: string) {
+  const directory = page.getByRole('tree').getByText(title, { exact: true })
+  const group = page.locator('.el-tree-node__content', { has: page.getByText(parent, { exact: true }) })
+  if (!(await directory.isVisible())) await group.locator('.el-tree-node__expand-icon').click()
+  await directory.click({ position: { x: 4, y: 20 } })
+  await expect(page.getByRole('heading', { name: `系统配置： ${title}` })).toBeVisible()
+}
+
+test.describe('in New York', () => {
+  test.use({ timezoneId: 'America/New_York' })
+
+  test('a log row and a grant that are saved unchanged keep their dates', async ({ page, post, signIn }) => {
+    const date = '2024-03-10T07:30:15.123Z'
+    await post('administrator', 'log/insertlog', { body: { id: 500, ip: '10.1.1.1', cdate: date } })
+    await post('administrator', 'sys/insertauthorize', { body: { userid: 5, tablename: 'lesson', cdate: date, fdate: date } })
+
+    await signIn('administrator', '/#/logmgmt')
+    await expect(row(page, '10.1.1.1')).toContainText('2024-03-10 03:30:15')
+    await command(page, '10.1.1.1', '编辑')
+    await expect(field(page, '日期')).toHaveValue('2024-03-10 15:30:15')
+    await field(page, '日期').focus()
+    await field(page, 'IP').click()
+    await save(page)
+    expect(await post('administrator', 'log/getlogs', { body: { id: 500 } })).toMatchObject([{ Cdate: date }])
+
+    await page.goto('/#/authorizemgmt')
+    await command(page, 'lesson', '编辑')
+    await expect(field(page, '开始日期')).toHaveValue('2024-03-10 15:30:15')
+    await expectAccessible(page)
+    await save(page)
+    expect(await post('administrator', 'sys/getauthorizes')).toMatchObject([{ Cdate: date, Fdate: date, Tdate: null }])
+  })
+})
+
+test('a grant opens a lesson to its holder until it is deleted', async ({ page, people, post, signIn }) => {
+  const { id } = await post('administrator', 'lesson/insertlesson', { body: { title: '春天' } })
+  const read = () => post('author', 'lesson/getlesson', { body: { id } })
+  await signIn('administrator', '/#/authorizemgmt')
+  await click(page, '新建')
+  await click(page, '确定')
+  await expect(page.getByRole('alert').getByText('请填写用户ID！')).toBeVisible()
+  await field(page, '授权类型').selectOption('查看')
+  await field(page, '授权规则').selectOption('允许')
+  await save(page, { 用户ID: String(people.author.ID), 数据表名: 'lesson', 数据ID: String(id) })
+  expect(await read()).toMatchObject({ Title: '春天' })
+
+  await command(page, '允许', '删除')
+  await save(page)
+  await expect(page.getByText('删除成功！')).toBeVisible()
+  expect(await read()).toMatchObject({ code: 1 })
+})
+
+test('the lesson log is searched by where a lesson came from', async ({ page, post, signIn }) => {
+  for (const offline of [0, 1]) await post('student', 'log/insertlessonlog', { query: { lid: 70 + offline, offline } })
+  await signIn('administrator', '/#/logmgmt0')
+  await expect(page.locator('tbody tr')).toHaveCount(2)
+  await page.getByRole('combobox', { name: '离线' }).selectOption('在线')
+  await click(page, '搜索')
+  await expect(page.locator('tbody tr')).toHaveText([/70在线/])
+  await expectAccessible(page)
+})
+
+test('a rights holder lists only his sales, and deletes nothing', async ({ page, people, signIn }) => {
+  const requests = recordRequests(page, 'pay/getpays')
+  await signIn('author', '/#/paymgmt0')
+  await expect(page.getByText('这里还没有记录')).toBeVisible()
+  expect(requests).toMatchObject([{ ownerid: people.author.ID, valid: '0' }])
+  await expect(page.getByRole('button', { name: '删除' })).toHaveCount(0)
+})
+
+test('a new value shows in the forms that use it, and a needed one stays', async ({ page, signIn }) => {
+  await signIn('administrator', '/#/authorizemgmt')
+  const types = page.getByRole('combobox', { name: '授权类型' })
+  await expect(types).toContainText('删除')
+  await page.goto('/#/sysmgmt')
+  await click(page, '新建')
+  await expect(page.getByText('请选择目录！')).toBeVisible()
+  await openDirectory(page, '共享与授权', '授权类型')
+  await tick(page, Number(await row(page, '查看').getByRole('cell').nth(1).textContent()))
+  await click(page, '新建')
+  await expect(field(page, '顺序')).toHaveValue('15')
+  await save(page, { 标题: '打印', 数值: '4' })
+  await expectAccessible(page)
+
+  await row(page, '查看').getByRole('checkbox').check()
+  await footer(page, '批量删除')
+  await save(page)
+  await expect(page.getByText('删除失败！“查看”是系统运行需要的数据，不能删除！')).toBeVisible()
+  await page.goto('/#/authorizemgmt')
+  await expect(types.getByRole('option')).toHaveText(['授权类型', '查看', '打印', '修改', '删除'])
+})
+
+test('a speech service is set up in the editor, and its key stays masked', async ({ page, post, signIn }) => {
+  const service = await startOutsideService()
+  try {
+    await signIn('administrator', '/#/sysmgmt')
+    await openDirectory(page, '服务密钥', '语音服务')
+    const { url, apiKey, speechModel } = service.settings[sysNodes.speechKeys] as Record<string, string>
+    for (const [title, value] of Object.entries({ url, apiKey, speechModel })) {
+      await command(page, title, '编辑')
+      await expect(field(page, '字符')).toHaveAttribute('type', 'password')
+      await save(page, { 字符: value! })
+    }
+    for (const [from, to] of [['apiKey', '旧的'], ['旧的', 'apiKey']] as const) {
+      await expect(row(page, from).getByRole('cell').nth(3)).toHaveText('••••••••')
+      await command(page, from, '编辑')
+      await save(page, { 标题: to })
+    }
+    await openDirectory(page, '语音', '云端音色（基础）')
+    await click(page, '新建')
+    await save(page, { 标题: '小云', 字符: 'yun' })
+
+    const voices = await post('author', 'sys/getvoices', { body: { ids: voiceFamilies.basic } })
+    await post('administrator', 'au/updateaudioset', { body: { who: voiceFamilies.basic, per: voices[0].Vstring } })
+    expect(await post('administrator', 'au/testaudio', { body: { txt: '你好' } })).toMatchObject({ code: 0 })
+    expect(service.requests).toMatchObject([{ fields: { model: 'speaker', voice: 'yun' } }])
+  } finally {
+    service.close()
+  }
+})
+
+test('the editor names a moderator of the board and attaches a sound effect', async ({ page, people, post, signIn }) => {
+  const { id } = await post('student', 'bbs/insertbbs', { body: { pid: 0, content: '怎么办？' } })
+  await signIn('administrator', '/#/sysmgmt')
+  await openDirectory(page, '共享与授权', '提问管理员')
+  await click(page, '新建')
+  await save(page, { 标题: '王老师', 数值: String(people.author.ID) })
+  expect(await post('author', 'bbs/deletebbs', { body: { id } })).toMatchObject({ code: 0 })
+
+  await openDirectory(page, '音效', '答对音效')
+  await page.getByRole('tab', { name: '图片' }).click()
+  await click(page, '上传图片')
+  const chooser = page.waitForEvent('filechooser')
+  await click(page, '选择文件')
+  await (await chooser).setFiles({ name: '叮咚.mp3', mimeType: '', buffer: readFileSync('server/seed/made/turn.mp3') })
+  await click(page, '上传')
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  const offered = () => post('author', 'pic/getpictures', { body: { sysid: sysNodes.rightSounds } })
+  expect(await offered()).toContainEqual(expect.objectContaining({ Title: '叮咚' }))
+
+  await click(page, '叮咚')
+  await click(page, '删除')
+  await page.locator('.el-message-box').getByRole('button', { name: '确定' }).click()
+  await expect(page.getByRole('button', { name: '叮咚' })).toHaveCount(0)
+})
