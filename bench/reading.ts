@@ -5,16 +5,19 @@ import { callApi } from '../server/testing/callApi'
 import { createLesson } from '../tests/reader/lessons'
 import type { Fixture } from './main'
 
-/** Creates a lesson and opens it in its player as the administrator. */
-export async function openLesson(
-  { address, administrator, browser }: Fixture,
-  lesson: Partial<Lesson>,
-  page?: Page,
-): Promise<Page> {
-  const lid = await createLesson((_, endpoint, request) => callApi(address, administrator, endpoint, request), lesson)
+/** Returns a page, by default a new one, on which the administrator is signed in. */
+export async function signedInPage({ administrator, browser }: Fixture, page?: Page) {
   page ??= await browser.newPage()
   const { ID, Token, Role, Realname } = administrator
   await page.addInitScript((session) => Object.assign(localStorage, session), { ID, Token, Role, Realname })
+  return page
+}
+
+/** Creates a lesson and opens it in its player as the administrator. */
+export async function openLesson(fixture: Fixture, lesson: Partial<Lesson>, page?: Page): Promise<Page> {
+  const { address, administrator } = fixture
+  const lid = await createLesson((_, endpoint, request) => callApi(address, administrator, endpoint, request), lesson)
+  page = await signedInPage(fixture, page)
   await page.goto(`${address}/#${playRoute({ ID: lid, Type: lesson.Type ?? lessonTypes.combined }, {})}`)
   await page.locator('.reading-page, .step-frame').waitFor()
   return page

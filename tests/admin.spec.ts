@@ -39,7 +39,9 @@ test.describe('in New York', () => {
     await command(page, '10.1.1.1', '编辑')
     await expect(field(page, '日期')).toHaveValue('2024-03-10 15:30:15')
     await field(page, '日期').focus()
-    await field(page, 'IP').click()
+    await field(page, '日期').blur()
+    await page.getByRole('heading', { name: '编辑日志' }).click()
+    await expect(page.locator('.el-date-picker')).toBeHidden()
     await save(page)
     expect(await post('administrator', 'log/getlogs', { body: { id: 500 } })).toMatchObject([{ Cdate: date }])
 
@@ -110,7 +112,7 @@ test('a new value shows in the forms that use it, and a needed one stays', async
   await expect(types.getByRole('option')).toHaveText(['授权类型', '查看', '打印', '修改', '删除'])
 })
 
-test('a speech service is set up in the editor, and its key stays masked', async ({ page, post, signIn }) => {
+test('a speech service is set up in the editor, and its key stays masked', async ({ page, people, post, signIn }) => {
   const service = await startOutsideService()
   try {
     await signIn('administrator', '/#/sysmgmt')
@@ -121,8 +123,11 @@ test('a speech service is set up in the editor, and its key stays masked', async
       await expect(field(page, '字符')).toHaveAttribute('type', 'password')
       await save(page, { 字符: value! })
     }
-    for (const [from, to] of [['apiKey', '旧的'], ['旧的', 'apiKey']] as const) {
-      await expect(row(page, from).getByRole('cell').nth(3)).toHaveText('••••••••')
+    for (const [from, to] of [
+      ['apiKey', '旧的'],
+      ['旧的', 'apiKey'],
+    ] as const) {
+      await expect(row(page, from).getByRole('cell').nth(3)).toHaveText('********')
       await command(page, from, '编辑')
       await save(page, { 标题: to })
     }
@@ -131,8 +136,10 @@ test('a speech service is set up in the editor, and its key stays masked', async
     await save(page, { 标题: '小云', 字符: 'yun' })
 
     const voices = await post('author', 'sys/getvoices', { body: { ids: voiceFamilies.basic } })
-    await post('administrator', 'au/updateaudioset', { body: { who: voiceFamilies.basic, per: voices[0].Vstring } })
-    expect(await post('administrator', 'au/testaudio', { body: { txt: '你好' } })).toMatchObject({ code: 0 })
+    const { ID: id } = people.author
+    await post('administrator', 'user/updateuser', { query: { id0: id }, body: { id, yyhc: 1 } })
+    await post('author', 'au/updateaudioset', { body: { who: voiceFamilies.basic, per: voices[0].Vstring } })
+    expect(await post('author', 'au/testaudio', { body: { txt: '你好' } })).toMatchObject({ code: 0 })
     expect(service.requests).toMatchObject([{ fields: { model: 'speaker', voice: 'yun' } }])
   } finally {
     service.close()
@@ -152,14 +159,14 @@ test('the editor names a moderator of the board and attaches a sound effect', as
   await click(page, '上传图片')
   const chooser = page.waitForEvent('filechooser')
   await click(page, '选择文件')
-  await (await chooser).setFiles({ name: '叮咚.mp3', mimeType: '', buffer: readFileSync('server/seed/made/turn.mp3') })
+  await (await chooser).setFiles({ name: '真棒呀.mp3', mimeType: '', buffer: readFileSync('server/seed/made/turn.mp3') })
   await click(page, '上传')
   await expect(page.getByRole('dialog')).toHaveCount(0)
-  const offered = () => post('author', 'pic/getpictures', { body: { sysid: sysNodes.rightSounds } })
-  expect(await offered()).toContainEqual(expect.objectContaining({ Title: '叮咚' }))
+  const offered = await post('author', 'pic/getpictures', { body: { sysid: sysNodes.rightSounds } })
+  expect(offered).toContainEqual(expect.objectContaining({ Title: '真棒呀' }))
 
-  await click(page, '叮咚')
+  await click(page, '真棒呀')
   await click(page, '删除')
   await page.locator('.el-message-box').getByRole('button', { name: '确定' }).click()
-  await expect(page.getByRole('button', { name: '叮咚' })).toHaveCount(0)
+  await expect(page.getByRole('button', { name: '真棒呀' })).toHaveCount(0)
 })

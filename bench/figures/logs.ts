@@ -13,7 +13,15 @@ function fillLogs(folder: string) {
   store.transaction(() => {
     for (let i = 0; i < rows; i++) {
       const visit = { Ip: `10.0.${i % 250}.7`, Url: 'https://school.example/', Cdate: new Date(1.7e12 + i * 1e5).toISOString() }
-      logs.insert({ ...visit, Played: i % 2, Lid: i % 500, Ltitle: '春天来了', Userid: i % 5000, Username: `pupil${i}`, Realname: '小明' })
+      logs.insert({
+        ...visit,
+        Played: i % 2,
+        Lid: i % 500,
+        Ltitle: '春天来了',
+        Userid: i % 5000,
+        Username: `pupil${i}`,
+        Realname: '小明',
+      })
     }
   })
   store.close()

@@ -7,7 +7,7 @@ export const grantFields: Field<Authorize>[] = [
   { label: 'ID', field: 'ID', as: 'digits', width: 80 },
   { label: '创建用户ID', field: 'Cid', as: 'digits' },
   { label: '用户ID', field: 'Userid', as: 'digits' },
-  { label: '数据表名', field: 'Tablename', width: 100, hint: '课程填 lesson；其他数据表的授权只保存，不生效' },
+  { label: '数据表名', field: 'Tablename', width: 100, hint: '课程填 lesson，其他表不生效' },
   { label: '数据ID', field: 'Did', as: 'digits' },
   { label: '授权类型', field: 'Type', as: 'select', sys: sysNodes.rightTypes },
   { label: '授权规则', field: 'Rule', as: 'select', sys: sysNodes.rightRules },

@@ -13,12 +13,12 @@ const lessonFields: Field<Log>[] = [
 
 /** Returns the fields of a log before its date, as columns, conditions or form rows. `played` adds those of the lesson log. */
 export const logFields = (played = false): Field<Log>[] => [
-  { label: 'ID', field: 'ID', as: 'digits', width: 80 },
+  { label: 'ID', field: 'ID', as: 'digits' },
   { label: 'IP', field: 'Ip', width: 110 },
   { label: 'URL', field: 'Url' },
-  { label: '课程ID', field: 'Lid', as: 'digits', width: 100 },
+  { label: '课程ID', field: 'Lid', as: 'digits' },
   ...(played ? lessonFields : []),
-  { label: '用户ID', field: 'Userid', as: 'digits', width: 100 },
+  { label: '用户ID', field: 'Userid', as: 'digits' },
   { label: '用户名', field: 'Username' },
   { label: '姓名', field: 'Realname' },
 ]
