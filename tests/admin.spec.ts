@@ -39,7 +39,7 @@ test.describe('in New York', () => {
     await command(page, '10.1.1.1', '编辑')
     await expect(field(page, '日期')).toHaveValue('2024-03-10 15:30:15')
     await field(page, '日期').focus()
-    await field(page, '日期').blur()
+    await expect(page.locator('.el-date-picker')).toBeVisible()
     await page.getByRole('heading', { name: '编辑日志' }).click()
     await expect(page.locator('.el-date-picker')).toBeHidden()
     await save(page)
@@ -166,7 +166,30 @@ test('the editor names a moderator of the board and attaches a sound effect', as
   expect(offered).toContainEqual(expect.objectContaining({ Title: '真棒呀' }))
 
   await click(page, '真棒呀')
-  await click(page, '删除')
+  await page.getByRole('dialog').getByRole('button', { name: '删除' }).click()
   await page.locator('.el-message-box').getByRole('button', { name: '确定' }).click()
   await expect(page.getByRole('button', { name: '真棒呀' })).toHaveCount(0)
+})
+
+test('directories are created, renumbered and deleted, except those that the system needs', async ({ page, signIn }) => {
+  async function onDirectory(title: string, name: string) {
+    const line = page.locator('.el-tree-node__content', { has: page.getByText(title, { exact: true }) })
+    await line.hover()
+    await line.getByRole('button', { name }).click()
+  }
+  await signIn('administrator', '/#/sysmgmt')
+  await click(page, '新建目录')
+  await save(page, { 名称: '学期', 机构ID: '007' })
+  await onDirectory('学期', '编辑')
+  await save(page, { ID: '900' })
+  await onDirectory('学期', '删除')
+  await expect(page.getByText('确认要删除 "ID=900" 的数据吗？')).toBeVisible()
+  await save(page)
+  await expect(page.getByText('学期')).toHaveCount(0)
+
+  await onDirectory('平台收藏', '编辑')
+  await field(page, 'ID').fill('901')
+  await click(page, '确定')
+  await expect(page.getByText('更新失败！“平台收藏”是系统运行需要的目录，不能更改ID！')).toBeVisible()
+  await expect(field(page, 'ID')).toHaveValue('901')
 })

@@ -1,5 +1,5 @@
 // Grants on lessons, as SQL conditions on the lesson `l` and a user's ID. Grants on other tables are only stored.
-import { rightRules } from '../../records/authorize'
+import { rightRules, rightTypes } from '../../records/authorize'
 
 /** The condition that a grant is about a lesson. The table's name is typed by hand. */
 export const isLessonGrant = `lower(trim(Tablename)) = 'lesson'`
@@ -12,3 +12,9 @@ const hasGrant = (rule: number) => (userID: string, type: number) =>
 
 export const isAllowed = hasGrant(rightRules.allow)
 export const isForbidden = hasGrant(rightRules.forbid)
+
+/** Selects the lessons on which a grant allows the user anything. */
+export const grantedLessonsSql = (userID: number) =>
+  `SELECT l.ID FROM lesson l WHERE ${Object.values(rightTypes)
+    .map((type) => isAllowed(String(userID), type))
+    .join(' OR ')}`

@@ -90,9 +90,11 @@ test.each([
   expect(`${reading} ${succeeded(writes)}`.trim()).toBe(expected)
 })
 
-test('a grant follows its lesson to a new ID', async () => {
+test("a grant follows its lesson to a new ID, and shows it in its holder's list", async () => {
   const Did = newLesson(context, { ...administrator, device: 0 }, {})
   context.tables.authorizes.insert({ Userid: author.ID, Tablename: 'lesson', Did, Type: read, Rule: allow })
   await call(administrator, 'lesson/updatelesson', { query: { id0: Did }, body: { id: 7000 } })
   expect(await allowed(7000)).toBe('play')
+  const listed = (who: typeof author) => call(who, 'lesson/getlessons', { body: { id: 7000 } })
+  expect([await listed(author), await listed(people.stranger)]).toMatchObject([[{ ID: 7000 }], []])
 })

@@ -24,7 +24,7 @@ import {
 } from '../access/lessons'
 import { BatchedList, CompressedJson } from '../http/largeReplies'
 import { MemoryCache } from '../http/memoryCache'
-import { isLessonGrant } from '../access/grants'
+import { grantedLessonsSql, isLessonGrant } from '../access/grants'
 import { inBody, inQuery, listed } from '../http/idReaders'
 import { lessonsForReply, addItemTitles, itemTreeForReply } from './replies'
 
@@ -37,15 +37,17 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
   const itemsVersion = context.store.watch(['item', 'picture', 'audio'])
   const openedLessons = new MemoryCache<{ size: number; version?: string; reply: CompressedJson }>(maxCachedLessonBytes)
 
-  /** Searches lessons. An administrator sees all of them; other users see their own, or with `usertree` the platform's. */
+  /** Searches lessons. Administrators see all; others see their own and those granted to them, or with `usertree` the platform's. */
   function getLessons({ user, body, query }: Call<Body<Lesson> & Keys<'usertree' | 'adate'>, 'seq' | 'item'>) {
     const { usertree, id, cid, title, classify, feeid, content, type, adate } = body
     const isAdministrator = user.Role === roles.administrator
     const ofPlatform = !isAdministrator && Number(usertree) === lessonRoot
-    const author = isAdministrator || ofPlatform ? cid : user.ID
+    const author = isAdministrator || ofPlatform ? cid : ''
     const filter = { id, cid: author, title, feeid, content, type, classify: Number(classify) < 0 ? '' : classify, adate }
     const order = query.seq === '1' ? 'Seq DESC, ID DESC' : undefined
-    const found = lessons.searchIDs(filter, order, ofPlatform ? `Classify IN (${foldersUnderSql(lessonRoot)})` : undefined)
+    const own = `(Cid = ${user.ID} OR ID IN (${grantedLessonsSql(user.ID)}))`
+    const among = ofPlatform ? `Classify IN (${foldersUnderSql(lessonRoot)})` : own
+    const found = lessons.searchIDs(filter, order, isAdministrator ? undefined : among)
     return new BatchedList(found, (ids, isFirst) => {
       let rows = lessons.where({ ID: ids }, order)
       const secret = withSecretContent(context, user, rows)

@@ -16,7 +16,8 @@ export type Job = keyof typeof jobs
 /** The limits on one request. Drawing several pictures takes minutes. */
 export const limits = { tokenSeconds: 20, jobSeconds: 180, replyBytes: 64 * 2 ** 20 }
 
-const rowOf = ({ tables }: ServerContext, node: number, Title: string) => tables.syss.where({ Pid: node, Dir: 0, Title })[0]
+const rowOf = ({ tables }: ServerContext, node: number, Title: string) =>
+  tables.syss.where({ Pid: node, Dir: 0, Valid: 1, Title })[0]
 const setting = (context: ServerContext, node: number, title: string) => rowOf(context, node, title)?.Vstring.trim() ?? ''
 
 /** A job is set up when its service has an address and the job has a model. */
