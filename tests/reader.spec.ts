@@ -188,7 +188,7 @@ test('a video waits for what speaks with it, and is silent once reading is stopp
     ]),
   })
   // The video follows the fake clock.
-  await page.route('**/*.webm?*', (route) => route.abort())
+  await page.route('**/*.webm', (route) => route.abort())
   const { run, heard } = await open({ itemvs: [lessonPage({ Title: '第一页', ...withSound, elements: [film, first, second] })] })
   /** Advances the video and fires the event that a browser would. */
   const advanceVideo = async (seconds: number) => {
