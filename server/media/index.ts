@@ -3,6 +3,7 @@ import type { Endpoints } from '../http/endpoint'
 import { audioEndpoints } from './audios'
 import { folderEndpoints } from './folders'
 import { pictureEndpoints } from './pictures'
+import { recognitionEndpoints } from './recognition'
 import { speechEndpoints } from './speech'
 import { subtitleEndpoints } from './subtitles'
 import { uploadEndpoints } from './uploads'
@@ -14,5 +15,6 @@ export const mediaEndpoints = (context: ServerContext): Endpoints => ({
   ...uploadEndpoints(context),
   ...audioEndpoints(context),
   ...speechEndpoints(context),
+  ...recognitionEndpoints(context),
   ...subtitleEndpoints(context),
 })

@@ -57,5 +57,8 @@ export default {
   'au/testaudio':          ['no',  'no',   'all',  'all', () => ({ expectedRefusal: '请填写内容！' })],
   'au/updatepspeedm':      ['no',  'no',   'own',  'all', (fixture) => ({ query: { forwhat: 'lesson', lessonid: lesson(fixture), pointspeed: 20 } })],
 
+  'au/uploadaudiospeak':   ['no',  'all',  'all',  'all', () => ({ form: { file: wav }, expectedRefusal: '没有设置语音识别服务，请联系管理员！' })],
+  'ocr/gettxt':            ['no',  'all',  'all',  'all', () => ({ expectedRefusal: '图片无法读取！' })],
+
   'item/uploadvtfile':     ['no',  'no',   'own',  'all', (fixture) => ({ form: { itid: fixture.context.tables.items.insert({ Lid: lesson(fixture) }), file: vtt } })],
 } satisfies Rights
