@@ -24,6 +24,7 @@ function readWav(wav: Uint8Array): { samples: Float32Array; sampleRate: number }
 
 serveJobs(async (job: SpeechJob) => {
   const { samples, sampleRate } = readWav(job.wav)
+  if (!samples.length) refuse('录音无法读取！')
   const key = `${job.language} ${job.model}`
   if (loaded?.key !== key) loaded = { key, recogniser: loadRecogniser(job) }
   let text = ''
