@@ -10,6 +10,8 @@ import { bbsEndpoints } from './admin/bbs'
 import type { Endpoints } from './http/endpoint'
 import { favouriteEndpoints } from './students/selectlessons'
 import { lessonstepEndpoints } from './students/lessonsteps'
+import { cartoonEndpoints } from './scenes/cartoons'
+import { selectcartoonEndpoints } from './scenes/selectcartoons'
 import { filmEndpoints } from './films/films'
 import { payEndpoints } from './payments/pays'
 import { lessonEndpoints } from './lessons'
@@ -44,6 +46,8 @@ const groups: ((context: ServerContext) => Endpoints)[] = [
   lessonEndpoints,
   favouriteEndpoints,
   lessonstepEndpoints,
+  cartoonEndpoints,
+  selectcartoonEndpoints,
   filmEndpoints,
   payEndpoints,
   mediaEndpoints,

@@ -2,6 +2,7 @@ import IconBooks from '~icons/ph/books-duotone'
 import IconBoard from '~icons/ph/chats-duotone'
 import IconLessons from '~icons/ph/folders-duotone'
 import IconPictures from '~icons/ph/images-duotone'
+import IconScenes from '~icons/ph/film-slate-duotone'
 import IconSounds from '~icons/ph/music-notes-duotone'
 import IconVisits from '~icons/ph/footprints-duotone'
 import IconPlays from '~icons/ph/clock-counter-clockwise-duotone'
@@ -16,6 +17,7 @@ import type { Command } from './command'
 export const adminTiles: Command[] = [
   { label: '课程目录', icon: IconBooks, to: '/homeuser' },
   { label: '课程管理', icon: IconLessons, to: '/lessonmgmt' },
+  { label: '场景管理', icon: IconScenes, to: '/cartoonmgmt' },
   { label: '图片管理', icon: IconPictures, to: '/picmgmt' },
   { label: '语音管理', icon: IconSounds, to: '/aumgmt' },
   { label: '提问管理', icon: IconBoard, to: '/bbsmgmt' },

@@ -15,6 +15,7 @@ import IconShare from '~icons/ph/share-network-duotone'
 import IconPlaySetting from '~icons/ph/sliders-horizontal-duotone'
 import IconSplit from '~icons/ph/square-split-horizontal-duotone'
 import IconFilms from '~icons/ph/film-reel-duotone'
+import IconScenes from '~icons/ph/film-slate-duotone'
 import IconStudents from '~icons/ph/student-duotone'
 import { playStates } from '../../records/playback'
 import { authors, members, roles } from '../../records/user'
@@ -39,6 +40,14 @@ export const screenLinks: Command[] = [
     },
   },
   { label: '学生管理', icon: IconStudents, roles: authors, to: '/kidmgmt' },
+  {
+    label: '我的场景',
+    icon: IconScenes,
+    roles: authors,
+    get to() {
+      return { path: '/kidcartoon', query: { userid: common.userID, realname: common.realName, lid: 0, ltitle: '', from: '' } }
+    },
+  },
   { label: '课程电影', icon: IconFilms, roles: authors, to: '/userfilmlesson' },
   { label: '课程电影', icon: IconFilms, roles: [roles.student], to: '/kidfilmlesson' },
   { label: '离线文件', icon: IconFiles, to: '/offlinefile' },

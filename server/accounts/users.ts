@@ -1,3 +1,4 @@
+import { feeKinds } from '../../records/lesson'
 import { pictureFolders } from '../../records/folders'
 import { fieldsOf, type ServerReply, type Body } from '../../records/record'
 import { sysNodes } from '../../records/sys'
@@ -9,6 +10,7 @@ import { nest } from '../db/nest'
 import { orderFilm } from '../films/order'
 import { foldersUnder, rootOf, type UserTree } from '../db/folderTrees'
 import { removeAudios, removePictures } from '../media/records'
+import { removeScenes } from '../scenes/records'
 import { actsFor } from '../access/users'
 import { setQuotas } from './quotas'
 import { addPictureSlots } from '../media/slots'
@@ -132,7 +134,7 @@ export function userEndpoints(context: ServerContext): Endpoints {
     })
   }
 
-  /** Deletes an account's assigned lessons, results, folders and personal media. */
+  /** Deletes an account's assigned lessons, results, folders, private scenes and personal media. */
   function deleteDataOf({ ID, Usertree, Usertree2, Picid, Aipicid }: Account) {
     signOutAll(context, ID)
     for (const table of ['selectlesson', 'lessonstep', 'selectcartoon', 'result', 'film', 'deptmaster', 'share', 'audioset'])
@@ -142,6 +144,7 @@ export function userEndpoints(context: ServerContext): Endpoints {
     for (const root of [Usertree, Usertree2]) if (root) tables.syss.remove(foldersUnder(context, root))
     removePictures(context, [...tables.pictures.ids({ Userid: ID }), Picid, Aipicid])
     removeAudios(context, tables.audios.ids({ Userid: ID }))
+    removeScenes(context, tables.cartoons.where({ Cid: ID, Feeid: feeKinds.free, Offline: 0 }))
   }
 
   function deleteUser({ user, body }: Call<Body<User>>) {

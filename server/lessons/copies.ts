@@ -6,6 +6,7 @@ import type { Lessonstep } from '../../records/lessonstep'
 import type { Audio, Lessonaudio } from '../../records/media'
 import { remapResult, type Result } from '../../records/result'
 import { roles } from '../../records/user'
+import { mayUseScene } from '../access/scenes'
 import type { ServerContext } from '../db/context'
 import { type Caller, type Call, refuse } from '../http/endpoint'
 import { int, number } from '../http/values'
@@ -23,7 +24,7 @@ import { copySoundEffects } from './soundEffects'
 export type ItemTree = Fields & { ID: number; itemvs?: ItemTree[]; audios?: Audio[] }
 
 /** Turns the media URLs of a reply into bare file names. */
-function urlsToFilenames(row: Fields, fileFields: object) {
+export function urlsToFilenames(row: Fields, fileFields: object) {
   for (const field of Object.keys(fileFields)) row[field] = String(row[field]).split('/').pop()
 }
 
@@ -132,14 +133,15 @@ export function readLessonTree(context: ServerContext, id: number): LessonTree {
 
 /** Inserts a copy of the lesson into the folder `Classify` and returns its ID. Only an administrator's copy keeps the price. */
 export function insertLessonTree(context: ServerContext, user: Caller, lesson: LessonTree, Classify: number) {
-  const { lessonsteps, selectcartoons, results } = context.tables
+  const { cartoons, lessonsteps, selectcartoons, results } = context.tables
   const price = user.Role === roles.administrator ? {} : { Feeid: feeKinds.free, Price: 0, Ownerid: 0 }
   const Lessonid = newLesson(context, user, { ...price, Classify }, lesson)
   copySoundEffects(context, user, lesson, Lessonid)
   const voiceIDs = ensureVoices(context, user, lesson.lessonaudios, Lessonid)
   const newIDs = insertItemTrees(context, user, lesson.itemvs, { Lid: Lessonid, Pid: 0 }, voiceIDs)
   for (const step of lesson.lessonsteps) lessonsteps.insert({ ...lessonsteps.fields(step), ID: 0, Userid: 0, Lessonid })
-  for (const { Cartoonid } of lesson.selectcartoons) selectcartoons.insert({ Cartoonid, Cid: user.ID, Lessonid })
+  for (const scene of cartoons.where({ ID: lesson.selectcartoons.map(({ Cartoonid }) => int(Cartoonid)) }))
+    if (mayUseScene(user, scene)) selectcartoons.insert({ Cartoonid: scene.ID, Cid: user.ID, Lessonid })
   for (const { Title, Result, Cdate } of lesson.results)
     results.insert({ Title, Cdate, Result: remapResult(Result, newIDs), Lessonid, Userid: user.ID, Cid: user.ID })
   return Lessonid

@@ -27,13 +27,22 @@ export const listOf = <T = Fields>(value: unknown) =>
 
 const now = () => new Date().toISOString()
 
+const lessonPictureFolder = ({ Role }: Caller) =>
+  Role === roles.administrator ? pictureFolders.syslspictreeID : pictureFolders.perlspictreeID
+
 /** Inserts the record of a picture slot, with the file or link that the same slot of `source` has, if any. */
-export function newPicture(context: ServerContext, user: Caller, slot: string, source: Fields) {
+export function newPicture(
+  context: ServerContext,
+  user: Caller,
+  slot: string,
+  source: Fields,
+  folder = lessonPictureFolder(user),
+) {
   const Linkid = source[`Piclinkid${slot}`]
   const file = Object.entries(pictureFields(slot)).map(([field, slotField]) => [field, source[slotField]])
   return context.tables.pictures.insert({
     ...(Linkid ? { Linkid: number(Linkid) } : Object.fromEntries(file)),
-    Tid: user.Role === roles.administrator ? pictureFolders.syslspictreeID : pictureFolders.perlspictreeID,
+    Tid: folder,
     Title: text(source[`Pictitle${slot}`]),
     Cid: user.ID,
     Cdate: now(),

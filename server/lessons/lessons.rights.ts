@@ -79,5 +79,4 @@ export default {
   'lesson/deleteresult':                ['no', 'own',    'family', 'all', (fixture) => ({ body: { id: result(fixture) } })],
   'lesson/deleteresults':               ['no', 'own',    'family', 'all', (fixture) => ({ body: [result(fixture)] })],
   'lessonstep/getrunlessonstep':        ['all', 'all',   'all',    'all'],
-  'selectcartoon/getrunselectcartoons': ['no', 'no',     'no',     'no'],
 } satisfies Rights

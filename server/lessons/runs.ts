@@ -24,6 +24,5 @@ export function runEndpoints(context: ServerContext): Endpoints {
 
   return {
     'lessonstep/getrunlessonstep': { roles: everyone, handler: getSteps },
-    'selectcartoon/getrunselectcartoons': { roles: everyone, handler: () => [] },
   }
 }

@@ -14,6 +14,7 @@ import { setPictureFile, storeFiles } from '../media/records'
 import { comfort, lessonDefaults, type SampleItem, praise, samples } from './content'
 import type { Ledger } from './ledger'
 import { generatedMedia, speechFile } from './media'
+import { fillScenes, sceneKeys } from './scenes'
 
 /** Pictures that come with the system, by the folder where people choose them. */
 const library: [folder: number, titles: Record<string, string>][] = [
@@ -77,12 +78,13 @@ const pictureKey = (folder: number, title: string) => `picture/${folder}/${title
 const soundKey = (node: number, title: string) => `sound/${node}/${title}`
 const lessonKey = (title: string | undefined) => `lesson/${title}`
 
-/** Adds the library pictures, sounds and sample lessons that the store has never had. `author` is an administrator. */
+/** Adds the library pictures, sounds, sample lessons and scenes that the store has never had. `author` is an administrator. */
 export async function seedLessons(context: ServerContext, author: Caller, ledger: Ledger) {
   const keys = [
     ...library.flatMap(([folder, titles]) => Object.keys(titles).map((title) => pictureKey(folder, title))),
     ...sounds.flatMap(([node, titles]) => Object.keys(titles).map((title) => soundKey(node, title))),
     ...samples.map(({ Title }) => lessonKey(Title)),
+    ...sceneKeys,
   ]
   if (keys.every((key) => ledger.has(key))) return
   const names = await readdir(generatedMedia)
@@ -95,6 +97,7 @@ export async function seedLessons(context: ServerContext, author: Caller, ledger
     const drawings = new Map(stored.map((file, index) => [drawn[index]!.replace('.webp', ''), file]))
     fillLibrary(context, author, drawings, ledger)
     fillCatalogue(context, author, drawings, ledger)
+    fillScenes(context, author, drawings, ledger)
   })
 }
 

@@ -3,26 +3,18 @@ import type { Body } from '../../records/record'
 import { checkKeepsSettings } from '../access/students'
 import type { ServerContext } from '../db/context'
 import { authors, type Call, done, type Endpoints, refuse, transactional } from '../http/endpoint'
-import { idsOf, int } from '../http/values'
+import { idsOf } from '../http/values'
+import { checkPairExists, type Pair, permittedPair } from './pairs'
 
 type StepCall = Call<Body<Lessonstep>, 'id0'>
-type Pair = Pick<Lessonstep, 'Userid' | 'Lessonid'>
 
 /** Endpoints for the editor of learning steps. There is at most one record for each pair of user and lesson. */
 export function lessonstepEndpoints(context: ServerContext): Endpoints {
-  const { lessons, lessonsteps, users } = context.tables
-
-  /** Returns the pair that a request names; refuses if the caller may not keep its settings. */
-  function pairOf({ user, body }: StepCall): Pair {
-    const pair = { Userid: int(body.userid), Lessonid: int(body.lessonid) }
-    checkKeepsSettings(context, user, pair)
-    return pair
-  }
+  const { lessonsteps } = context.tables
 
   /** Returns the ID of a pair's record, and creates it with the default values if it is missing. */
   function ensureRecord(pair: Pair): number {
-    if (pair.Userid && !users.get(pair.Userid)) refuse('找不到学生！')
-    if ((pair.Lessonid || !pair.Userid) && !lessons.get(pair.Lessonid)) refuse('课程不存在！')
+    checkPairExists(context, pair)
     return lessonsteps.ids(pair)[0] ?? lessonsteps.insert(pair)
   }
 
@@ -35,7 +27,9 @@ export function lessonstepEndpoints(context: ServerContext): Endpoints {
 
   /** A batch sends no `id`, and the same `id0` for every lesson, so its records are found by their pair. */
   function updateLessonstep(call: StepCall) {
-    const id = call.body.id ? (permittedRecords(call, call.query.id0)[0] ?? refuse('找不到环节！')) : ensureRecord(pairOf(call))
+    const id = call.body.id
+      ? (permittedRecords(call, call.query.id0)[0] ?? refuse('找不到环节！'))
+      : ensureRecord(permittedPair(context, call))
     const settings = lessonsteps.fields(call.body, stepSettings)
     for (const field of stepSettings) {
       const [value, { min, max }] = [settings[field], stepLimits(field)]
@@ -51,12 +45,17 @@ export function lessonstepEndpoints(context: ServerContext): Endpoints {
   }
 
   return {
-    'lessonstep/getlessonstep': { roles: authors, handler: (call: StepCall) => lessonsteps.where(pairOf(call))[0] ?? 0 },
+    'lessonstep/getlessonstep': {
+      roles: authors,
+      handler: (call: StepCall) => lessonsteps.where(permittedPair(context, call))[0] ?? 0,
+    },
     'lessonstep/insertlessonstep': transactional(context, authors, (call: StepCall) =>
-      done('', { id: ensureRecord(pairOf(call)) }),
+      done('', { id: ensureRecord(permittedPair(context, call)) }),
     ),
     'lessonstep/updatelessonstep': transactional(context, authors, updateLessonstep),
-    'lessonstep/deletelessonstep': transactional(context, authors, (call: StepCall) => remove(lessonsteps.ids(pairOf(call)))),
+    'lessonstep/deletelessonstep': transactional(context, authors, (call: StepCall) =>
+      remove(lessonsteps.ids(permittedPair(context, call))),
+    ),
     'lessonstep/deletelessonsteps': transactional(context, authors, (call: StepCall) =>
       remove(permittedRecords(call, call.body)),
     ),

@@ -160,11 +160,11 @@ export const find = async <T>(endpoint: EndpointName, body?: unknown, query?: Qu
   (await read<T | undefined>(endpoint, body, query)) || undefined
 
 /** Reads a reply as a blob without parsing it, such as the many megabytes of a lesson file. */
-export async function download(endpoint: EndpointName, body?: unknown, query?: Query): Promise<Blob> {
+export async function download(endpoint: EndpointName, body?: unknown, query?: Query, failure = ''): Promise<Blob> {
   const file = await post<Blob>(endpoint, body, query, { responseType: 'blob' })
   // A refusal also arrives as a blob, so small ones are parsed.
   const reply = file.size < 1000 ? JSON.parse((await file.text()) || 'null') : null
-  return isRefusal(reply) ? throwRefusal(reply, false) : file
+  return isRefusal(reply) ? throwRefusal({ ...reply, msg: failure + (reply.msg ?? '') }, false) : file
 }
 
 type FormValue = string | number | Blob

@@ -3,7 +3,7 @@ import { common } from '../common'
 import { list, optionalList, write } from './http'
 
 /** A user, 0 for everybody, and a lesson, 0 for every one. */
-type Pair = { userid: number; lessonid: number }
+export type Pair = { userid: number; lessonid: number }
 
 export const getSelectcartoonList = (body: Pair & { ctitle: string }) =>
   list<Selectcartoon>('selectcartoon/getselectcartoons', body)

@@ -14,7 +14,8 @@ export class Cancelled extends Error {}
 /** Returns a file name without path separators, control characters or leading dots. */
 export const safeName = (name: string) => name.replace(/[\\/:*?"<>|\p{Cc}]/gu, '_').replace(/^\.+/, '')
 
-function download(blob: Blob, name: string) {
+/** Hands a file to the browser's own download. */
+export function download(blob: Blob, name: string) {
   const link = document.createElement('a')
   link.href = URL.createObjectURL(blob)
   link.download = name

@@ -54,7 +54,7 @@ export async function readLessonFile<T>(
  * Returns the fields of a picture slot: its embedded file, or else its link. A link is accepted only if the record also has
  * the linked picture's file name. An empty name doesn't count, because another user may fill that slot later.
  */
-function pictureFromFile({ tables }: ServerContext, record: Fields, slot: string, stored: StoredMedia): Fields {
+export function pictureFromFile({ tables }: ServerContext, record: Fields, slot: string, stored: StoredMedia): Fields {
   const file = stored.get(record[`Picfilecontent${slot}`])
   const link = file ? 0 : Number(record[`Piclinkid${slot}`])
   const name = record[`Picfilename${slot}`]
@@ -100,7 +100,6 @@ function soundEffectFromFile(context: ServerContext, lesson: Fields, effect: str
 
 /** Turns a lesson of a file into what `insertLessonTree` inserts. */
 export function lessonFromFile(context: ServerContext, lesson: Fields, stored: StoredMedia): LessonTree {
-  const { cartoons } = context.tables
   if (!Object.values(lessonTypes).includes(lesson.Type as number)) refuse('这不是课件文件！')
   return {
     ...lesson,
@@ -112,9 +111,7 @@ export function lessonFromFile(context: ServerContext, lesson: Fields, stored: S
     itemvs: itemTreesFromFile(context, lesson.itemvs, stored),
     lessonaudios: listOf(lesson.lessonaudios),
     lessonsteps: listOf(lesson.lessonsteps),
-    selectcartoons: listOf<{ Cartoonid: number }>(lesson.selectcartoons).filter(({ Cartoonid }) =>
-      cartoons.get(Number(Cartoonid)),
-    ),
+    selectcartoons: listOf(lesson.selectcartoons),
     results: listOf(lesson.results),
   }
 }

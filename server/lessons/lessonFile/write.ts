@@ -22,7 +22,7 @@ interface DownloadOptions {
  */
 function withContents(record: Fields, files: Record<string, string>, embedLinked: boolean) {
   for (const [name, content] of Object.entries(files)) {
-    const slot = /^Picfilename(\d?)/.exec(name)?.[1]
+    const slot = /^Picfilename(\d*)/.exec(name)?.[1]
     record[content] = slot === undefined || embedLinked || !record[`Piclinkid${slot}`] ? record[name] : ''
   }
   return record
@@ -78,6 +78,10 @@ async function* lessonJson(context: ServerContext, user: Caller, id: number, { e
 }
 
 const toStream = (json: AsyncIterable<string>) => Readable.from(json, { objectMode: false })
+
+/** Streams a list of records without children. `files` maps their fields with file names to the content fields. */
+export const streamRecords = (context: ServerContext, records: Fields[], files: Record<string, string>, embedLinked: boolean) =>
+  toStream(listJson(records, (record) => recordJson(context, withContents(record, files, embedLinked))))
 
 /** Streams the JSON of an item file: pages with their elements, or elements alone. */
 export const streamItems = (context: ServerContext, ids: readonly number[]) =>
