@@ -58,6 +58,11 @@ const validations: [field: 'Realname' | 'Username' | 'Telephone', pattern: RegEx
   ['Telephone', /^(1[3-9]\d{9})?$/, '请输入有效的电话号码！'],
 ]
 
-/** Returns the first error in an account's form, if there is one. Fields that the form lacks are not checked. */
-export const validateAccount = (form: Partial<typeof user>) =>
-  validations.find(([field, pattern]) => form[field] !== undefined && !pattern.test(form[field]))?.[2]
+/** Returns the first invalid field of an account's form with its message, if there is one. Missing fields are not checked. */
+export function invalidAccountField(form: Partial<typeof user>) {
+  const failed = validations.find(([field, pattern]) => form[field] !== undefined && !pattern.test(form[field]))
+  return failed && ([failed[0], failed[2]] as const)
+}
+
+/** Returns the first error in an account's form, if there is one. */
+export const validateAccount = (form: Partial<typeof user>) => invalidAccountField(form)?.[1]

@@ -25,6 +25,7 @@ test('a film begun at its third lesson plays 3, 4, 1, 2 by itself', async ({ pag
   await click(page, '制作课件')
   for (const title of '夏秋冬春') await tile(page, title).click()
   await click(page, '选择')
+  await page.getByRole('dialog').getByText('四季').click()
   await expect(tile(page, '春')).toContainText('已选')
 
   await click(page, '课程电影')
@@ -38,6 +39,8 @@ test('a film begun at its third lesson plays 3, 4, 1, 2 by itself', async ({ pag
 
   const opened = recordRequests(page, 'lesson/getlesson?')
   await tile(page, '秋').click()
+  // The box ticks the page for 不选, but not for playing.
+  await page.locator('.el-checkbox').click()
   await click(page, '播放电影')
   await expect(page.getByRole('button', { name: '夏天到了' })).toBeVisible({ timeout: 20_000 })
   expect(opened.map(({ id }) => id)).toEqual([ids[2], ids[3], ids[0], ids[1]])

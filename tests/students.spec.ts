@@ -28,6 +28,7 @@ test('a teacher makes a student and gives him a lesson, which he finds and plays
   await click(page, '制作课件')
   await tile(page, '小河').click()
   await click(page, '选择')
+  await page.getByRole('dialog').getByText('未分类').click()
   await expect(tile(page, '小河')).toContainText('已选')
 
   await page.evaluate(() => localStorage.clear())
@@ -44,6 +45,24 @@ test("another teacher's student is refused", async ({ page, people, signIn }) =>
   await signIn('author', `/#/userkidlesson?id=${people.administrator.ID}&realname=别人`)
   await expect(page.getByText('没有权限！')).toBeVisible()
   await expect(page).toHaveURL(/kidmgmt$/)
+})
+
+test("a tab that can't be read doesn't offer its commands for the lessons of the tab before", async ({
+  page,
+  people,
+  signIn,
+  post,
+}) => {
+  const ids = await createLesson(post, { Title: '小河', itemvs: onePage('河水清清') })
+  await post('author', 'selectlesson/insertselectlesson', { body: { ids } })
+  await signIn('author', `/#/userkidlesson?id=${people.student.ID}&realname=小明&activename=second`)
+  await expect(tile(page, '小河')).toBeVisible()
+  await page.route(/getselectlessons/, (route) => route.abort(), { times: 1 })
+  await click(page, '已选课程')
+  await expect(page.getByText('没有读到课程。')).toBeVisible()
+  await expect(tile(page, '小河')).toBeHidden()
+  await click(page, '再试一次')
+  await expect(page.getByText('这里还没有课程。')).toBeVisible()
 })
 
 test('of nine items she unticks two: he gets seven, and she still gets nine', async ({ page, people, signIn, post }) => {

@@ -44,6 +44,10 @@ export interface CatalogueCommand {
   needs?: 'none' | 'one'
   /** The command gets the lessons in the order of ticking. By default it gets them in the order of the list. */
   inTickOrder?: boolean
+  /** The command ignores the ticks that the box for the whole page has set. */
+  clickedOnly?: boolean
+  /** Replaces the usual error for a command without a ticked lesson. */
+  onNoneTicked?(): void
   /** Returns the reason why the command can't run, if there is one. It is checked before anything else. */
   validate?(ticked: readonly CatalogueLesson[]): string | undefined
   /** Returns whether the command works on a lesson. By default it works on all. */
@@ -59,6 +63,7 @@ export interface CatalogueContext {
   /** All lessons that the open tab has loaded. */
   readonly lessons: readonly CatalogueLesson[] | undefined
   reload(): Promise<void>
+  untickAll(): void
   /** Returns the query that another screen needs to lead back to the catalogue. */
   returnQuery(): Record<string, string>
 }

@@ -41,9 +41,9 @@ export function notifyReply(reply: ServerReply, action: string) {
 }
 
 /** Deletes lessons once the author has confirmed it. */
-async function handleMulDeletes(lessons: readonly { ID: number }[]) {
+async function handleMulDeletes(lessons: readonly { ID: number }[], onCancel?: () => unknown) {
   const ids = idsOf(lessons)
-  return (await askAbout('删除', ids)) === 'yes' && notifyReply(await deleteLessons(ids), '删除')
+  return (await askAbout('删除', ids)) === 'yes' ? notifyReply(await deleteLessons(ids), '删除') : onCancel?.()
 }
 
 export const doUnselect = async (lessons: Lessons) =>
@@ -55,7 +55,6 @@ const favouritesBody = (lessons: Lessons, treeid: number) => ({ ids: idsOf(lesso
 export function lessonCommands({ own, favourites }: AuthorTabs, router: Router, dialogs: Dialogs, options: CommandOptions = {}) {
   const { treeSelect, lessonEdit, chooseCommand } = dialogs
   const chooseOwnFolder = async (action: string) => treeSelect.open(await own.folders.load(), action)
-  const chooseFavouritesFolder = async (action = '') => treeSelect.open(await favourites.folders.load(), action, true)
 
   async function handleCreateLesson([first]: Lessons, catalogue: CatalogueContext) {
     const Classify = catalogue.folder
@@ -69,13 +68,16 @@ export function lessonCommands({ own, favourites }: AuthorTabs, router: Router, 
     return created && handleMenu([created], catalogue)
   }
 
-  async function handleMenu([ticked]: Lessons, catalogue: CatalogueContext) {
+  async function handleMenu([ticked]: Lessons, catalogue: CatalogueContext): Promise<unknown> {
     const lesson = ticked!.lesson!
     const menu = lessonMenu(router, lesson, {
       returnQuery: catalogue.returnQuery(),
       rules: options.menuRules,
       edit: async () => (await lessonEdit.edit(lesson)) === 'yes',
-      remove: () => handleMulDeletes([lesson]),
+      remove() {
+        catalogue.untickAll()
+        return handleMulDeletes([lesson], () => handleMenu([ticked!], catalogue))
+      },
     })
     return (await chooseCommand.open(lesson.Title, menu))?.run()
   }
@@ -83,12 +85,14 @@ export function lessonCommands({ own, favourites }: AuthorTabs, router: Router, 
   const play = ([lesson]: Lessons, catalogue: CatalogueContext) => router.push(playRoute(lesson!, catalogue.returnQuery())!)
 
   async function doSelect(lessons: Lessons) {
-    const folder = await chooseFavouritesFolder()
+    const tree = await favourites.folders.load()
+    // An author without folders has nothing to choose from.
+    const folder = tree.some(({ ID }) => ID > 0) ? await treeSelect.open(tree, '', true) : { ID: 0 }
     return folder && notifyReply(await insertSelectlesson(favouritesBody(lessons, folder.ID)), '选择')
   }
 
   async function movelesson2(lessons: Lessons) {
-    const folder = await chooseFavouritesFolder('移动')
+    const folder = await treeSelect.open(await favourites.folders.load(), '移动', true)
     return folder && notifyReply(await moveSelectlesson(favouritesBody(lessons, folder.ID)), '移动')
   }
 
@@ -111,7 +115,7 @@ export function lessonCommands({ own, favourites }: AuthorTabs, router: Router, 
     // A device that can't export files has no label for it, and never offers the command.
     download: { label: exportLabel ?? '', accepts: () => !!exportLabel, run: (lessons) => downloadLessons(lessons) },
     move: { label: '移动', run: movelesson },
-    remove: { label: '批量删除', type: 'danger', run: handleMulDeletes },
+    remove: { label: '批量删除', type: 'danger', run: (lessons) => handleMulDeletes(lessons) },
     addFavourite: { label: '收藏', run: doSelect },
     moveFavourite: { label: '移动', run: movelesson2 },
     removeFavourite: { label: '不再收藏', run: doUnselect },

@@ -1,4 +1,4 @@
-import { computed, type Ref, watch } from 'vue'
+import { computed, proxyRefs, type Ref, shallowRef, watch } from 'vue'
 import { useList } from '../kit/list'
 import { useSwipe } from '../kit/swipe'
 import type { CatalogueLesson } from './catalogueLessons'
@@ -6,12 +6,19 @@ import type { CatalogueQuery } from './useCatalogueQuery'
 
 // Catalogues filter what the server sent, by fee kind or folder, before they page it. So one list loads, another pages.
 
-/** The reply to the latest request for lessons. `lessons` is undefined until the first reply has arrived. */
+/** Holds the reply to the latest request for lessons. `lessons` is undefined until a reply has arrived. */
 export function useLoadedLessons(load: () => Promise<CatalogueLesson[]>) {
   const list = useList({ filter: {}, load })
-  const beforeFirstReply = list.pvData
-  return { lessons: computed(() => (list.pvData === beforeFirstReply ? undefined : list.pvData)), load: list.load }
+  const discarded = shallowRef(list.pvData)
+  return proxyRefs({
+    lessons: computed(() => (list.pvData === discarded.value ? undefined : list.pvData)),
+    failed: computed(() => list.state === 'failed'),
+    load: list.load,
+    /** Hides the lessons until the next reply, so that a failed load doesn't leave them under another tab or film. */
+    clear: () => void (discarded.value = list.pvData),
+  })
 }
+export type LoadedLessons = ReturnType<typeof useLoadedLessons>
 
 /** Pages and ticks over the given lessons. The page follows the route query, and a swipe turns it. */
 export function usePagedLessons(lessons: Readonly<Ref<CatalogueLesson[]>>, query: CatalogueQuery) {

@@ -1,9 +1,10 @@
 import { feeKinds } from '../../records/lesson'
 import type { Sys } from '../../records/sys'
+import { notifyWarning } from '../kit/messages'
 import { protectionError } from '../lessons/copyProtection'
 import { downloadLessons, uploadLessons } from '../lessons/lessonFile'
 import type { MenuRules } from '../lessons/lessonMenu'
-import { purchase, quoteLessons } from '../payments/purchase'
+import { loadListPrice, purchase, quoteLessons } from '../payments/purchase'
 import { type CatalogueLesson, platformLessons } from './catalogueLessons'
 import type { AuthorTabs, CatalogueCommand, CatalogueTab } from './catalogueTabs'
 import type { lessonCommands } from './lessonCommands'
@@ -24,6 +25,8 @@ export interface Target {
   lessonType?: number
   menuRules?: MenuRules
 }
+
+const linksQuestion = '请选择是否下载课程中链接的图片用于离线播放，离线文件较大，但播放时不用去服务器下载图片。'
 
 const recordsOf = (lessons: Lessons) => lessons.map(({ lesson }) => lesson!)
 
@@ -55,8 +58,9 @@ export function targetTabs(
   const copy: CatalogueCommand = { ...can.copy, validate: (lessons) => protectionError(lessons, '拷贝') }
   const download: CatalogueCommand = {
     ...can.download,
-    validate: (lessons) => (lessons.length ? undefined : '请选择一条记录！'),
-    run: (lessons) => downloadLessons(lessons, `课件文件（${lessons[0]!.Title}${lessons.length > 1 ? ' 等' : ''}）`),
+    onNoneTicked: () => notifyWarning('请选择一条记录！'),
+    run: (lessons) =>
+      downloadLessons(lessons, { name: `课件文件（${lessons[0]!.Title}${lessons.length > 1 ? ' 等' : ''}）`, linksQuestion }),
   }
   const upload: CatalogueCommand = { label: '上传', needs: 'none', run: (_, { folder }) => uploadLessons(Math.max(0, folder)) }
   const select: CatalogueCommand = {
@@ -64,7 +68,7 @@ export function targetTabs(
     type: 'primary',
     inTickOrder: true,
     validate: target.validate,
-    run: target.add,
+    run: async (lessons) => (await loadListPrice('lesson')) !== undefined && target.add(lessons),
   }
   const buy: CatalogueCommand = { label: '购买', type: 'primary', inTickOrder: true, run: paySelect }
 

@@ -1,5 +1,7 @@
 import { computed, reactive, watch } from 'vue'
+import { absorbDoubleClick } from '../kit/doubleClick'
 import { notifyError } from '../kit/messages'
+import type { CatalogueLesson } from './catalogueLessons'
 import type { CatalogueCommand, CatalogueTab } from './catalogueTabs'
 import { feeTabs, withFeeKind } from './fees'
 import { useLoadedLessons, usePagedLessons } from './lessonLists'
@@ -14,7 +16,8 @@ export function useCatalogue(tabs: readonly CatalogueTab[], from: string, extraQ
     const named = query.tabName && (tabs.find(({ name }) => name === query.tabName) ?? tabs.find((each) => each.hasFeeTabs))
     return named || tabs[0]!
   })
-  const { lessons, load } = useLoadedLessons(() => tab.value.loadLessons(query.searchText, query.folder))
+  const loaded = useLoadedLessons(() => tab.value.loadLessons(query.searchText, query.folder))
+  const lessons = computed(() => loaded.lessons)
 
   const fees = computed(() => (tab.value.hasFeeTabs ? feeTabs(lessons.value ?? []) : []))
   const openFee = computed(() => fees.value.find(({ value }) => value === query.tabName))
@@ -24,16 +27,38 @@ export function useCatalogue(tabs: readonly CatalogueTab[], from: string, extraQ
   const filtered = computed(() => withFeeKind(lessons.value ?? [], openFee.value?.Feeid))
   const list = usePagedLessons(filtered, query)
 
+  /** The IDs of the lessons that were ticked by the box for the whole page, and not by a click. */
+  const tickedByBox = new Set<number>()
+
+  /** The box replaces all ticks, including those on other pages. */
+  const pageTicked = computed({
+    get: () => list.rows.length > 0 && list.rows.every(list.isTicked),
+    set(ticked) {
+      const wanted = ticked ? list.rows : []
+      const others = list.ticked.filter((lesson) => !wanted.includes(lesson))
+      list.tick(others, false)
+      for (const lesson of wanted) if (!list.isTicked(lesson)) tickedByBox.add(lesson.ID)
+      list.tick(wanted)
+    },
+  })
+
+  function toggle(lesson: CatalogueLesson) {
+    tickedByBox.delete(lesson.ID)
+    list.tick([lesson], !list.isTicked(lesson))
+  }
+
   function reload() {
     list.untickAll()
-    return load()
+    return loaded.load()
   }
+  watch(tab, loaded.clear)
   watch([tab, () => query.folder, () => query.searchText], reload, { immediate: true })
 
   const context = reactive({
     folder: computed(() => query.folder),
     lessons,
     reload,
+    untickAll: list.untickAll,
     returnQuery: () => ({ ...query.returnQuery(from), ...extraQuery() }),
   })
 
@@ -42,15 +67,17 @@ export function useCatalogue(tabs: readonly CatalogueTab[], from: string, extraQ
     tab.value.commands.filter(({ needs, accepts = () => true }) => needs === 'none' || list.pvData.some(accepts)),
   )
 
-  async function runCommand({ needs, inTickOrder, validate, accepts, run }: CatalogueCommand) {
-    const ticked = inTickOrder ? list.ticked : list.pvData.filter(list.isTicked)
+  async function runCommand({ needs, inTickOrder, clickedOnly, onNoneTicked, validate, accepts, run }: CatalogueCommand) {
+    const all = inTickOrder ? list.ticked : list.pvData.filter(list.isTicked)
+    const ticked = clickedOnly ? all.filter(({ ID }) => !tickedByBox.has(ID)) : all
     const error = validate?.(ticked)
     if (error) return notifyError(error)
-    if (needs !== 'none' && !ticked.length) return notifyError('请选择课程！')
+    if (needs !== 'none' && !ticked.length) return onNoneTicked ? onNoneTicked() : notifyError('请选择课程！')
     if (needs === 'one' && ticked.length > 1) return notifyError('只能选择一个课程！')
     if (accepts && !ticked.every(accepts)) return notifyError('无法获得课程类型！')
+    absorbDoubleClick()
     if (await run(ticked, context)) await reload()
   }
 
-  return { query, tab, tabChoices, tabName, lessons, list, reload, commands, runCommand }
+  return { query, tab, tabChoices, tabName, loaded, list, pageTicked, toggle, reload, commands, runCommand }
 }

@@ -10,7 +10,7 @@ export const defaultPageSize = 20
 
 /**
  * The state of a catalogue that the route query holds, so that it survives a reload and a visit to a player. Choosing
- * another tab, search text or folder goes back to the first page.
+ * another tab or folder goes back to the first page.
  */
 export function useCatalogueQuery(treeKey: () => TreeKey) {
   const route = useRoute()
@@ -22,12 +22,11 @@ export function useCatalogueQuery(treeKey: () => TreeKey) {
     void replaceQuery(Object.fromEntries(query))
   }
 
-  const text = (key: 'activename' | 'searchtitle') =>
-    computed({ get: () => String(route.query[key] ?? ''), set: (value) => update({ [key]: value, lcurrentpage: '' }) })
+  const text = (key: string) => String(route.query[key] ?? '')
 
   return reactive({
-    tabName: text('activename'),
-    searchText: text('searchtitle'),
+    tabName: computed({ get: () => text('activename'), set: (activename) => update({ activename, lcurrentpage: '' }) }),
+    searchText: computed({ get: () => text('searchtitle'), set: (searchtitle) => update({ searchtitle }) }),
     folder: computed({
       get: () => Number(route.query[treeKey()] ?? allFolders),
       set: (id) => update({ [treeKey()]: id === allFolders ? '' : id, lcurrentpage: '' }),

@@ -31,6 +31,7 @@ export function useFilms(kidid?: number) {
     returnKeys: computed((): Record<string, string> =>
       shown.value ? { filmid: String(shown.value.ID), filmtitle: shown.value.Title } : {},
     ),
+    resumeMark: ({ ID }: { ID: number }) => (ID === resumeID.value ? '上次播放' : undefined),
     has: (lessonID: number) => lessonIDs.value.has(lessonID),
     load: async () => void (all.value = await getFilmTitles(kidid)),
     show: (filmid: number) => query.update({ filmid, filmtitle: '', filmlid0: '', lcurrentpage: '' }),

@@ -9,24 +9,26 @@ import { gzip } from '../core/files/worker'
 import { checkCopyProtection } from './copyProtection'
 import { askFileName, askToInclude, extension, saveLessonFile, shareLessonFile } from './exportFile'
 
-function fileNameOf(lessons: readonly ExportedLesson[]) {
+function defaultWording(lessons: readonly ExportedLesson[]) {
   const ids = lessons.map(({ ID }) => ID).join()
-  return `课件文件：${lessons[0]!.Title}${lessons.length > 1 ? ' 等' : ''}（${ids}）`
+  return {
+    name: `课件文件：${lessons[0]!.Title}${lessons.length > 1 ? ' 等' : ''}（${ids}）`,
+    linksQuestion: '请选择是否下载课程中链接的图片用于离线播放？离线文件较大，但播放时不用去服务器下载图片。',
+  }
 }
 
 type ExportedLesson = Pick<Lesson, 'ID' | 'Title' | 'Type' | 'Protect' | 'Cid'>
 
 /** Exports lessons as one file, which is saved or, in the Android app, shared. */
-export async function downloadLessons(lessons: readonly ExportedLesson[], defaultName = fileNameOf(lessons)) {
+export async function downloadLessons(lessons: readonly ExportedLesson[], wording = defaultWording(lessons)) {
   if (!checkCopyProtection(lessons, '下载')) return
   const hasLinks = lessons.some(({ Type }) => Type !== lessonTypes.writing)
-  const linksQuestion = '请选择是否下载课程中链接的图片用于离线播放？离线文件较大，但播放时不用去服务器下载图片。'
-  const link = hasLinks && (await askToInclude('链接图片', linksQuestion))
+  const link = hasLinks && (await askToInclude('链接图片', wording.linksQuestion))
   if (link === undefined) return
   const hasRecords = lessons.some(({ Type }) => Type === lessonTypes.combined)
   const rst = hasRecords && (await askToInclude('学习记录', '请选择是否同时下载课程的学习记录？'))
   if (rst === undefined) return
-  const name = await askFileName(defaultName, '如果文件比较大，下载文件可能需要较长时间。')
+  const name = await askFileName(wording.name, '如果文件比较大，下载文件可能需要较长时间。')
   if (!name) return
 
   const ids = lessons.map(({ ID }) => ID)
