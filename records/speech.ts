@@ -42,6 +42,9 @@ export const audioset = {
 }
 export type Audioset = typeof audioset
 
+/** The values of a cloned voice's `Status`. */
+export const timbreStates = { untrained: 0, trained: 1 }
+
 /** A voice cloned from a user's own recordings. */
 export const timbre = {
   ID: 0,
@@ -54,8 +57,7 @@ export const timbre = {
   /** the recording it was last trained on */
   Audioid: 0,
   Valid: 1,
-  /** 1 trained */
-  Status: 0,
+  Status: timbreStates.untrained,
   Seq: 0,
   Content: '',
   Cdate: null as string | null,

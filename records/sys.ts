@@ -49,6 +49,8 @@ export const sysNodes = {
   lineStyles: 80,
   drawingSizes: 29,
   drawingKeywords: 35,
+  /** one row, with the address of a page that explains the drawing service's keywords */
+  drawingHelp: 94,
   pictureSizes: 73,
   pictureFormats: 74,
   videoFormats: 75,

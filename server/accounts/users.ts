@@ -139,6 +139,7 @@ export function userEndpoints(context: ServerContext): Endpoints {
     signOutAll(context, ID)
     for (const table of ['selectlesson', 'lessonstep', 'selectcartoon', 'result', 'film', 'deptmaster', 'share', 'audioset'])
       store.db.prepare(`DELETE FROM "${table}" WHERE Userid = ?`).run(ID)
+    tables.timbres.remove(tables.timbres.ids({ Userid: ID }))
     store.db.prepare('DELETE FROM template WHERE Cid = ?').run(ID)
     store.db.prepare(`DELETE FROM sys WHERE ${moderatorRows}`).run(ID)
     for (const root of [Usertree, Usertree2]) if (root) tables.syss.remove(foldersUnder(context, root))

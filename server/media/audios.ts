@@ -1,7 +1,8 @@
-import { audioFolders } from '../../records/folders'
+import { audioFolders, voiceSamples } from '../../records/folders'
 import { mediaKinds, type Audio } from '../../records/media'
 import { roles } from '../../records/user'
 import { editsMedium, checkEditsMedia, checkUsesMedia, privateFoldersSql, mediumOrRefuse } from '../access/media'
+import { timbreOrRefuse } from '../access/timbres'
 import type { ServerContext } from '../db/context'
 import { administrators, type Caller, type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
 import { idsOf, type Keys, number, text } from '../http/values'
@@ -25,7 +26,7 @@ export function ensureVoiceVariant({ store, tables }: ServerContext, slot: numbe
 }
 
 /** The keys with which a request says where new audio records go. */
-type DestinationKey = 'tid' | 'userid'
+type DestinationKey = 'tid' | 'userid' | 'timbreid'
 
 const withUrls = (rows: Audio[]) => rows.map((row) => ({ ...row, Filename: mediaUrl(row.Filename) }))
 
@@ -33,7 +34,8 @@ const withUrls = (rows: Audio[]) => rows.map((row) => ({ ...row, Filename: media
 export function audioEndpoints(context: ServerContext): Endpoints {
   const { store, tables } = context
 
-  function getAudios({ user, body }: Call<Keys<'tid' | 'title'>>) {
+  function getAudios({ user, body }: Call<Keys<'tid' | 'title' | 'timbreid'>>) {
+    if (number(body.timbreid)) return withUrls(tables.audios.where({ Timbreid: timbreOrRefuse(context, user, body.timbreid).ID }))
     const sql = `SELECT * FROM audio WHERE Tid = @tid AND instr(Title, @title)
       AND (@role = ${roles.administrator} OR Tid NOT IN (${privateFoldersSql('autree')}) OR @me IN (Cid, Userid)) ORDER BY Seq, ID`
     const values = { tid: number(body.tid), title: text(body.title), role: user.Role, me: user.ID }
@@ -43,16 +45,19 @@ export function audioEndpoints(context: ServerContext): Endpoints {
   /** Returns the caller's own music. */
   const getOwn = ({ user }: Call) => withUrls(tables.audios.where({ Tid: audioFolders.perautreeID, Userid: user.ID }))
 
-  /** Inserts an audio record. Administrators choose its folder; for others it goes among their own. */
-  const insertAudio = (user: Caller, { tid, userid }: Keys<DestinationKey>, fields: Partial<Audio>) =>
-    tables.audios.insert({
-      ...fields,
-      ...(user.Role === roles.administrator
-        ? { Tid: number(tid), Userid: Number(userid) ? user.ID : 0 }
-        : { Tid: audioFolders.perautreeID, Userid: user.ID }),
-      Cid: user.ID,
-      Cdate: new Date().toISOString(),
-    })
+  /** Returns where a new record goes: among a cloned voice's samples, an administrator's folder, or the caller's own music. */
+  function destinationOf(user: Caller, { tid, userid, timbreid }: Keys<DestinationKey>): Partial<Audio> {
+    if (number(timbreid)) {
+      const { ID, Userid } = timbreOrRefuse(context, user, timbreid)
+      return { Tid: voiceSamples, Timbreid: ID, Userid }
+    }
+    return user.Role === roles.administrator
+      ? { Tid: number(tid), Userid: Number(userid) ? user.ID : 0 }
+      : { Tid: audioFolders.perautreeID, Userid: user.ID }
+  }
+
+  const insertAudio = (user: Caller, requested: Keys<DestinationKey>, fields: Partial<Audio>) =>
+    tables.audios.insert({ ...fields, ...destinationOf(user, requested), Cid: user.ID, Cdate: new Date().toISOString() })
 
   function insert({ user, body }: Call<Keys<DestinationKey | 'id' | 'title' | 'seq'>>) {
     const ID = number(body.id)

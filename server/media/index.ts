@@ -6,9 +6,13 @@ import { pictureEndpoints } from './pictures'
 import { recognitionEndpoints } from './recognition'
 import { speechEndpoints } from './speech'
 import { subtitleEndpoints } from './subtitles'
+import { timbreEndpoints } from './timbres'
+import { compressionEndpoints } from './tools/compression'
+import { drawingEndpoints } from './tools/drawing'
+import { videoEditingEndpoints } from './tools/videoEditing'
 import { uploadEndpoints } from './uploads'
 
-/** The endpoints for pictures, videos and sounds: their folders, records, uploads, speech and subtitles. */
+/** The endpoints for pictures, videos and sounds: their folders, records, uploads, speech, subtitles, cloned voices and tools. */
 export const mediaEndpoints = (context: ServerContext): Endpoints => ({
   ...folderEndpoints(context),
   ...pictureEndpoints(context),
@@ -17,4 +21,8 @@ export const mediaEndpoints = (context: ServerContext): Endpoints => ({
   ...speechEndpoints(context),
   ...recognitionEndpoints(context),
   ...subtitleEndpoints(context),
+  ...timbreEndpoints(context),
+  ...compressionEndpoints(context),
+  ...drawingEndpoints(context),
+  ...videoEditingEndpoints(context),
 })

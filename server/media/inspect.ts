@@ -48,7 +48,7 @@ const heicSignature = /^....ftyp(....){0,8}hei[cxms]/s
 /** Matches WAV that is not plain PCM, and Ogg that holds neither Vorbis nor Opus nor FLAC. */
 // oxlint-disable-next-line no-control-regex -- these are the bytes of headers
 const unplayableSoundSignature = /^(RIFF....WAVE.*?fmt ....(?!\x01\0|\x03\0|\xfe\xff)|OggS(?!.{24,60}(vorbis|OpusHead|FLAC)))/s
-const containerOf = (header: string) => containers.find(({ signature }) => signature.test(header))
+export const containerOf = (header: string) => containers.find(({ signature }) => signature.test(header))
 
 /**
  * Returns what a file is, or undefined if it is no media file. It may rewrite the file: an SVG is sanitized, a BMP

@@ -9,7 +9,7 @@ import { type FileInfo, sharpLimits } from './inspect'
 const maxSidePixels = 360
 
 /** sharp runs on the four threads that also read every file. Some must stay free, or all requests wait. */
-const withSharpThread = limitConcurrency(2)
+export const withSharpThread = limitConcurrency(2)
 
 /** Makes the thumbnail that lists show, in the work folder. Sounds and packages have none. */
 export async function makeThumbnail(

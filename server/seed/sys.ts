@@ -182,6 +182,7 @@ const directories: Directory[] = [
         Title: '智能绘画分辨率',
         values: { '方图 1024 × 1024': '1024x1024', '横图 1024 × 768': '1024x768', '竖图 768 × 1024': '768x1024' },
       },
+      { ID: sysNodes.drawingHelp, Title: '智能绘画关键词参考', values: { url: '' } },
       {
         ID: sysNodes.drawingKeywords,
         Title: '智能绘画关键词',

@@ -1,0 +1,77 @@
+// The sizes and checks of the compression and video dialogs. Their fields hold numbers as the digits that were typed.
+import { mediaKinds, type Picinfo } from '../../../records/media'
+import { compressionTargets, minSidePixels, outputsVideo } from '../../../records/mediaTools'
+
+/** A condition, and the message for when it doesn't hold. */
+export type Check = readonly [holds: boolean, message: string]
+
+export const firstFailure = (checks: readonly Check[]) => checks.find(([holds]) => !holds)?.[1]
+
+type Size = Pick<Picinfo, 'Width' | 'Height'>
+
+export const scaledSize = ({ Width, Height }: Size, ratio: number): Size => ({
+  Width: Math.round(Width * ratio),
+  Height: Math.round(Height * ratio),
+})
+
+/** Returns the ratio, in tenths from 0.1 to 1, that comes closest to a wanted width, height or both. */
+export function ratioFor(stored: Size, { Width = Infinity, Height = Infinity }: Partial<Size>): number {
+  if (Width > stored.Width && Width < Infinity) return 1
+  return Math.max(0.1, Math.round(10 * Math.min(1, Width / stored.Width, Height / stored.Height)) / 10)
+}
+
+export interface Compression extends Size {
+  Target: number
+  Pictureformat: string
+  Videoformat: string
+  /** KB */
+  Size: number
+  Frames: number
+}
+
+export const takesFrame = (Type: number, target: number) => Type === mediaKinds.video && target === compressionTargets.pictureThumbnail
+
+/** `toSize`: the compression aims at the size in KB. */
+export function compressionChecks(form: Compression, stored: Picinfo, toSize: boolean): Check[] {
+  const ignoresFrame = !takesFrame(stored.Type, form.Target)
+  return [
+    outputsVideo(stored.Type, form.Target)
+      ? [!!form.Videoformat, '请选择目标视频格式！']
+      : [!!form.Pictureformat, '请选择目标图片格式！'],
+    [form.Width >= minSidePixels, '目标宽度不能小于10px！'],
+    [form.Width <= stored.Width, '目标宽度不能大于原始宽度！'],
+    [form.Height >= minSidePixels, '目标高度不能小于10px！'],
+    [form.Height <= stored.Height, '目标高度不能大于原始高度！'],
+    [!toSize || form.Size >= 10, '目标大小不能小于10kb！'],
+    [!toSize || form.Size <= stored.Size, '目标大小不能大于原始大小！'],
+    [ignoresFrame || form.Frames > 0, '截取帧不能小于0！'],
+    [ignoresFrame || form.Frames <= stored.Frames, '截取帧不能大于原视频帧数！'],
+  ]
+}
+
+/** A rectangle in the video's pixels, and a time range in seconds. */
+export type Selection = Record<'x' | 'y' | 'width' | 'height' | 'from' | 'to', number>
+
+/** Returns the checks of each command of the video dialog. */
+export function videoChecks({ x, y, width, height, from, to }: Selection, { Width, Height, Videolength }: Picinfo) {
+  const size = (subject: string): Check[] => [
+    [width >= minSidePixels, `${subject}宽度不能小于10px！`],
+    [height >= minSidePixels, `${subject}高度不能小于10px！`],
+  ]
+  const inside = (subject: string): Check => [x + width <= Width && y + height <= Height, `${subject}不能超出视频尺寸！`]
+  const times = (subject: string): Check[] => [
+    [from <= Videolength, `${subject}开始时间不能大于视频长度！`],
+    [to <= Videolength + 1, `${subject}结束时间不能大于视频长度！`],
+  ]
+  const length = (subject: string, name: string): Check => [
+    to - from >= 1,
+    `${subject}结束时间不能小于${subject}开始时间，且${name}不能小于 1 秒！`,
+  ]
+  return {
+    cut: [...size('裁剪'), inside('裁剪尺寸'), ...times('裁剪'), length('裁剪', '裁剪视频长度')],
+    resize: [...size('目标'), ...times('目标'), length('目标', '目标视频长度')],
+    overlay: [...size('图片'), inside('图片'), ...times('图片'), length('目标', '时长')],
+    sound: [...times(''), length('', '音频长度')],
+    insert: times('目标'),
+  }
+}
