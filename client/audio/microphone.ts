@@ -3,7 +3,7 @@ import { common } from '../core/common'
 import type { Sound } from './wav'
 
 /** The sample rate in Hz. It is enough for speech, and speech recognition expects it. */
-const speechRate = 16000
+export const speechRate = 16000
 
 /** Decodes a sound file and resamples it to `rate`. */
 export async function decode(file: ArrayBuffer, rate: number): Promise<Sound> {

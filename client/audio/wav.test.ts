@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { crop, loudness, secondsOf, writeWav } from './wav'
+import { resample, crop, loudness, secondsOf, writeWav } from './wav'
 
 const text = (file: DataView, at: number) => String.fromCharCode(...new Uint8Array(file.buffer, at, 4))
 
@@ -37,4 +37,12 @@ test.each([
   { samples: [], peaks: [0, 0] },
 ])('$samples looks like $peaks', ({ samples, peaks }) => {
   expect(loudness({ rate: 8000, channels: [Float32Array.from(samples)] }, 2)).toEqual(peaks)
+})
+
+test.each([
+  { rate: 8000, samples: [0, 1, 0.5], resampled: [0, 0.5, 1, 0.75, 0.5, 0.5] },
+  { rate: 16000, samples: [0, 1, 0.5], resampled: [0, 1, 0.5] },
+  { rate: 24000, samples: [0, 1, 0.5, 0.25], resampled: [0, 0.75, 0.25] },
+])('$rate Hz is interpolated to 16000 Hz', ({ rate, samples, resampled }) => {
+  expect([...resample({ rate, channels: [Float32Array.from(samples)] }, 16000).channels[0]!]).toEqual(resampled)
 })

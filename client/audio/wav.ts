@@ -62,3 +62,38 @@ export function loudness({ channels: [samples = new Float32Array()] }: Sound, co
   const loudest = Math.max(...peaks) || 1
   return peaks.map((peak) => peak / loudest)
 }
+
+/** Returns the sample rate that a plain WAV file states, if browsers can decode at it. */
+export function wavRate(file: ArrayBuffer): number | undefined {
+  if (file.byteLength < headerSize || new TextDecoder().decode(file.slice(8, 16)) !== 'WAVEfmt ') return undefined
+  const rate = new DataView(file).getUint32(24, true)
+  return rate >= 8000 && rate <= 96000 ? rate : undefined
+}
+
+/** Changes the sample rate by linear interpolation. */
+export function resample(sound: Sound, rate: number): Sound {
+  const step = sound.rate / rate
+  const channels = sound.channels.map((source) => {
+    const result = new Float32Array(Math.round(source.length / step))
+    const last = source.length - 1
+    for (let i = 0; i < result.length; i++) {
+      const position = i * step
+      const before = source[Math.min(Math.floor(position), last)]!
+      const after = source[Math.min(Math.ceil(position), last)]!
+      result[i] = before + (after - before) * (position % 1)
+    }
+    return result
+  })
+  return { rate, channels }
+}
+
+/** Joins two sounds of the same rate and number of channels, end to end. */
+export function append(first: Sound, second: Sound): Sound {
+  const channels = first.channels.map((start, i) => {
+    const joined = new Float32Array(start.length + second.channels[i]!.length)
+    joined.set(start)
+    joined.set(second.channels[i]!, start.length)
+    return joined
+  })
+  return { rate: first.rate, channels }
+}

@@ -28,12 +28,13 @@ export async function signOut() {
   Object.assign(common, guestState)
 }
 
-/** Reads the signed-in user's account again: name and what is left of the quotas. */
+/** Reads the signed-in user's account again: name and what is left of the quotas. Returns the account. */
 export async function loadUser() {
   const id = common.userID
   const [user] = id ? await getUserList({ id }, true, false) : []
   // Somebody else may have signed in meanwhile.
   if (user && common.userID === id) applyAccount(user)
+  return user
 }
 
 /** Resumes the session stored on the device, if the server still accepts its token. */

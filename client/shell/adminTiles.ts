@@ -11,6 +11,7 @@ import IconGrants from '~icons/ph/key-duotone'
 import IconPurchases from '~icons/ph/receipt-duotone'
 import IconAlipay from '~icons/ph/wallet-duotone'
 import IconWxpay from '~icons/ph/wechat-logo-duotone'
+import IconVoice from '~icons/ph/user-sound-duotone'
 import type { Command } from './command'
 
 /** The tiles of the administrators' home, each leading to one of their screens. */
@@ -20,6 +21,7 @@ export const adminTiles: Command[] = [
   { label: '场景管理', icon: IconScenes, to: '/cartoonmgmt' },
   { label: '图片管理', icon: IconPictures, to: '/picmgmt' },
   { label: '语音管理', icon: IconSounds, to: '/aumgmt' },
+  { label: '声音复刻', icon: IconVoice, to: '/timbremgmt' },
   { label: '提问管理', icon: IconBoard, to: '/bbsmgmt' },
   { label: '访问记录', icon: IconVisits, to: '/logmgmt' },
   { label: '课程记录', icon: IconPlays, to: '/logmgmt0' },

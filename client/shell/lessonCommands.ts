@@ -3,7 +3,7 @@ import { playRoute } from '../play/playRoute'
 import { common } from '../core/common'
 import { activePane, rootWindow, stopPanes } from '../core/rootWindow'
 import { ask, notifyError, notifySuccess } from '../kit/messages'
-import { copyText } from './copyText'
+import { copyText } from '../core/device/copyText'
 
 /** Leaves the lesson for wherever it was opened from; a film ends with it. */
 export function back() {

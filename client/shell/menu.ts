@@ -1,4 +1,7 @@
 import IconFiles from '~icons/ph/folder-open-duotone'
+import IconGif from '~icons/ph/gif-duotone'
+import IconVoice from '~icons/ph/user-sound-duotone'
+import IconWaveform from '~icons/ph/waveform-duotone'
 import IconRefresh from '~icons/ph/arrows-clockwise-duotone'
 import IconAsk from '~icons/ph/chat-circle-dots-duotone'
 import IconComplain from '~icons/ph/megaphone-duotone'
@@ -9,7 +12,7 @@ import IconAccount from '~icons/ph/user-circle-duotone'
 import IconRegister from '~icons/ph/user-plus-duotone'
 import IconStudents from '~icons/ph/student-duotone'
 import { authors, members, roles } from '../../records/user'
-import { common } from '../core/common'
+import { clientKinds, common } from '../core/common'
 import { notifyError, notifySuccess } from '../kit/messages'
 import type { Command } from './command'
 import { exit } from './exit'
@@ -21,6 +24,8 @@ function refresh() {
   notifySuccess('刷新成功！')
 }
 
+const onWindows = () => common.client === clientKinds.windows
+
 /** The tiles of the main menu. */
 export const menu: Command[] = [
   { label: '登录', icon: IconSignIn, roles: [roles.guest], to: '/login' },
@@ -29,6 +34,9 @@ export const menu: Command[] = [
   { ...usersetTool, when: () => !common.showLesson },
   { label: '学生管理', icon: IconStudents, roles: authors, to: '/kidmgmt' },
   { label: '离线文件', icon: IconFiles, to: '/offlinefile' },
+  { label: '音频剪辑', icon: IconWaveform, when: onWindows, to: '/audiocut' },
+  { label: '视频转GIF', icon: IconGif, when: onWindows, to: '/video2gif' },
+  { label: '声音复刻', icon: IconVoice, roles: authors, to: '/timbremgmt' },
   { label: '支付查询', icon: IconSales, roles: members, to: '/paymgmt0' },
   { label: '提问', icon: IconAsk, roles: members, to: '/bbsList' },
   { label: '投诉举报', icon: IconComplain, roles: members, to: '/bbsList' },

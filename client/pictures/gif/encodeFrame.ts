@@ -10,6 +10,8 @@ const littleEndian = (value: number) => [value & 255, value >> 8]
 
 /** Returns the blocks of one frame, which is shown for `delay` milliseconds. */
 export async function encodeFrame({ width, height, data }: Pick<ImageData, 'width' | 'height' | 'data'>, delay: number) {
+  // Five bits a channel are enough for 256 colours, and make a noisy frame four times as fast to encode.
+  for (let i = 0; i < data.length; i++) data[i] = (data[i]! & 0xf8) | (data[i]! >> 5)
   const still = new Uint8Array(await encode({ width, height, frames: [{ data }] }))
   let image = headerSize + paletteSize
   while (still[image] === extensionMarker) {

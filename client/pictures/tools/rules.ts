@@ -29,7 +29,8 @@ export interface Compression extends Size {
   Frames: number
 }
 
-export const takesFrame = (Type: number, target: number) => Type === mediaKinds.video && target === compressionTargets.pictureThumbnail
+export const takesFrame = (Type: number, target: number) =>
+  Type === mediaKinds.video && target === compressionTargets.pictureThumbnail
 
 /** `toSize`: the compression aims at the size in KB. */
 export function compressionChecks(form: Compression, stored: Picinfo, toSize: boolean): Check[] {

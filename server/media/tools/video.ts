@@ -42,7 +42,8 @@ export interface Clip {
 const minClipSeconds = 0.1
 const secondsOf = ({ video, from = 0, to = Infinity }: Clip) => Math.min(to, video.Videolength || Infinity) - from
 export const inputOf = ({ video, from = 0, to }: Omit<Clip, 'filter'>) => [
-  ...['-ss', String(from)],
+  '-ss',
+  String(from),
   ...(to === undefined ? [] : ['-t', String(to - from)]),
   ...video.input,
 ]
@@ -73,11 +74,9 @@ export async function joinClips(allClips: Clip[], workFolder: string, { format =
     `${streams}concat=n=${clips.length}:v=1:a=${Number(hasSound)}[v]${hasSound ? '[a]' : ''}`,
   ]
   const result = join(workFolder, 'result')
-  await slowFfmpeg(
-    ...clips.flatMap(inputOf),
-    ...(overlay ? ['-f', 'png_pipe', '-i', overlay] : []),
-    ...['-filter_complex', graph.join(';'), '-map', '[v]', ...(hasSound ? ['-map', '[a]'] : [])],
-    ...['-r', String(framerate), '-map_metadata', '-1', ...videoEncodings.get(format)!, '-f', format, result],
-  )
+  const inputs = [...clips.flatMap(inputOf), ...(overlay ? ['-f', 'png_pipe', '-i', overlay] : [])]
+  const filtering = ['-filter_complex', graph.join(';'), '-map', '[v]', ...(hasSound ? ['-map', '[a]'] : [])]
+  const encoding = ['-r', String(framerate), '-map_metadata', '-1', ...videoEncodings.get(format)!, '-f', format]
+  await slowFfmpeg(...inputs, ...filtering, ...encoding, result)
   return result
 }

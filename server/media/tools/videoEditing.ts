@@ -75,7 +75,7 @@ export function videoEditingEndpoints(context: ServerContext): Endpoints {
 
   async function cut(picture: Picture, video: Video, call: EditCall) {
     const { opt } = wholeNumbers(call.body, ['opt'])
-    if (!Object.values(videoCuts).includes(opt)) refuse('请求格式错误！')
+    if (!Object.values<number>(videoCuts).includes(opt)) refuse('请求格式错误！')
     if (opt === videoCuts.soundOnly) return extractSound(picture, video, call)
     const { x, y, width, height } = rectangleOf(call, video)
     const { from, to } = spanOf(call, video)

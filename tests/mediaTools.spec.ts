@@ -1,0 +1,174 @@
+import { readFileSync } from 'node:fs'
+import type { Page } from '@playwright/test'
+import sharp from 'sharp'
+import { writeWav } from '../client/audio/wav'
+import { pictureFolders } from '../records/folders'
+import type { Picture } from '../records/media'
+import { ffmpeg } from '../server/media/ffmpeg'
+import { sampleVideo } from '../server/testing/sampleVideo'
+import { expectAccessible } from './accessibility'
+import { choose, click, tick, tile } from './actions'
+import { expect, test as base } from './start'
+
+const tid = pictureFolders.selectpictreeID
+const white = () =>
+  sharp({ create: { width: 1000, height: 500, channels: 3, background: 'white' } })
+    .png()
+    .toBuffer()
+const picked = (name: string, buffer: Buffer) => ({ name, mimeType: '', buffer })
+const silence = (name: string, rate: number, channels: number) =>
+  picked(name, Buffer.from(writeWav({ rate, channels: Array.from({ length: channels }, () => new Float32Array(rate)) })))
+const dialog = (page: Page, name: string) => page.getByRole('dialog', { name, exact: true })
+
+async function downloaded(page: Page, command: string) {
+  const download = page.waitForEvent('download')
+  await click(page, command)
+  return readFileSync(await (await download).path())
+}
+
+/** `openInLibrary` uploads a file and opens its dialog; `stored` reads its record. */
+const test = base.extend<{ openInLibrary(content: Buffer): Promise<void>; stored(): Promise<Picture> }>({
+  stored: ({ post }, use) =>
+    use(async () => (await post('administrator', 'pic/getpictures', { form: { tid, title: '样本' } }))[0]),
+  openInLibrary: ({ page, post, signIn }, use) =>
+    use(async (content) => {
+      await post('administrator', 'pic/uploadpictures', { form: { tid, file: new File([new Uint8Array(content)], '样本') } })
+      await signIn('administrator', '/#/picmgmt')
+      await page.locator('.el-tree').getByText('公共图库').click()
+      await tile(page, '样本').click()
+    }),
+})
+
+test('a picture is compressed to the proposed size, and its tile follows', async ({ page, openInLibrary, stored }) => {
+  await openInLibrary(await white())
+  await click(page, '压缩')
+  const [width, height] = [page.getByLabel('目标宽度（px）'), page.getByLabel('目标高度（px）')]
+  await expect(height).toHaveValue('400')
+  await width.fill('640')
+  await width.blur()
+  await expect(height).toHaveValue('300')
+  await expectAccessible(page)
+  await click(page, '开始压缩')
+  await click(page, '确定替换')
+  await expect(dialog(page, '编辑图片')).toBeHidden()
+  const { Width, Filename_0 } = await stored()
+  expect(Width).toBe(600)
+  await expect(page.getByRole('button', { name: '样本' }).locator('img')).toHaveAttribute('src', Filename_0)
+})
+
+test('a picture lands on a video where it was shown, whatever the scale', async ({ page, openInLibrary, stored, server }) => {
+  await openInLibrary(await sampleVideo())
+  await expect(page.getByRole('button', { name: '压缩' })).toBeVisible()
+  await dialog(page, '编辑图片').getByRole('button', { name: '编辑', exact: true }).click()
+  await page.getByLabel('目标起点横坐标').fill('1')
+  await click(page, '保留目标时间内视频')
+  await expect(page.getByText('裁剪尺寸不能超出视频尺寸！')).toBeVisible()
+
+  await page.getByRole('tab', { name: '位置' }).click()
+  await choose(page, '嵌入本地图片', picked('白.png', await white()))
+  const overlay = page.getByAltText('嵌入的图片')
+  const scale = page.getByRole('slider', { name: '缩放比例' })
+  await scale.fill('1')
+  await overlay.hover()
+  await page.mouse.down()
+  await page.mouse.move(1200, 780)
+  await page.mouse.up()
+  await scale.fill('2')
+  const [shown, frame] = [(await overlay.boundingBox())!, (await page.locator('.video-stage video').boundingBox())!]
+  expect([shown.x - frame.x, shown.y - frame.y, shown.width]).toEqual([90, 160, 90])
+  await click(page, '确定嵌入')
+  await click(page, '确定替换')
+  await expect(page.getByText('图片添加成功！')).toBeVisible()
+
+  const source = ['-protocol_whitelist', 'http,tcp', '-i', server + (await stored()).Filename]
+  const pixels = await ffmpeg(...source, '-frames:v', '1', '-pix_fmt', 'gray', '-f', 'rawvideo', '-')
+  const isWhite = (x: number, y: number) => pixels[90 * y + x]! > 200
+  expect([isWhite(50, 85), isWhite(40, 85), isWhite(50, 75)]).toEqual([true, false, false])
+})
+
+test('keywords are checked and kept as a template; without a service nothing is drawn', async ({ page, openInLibrary }) => {
+  await openInLibrary(await white())
+  await click(page, '创建')
+  const confirm = dialog(page, '生成图片').getByRole('button', { name: '确定' })
+  const keywords = page.getByPlaceholder('输入关键词')
+  await page.getByLabel('分辨率').click()
+  await page.getByRole('option', { name: '横图' }).click()
+  await keywords.fill('猫 '.repeat(51))
+  await confirm.click()
+  await expect(page.getByText('关键词太多了，请去掉一些！')).toBeVisible()
+
+  await keywords.fill('小猫 钓鱼')
+  await click(page, '保存为模板')
+  await page.getByLabel('模板标题').fill('小猫')
+  await page.keyboard.press('Enter')
+  await expect(dialog(page, '保存模板')).toBeHidden()
+  await keywords.clear()
+  await page.getByLabel('自定义模板').click()
+  await page.getByRole('option', { name: '小猫' }).click()
+  await page.getByRole('slider', { name: '参考图影响因子' }).fill('3')
+  await choose(page, '参考图', picked('白.png', await white()))
+  await expect(page.locator('.picture-create .tile img')).toBeVisible()
+  await expect(keywords).toHaveValue('小猫 钓鱼')
+  await confirm.click()
+  await click(page, '确定替换')
+  await expect(page.getByText('创建图片失败！没有设置参考图绘画服务，请联系管理员！')).toBeVisible()
+})
+
+test('a guest joins and cuts sounds; a file that is no sound is dropped and named', async ({ page }) => {
+  await page.goto('/#/audiocut')
+  await expectAccessible(page)
+  await choose(page, '选择文件', silence('立体声.wav', 44100, 2))
+  await choose(page, '添加文件', picked('坏.mp3', Buffer.from('hello')))
+  await expect(page.getByText('无法读取 坏.mp3')).toBeVisible()
+  await choose(page, '添加文件', silence('单声道.wav', 16000, 1))
+  await expect(page.getByLabel('结束时间')).toHaveValue('2')
+  expect(await downloaded(page, '下载合成后的音频')).toHaveLength(64_044)
+
+  await page.getByLabel('开始时间').fill('2')
+  await click(page, '裁剪音频')
+  await expect(page.getByText('请选择有效的时间范围！')).toBeVisible()
+  await page.getByLabel('开始时间').fill('1.5')
+  await click(page, '裁剪音频')
+  expect(await downloaded(page, '下载裁剪后的音频')).toHaveLength(16_044)
+})
+
+test('a video becomes a GIF that looks like it', async ({ page }) => {
+  await page.goto('/#/video2gif')
+  await choose(page, '选择视频文件', picked('手机.mp4', await sampleVideo()))
+  await page.getByRole('spinbutton', { name: '捕获间隔' }).fill('1400')
+  await expect(page.locator('.player video')).toHaveJSProperty('readyState', 4)
+  await click(page, '开始转换')
+  const gif = await downloaded(page, '下载GIF文件')
+  expect(await sharp(gif).metadata()).toMatchObject({ width: 90, height: 160, delay: [100, 100, 100, 100], loop: 0 })
+  const colours = await Promise.all([0, 3].map(async (page) => (await sharp(gif, { page }).stats()).dominant))
+  expect(colours.map(({ r, g }) => (r > g ? 'red' : 'lime'))).toEqual(['red', 'lime'])
+})
+
+test('a teacher keeps samples for a voice, which is trained only once it is paid for', async ({ page, signIn, post }) => {
+  await signIn('author', '/#/timbremgmt')
+  await click(page, '新建')
+  await dialog(page, '新建音色').getByLabel('标题').fill('我的声音')
+  await page.keyboard.press('Enter')
+  await click(page, '付费')
+  await expect(page.getByText('音色基础费用100元，加1年的维护费50元，合计金额：150元。')).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expectAccessible(page)
+
+  await click(page, '训练')
+  const training = dialog(page, '音色训练')
+  await choose(page, '上传', silence('早上好.wav', 16000, 1))
+  await training.getByRole('button', { name: '训练', exact: true }).click()
+  await expect(page.getByText('请先付费！')).toBeVisible()
+
+  const [{ ID: timbreid }] = await post('author', 'timbre/gettimbres')
+  const samples = () => post('author', 'au/getaudios', { body: { timbreid } })
+  const [first] = await samples()
+  await tick(page, first.ID)
+  await click(page, '上传')
+  await choose(page, '确认', silence('晚上好.wav', 8000, 1))
+  await expect.poll(async () => (await samples())[0].Filename).not.toBe(first.Filename)
+  await training.getByRole('button', { name: '编辑' }).first().click()
+  await page.getByLabel('语音内容').fill('晚上好')
+  await click(page, '确定')
+  await expect.poll(samples).toMatchObject([{ ID: first.ID, Txt: '晚上好' }])
+})
