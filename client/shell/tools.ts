@@ -41,7 +41,7 @@ export const screenLinks: Command[] = [
   },
   { label: '学生管理', icon: IconStudents, roles: authors, to: '/kidmgmt' },
   {
-    label: '我的场景',
+    label: '场景',
     icon: IconScenes,
     roles: authors,
     get to() {

@@ -78,7 +78,7 @@ test.for([0, 1])('a scene file with link %i keeps a linked picture as a link, or
   await replacePictureFile(context, [scene.Picid1], await png(32))
   linkPicture(context, library, scene.Picid12)
   const json = await call(administrator, 'cartoon/downloadcartoon', { body: [scene.ID], query: { link } })
-  await upload(gzipSync(typeof json === 'string' ? json : JSON.stringify(json)))
+  await upload(gzipSync(json))
   const [, copy] = await read(administrator, { title: scene.Title })
   expect(copy).toMatchObject({ Width1: 32, Width12: 16, Piclinkid12: link ? 0 : library, Pictype2: 0 })
 })
