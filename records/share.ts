@@ -3,13 +3,19 @@ import { mediaKinds } from './media'
 /** What is requested, by `Askwhat`: to join a department, to receive a folder, or to give one away. */
 export const shareKinds = { join: 0, receive: 1, give: 2 }
 
+/** The values of `Status`. Their titles are a list of the system table. */
+export const shareStatuses = { pending: 0, agreed: 1, refused: 2 }
+
+/** The `Treeid` of a request to join. It names no folder, but a request with the `Treeid` 0 can't be agreed to. */
+export const noFolder = -1
+
 /** A request between two parties, and what it grants once agreed to. */
 export const share = {
   ID: 0,
   /** see `shareKinds` */
   Askwhat: shareKinds.join,
-  /** 0 waiting, 1 agreed, 2 refused */
-  Status: 0,
+  /** see `shareStatuses` */
+  Status: shareStatuses.pending,
   /** who joins, asks for the folder or receives it */
   Userid: 0,
   /** the folder's owner; for joining, the user if he applied himself and 0 if the department invited him */
@@ -17,7 +23,7 @@ export const share = {
   /** the shared folder */
   Treeid: 0,
   Deptid: 0,
-  /** the join code as typed */
+  /** the join code as typed; the server checks it and doesn't store it */
   Deptvercode: '',
   Title: '',
   Content: '',
@@ -38,3 +44,15 @@ export const shareReplyFields = {
 }
 
 export type Share = typeof share & typeof shareReplyFields
+
+/** A request, or a shared folder, in a user's share tree. */
+export interface Sharenode {
+  /** "s", one more character and the request's ID; other keys don't begin with "s" */
+  Idstr: string
+  Title: string
+  /** the folder, the request by which it is shared, and its parent, 0 for the top folder of a share */
+  ID?: number
+  Shareid?: number
+  Pid?: number
+  children?: Sharenode[]
+}

@@ -23,6 +23,8 @@ export const sys = {
 
 export type Sys = typeof sys & {
   children?: Sys[]
+  /** of somebody else's folder: the request by which he shares it */
+  Shareid?: number
   /** versions of the app: where to download them */
   Picfilename?: string
   Picfilenamec?: string

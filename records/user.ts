@@ -42,6 +42,11 @@ export const user = {
   Aipicid: 0,
 }
 
+/** The quotas of a user, and the stock of a department. */
+export const quotas = ['Aipic', 'Aitoken', 'Yyhc', 'Yysb', 'Ocr'] as const
+export type Quota = (typeof quotas)[number]
+export type Quotas = Record<Quota, number>
+
 /** The account made at the first start: it alone sets the quotas of authors and parents. */
 export const chiefAdminID = 1
 

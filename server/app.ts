@@ -25,6 +25,8 @@ import { Store } from './db/store'
 import { sysEndpoints } from './admin/sys'
 import { tokenEndpoints } from './admin/tokens'
 import { openTables } from './db/tables'
+import { deptEndpoints } from './classes/depts'
+import { shareEndpoints } from './classes/shares'
 import { userEndpoints } from './accounts/users'
 
 export interface AppOptions {
@@ -38,6 +40,8 @@ export interface AppOptions {
 const groups: ((context: ServerContext) => Endpoints)[] = [
   signInEndpoints,
   userEndpoints,
+  deptEndpoints,
+  shareEndpoints,
   sysEndpoints,
   tokenEndpoints,
   logEndpoints,

@@ -9,6 +9,7 @@ import type { IDReader } from '../http/idReaders'
 import { idsOf } from '../http/values'
 import { foldersUnderSql, ownerOfFolder } from '../db/folderTrees'
 import type { Row, Table } from '../db/store'
+import { opensFolderTo } from './classes'
 import { isAllowed, isForbidden } from './grants'
 
 /** Returns the lessons that items belong to: the permissions on an item are those on its lesson. */
@@ -49,6 +50,10 @@ const holds = (u: string) =>
 const gives = (u: string) =>
   unlessForbidden(u, rightTypes.read, anyOf(holds(u), `l.Feeid = ${feeKinds.charged} AND ${onPlatform}`))
 
+/** Selects the users who share with `me` a folder of their favourites that holds the lesson. */
+const sharers = `SELECT share.Cid FROM share CROSS JOIN selectlesson kept ON kept.Userid = share.Cid AND kept.Lessonid = l.ID
+  WHERE ${opensFolderTo('me.ID')} AND kept.Treeid IN (${foldersUnderSql('share.Treeid')})`
+
 /** Each query selects the users who passed the lesson on to `me`. That counts for as long as one of them may give it. */
 const givers = [
   // A favourite, or an assignment to him or to one of his students: given by the family's author, or else by `Giverid`.
@@ -57,6 +62,7 @@ const givers = [
   // A film of his or of one of his students: made by the family's author.
   `SELECT iif(holder.Pid, holder.Pid, holder.ID) FROM user holder CROSS JOIN film f ON f.Userid = holder.ID
     WHERE (holder.ID = me.ID OR holder.Pid = me.ID) AND instr(',' || f.Lids || ',', ',' || l.ID || ',')`,
+  sharers,
 ]
 
 const plays = anyOf(
@@ -110,12 +116,22 @@ export function visibleToStudent<R extends { ID: number; Pid: number }>(context:
   return rows.filter(({ ID, Pid }) => !withheld.has(ID) && !withheld.has(Pid))
 }
 
+const copies = (u: string) => unlessForbidden(u, rightTypes.read, holds(u))
+
 /** Whoever holds lessons may copy and export them, unless their authors protect them. */
-export function mayCopy(context: ServerContext, user: Caller, lessons: readonly number[]) {
+export function mayCopy(context: ServerContext, user: Caller, lessons: readonly number[], held = copies('me')) {
   const protectedIDs = context.tables.lessons.ids({ ID: lessons, Protect: 1 })
-  const held = unlessForbidden('me', rightTypes.read, holds('me'))
   return !failing(context, user, lessons, held).length && mayChangeLessons(context, user, protectedIDs)
 }
+
+const downloads = anyOf(
+  `me.Role <> ${roles.student} AND ${holds('me')}`,
+  `EXISTS (SELECT 1 FROM user giver WHERE giver.ID IN (${sharers}) AND ${copies('giver')})`,
+)
+
+/** Lessons of a shared folder may be downloaded if their giver may copy them. Students download no others. */
+export const mayDownload = (context: ServerContext, user: Caller, lessons: readonly number[]) =>
+  mayCopy(context, user, lessons, unlessForbidden('me', rightTypes.read, downloads))
 
 /** Everybody files lessons in his own folders, an administrator in all. */
 export function checkFilesInFolder(context: ServerContext, user: Caller, folder: number) {

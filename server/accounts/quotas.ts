@@ -1,9 +1,7 @@
-import { chiefAdminID } from '../../records/user'
+import { chiefAdminID, quotas } from '../../records/user'
 import type { ServerContext } from '../db/context'
 import { type Caller, refuse } from '../http/endpoint'
 import type { Account } from '../db/tables'
-
-const quotas = ['Aipic', 'Aitoken', 'Yyhc', 'Yysb', 'Ocr'] as const
 
 /**
  * Sets the quotas that a request names. A parent's changes to his student's quotas are taken from, or returned to, his own.

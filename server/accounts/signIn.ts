@@ -3,7 +3,7 @@ import { hashOf, signIn, signOutAll } from '../http/credentials'
 import { type Call, done, type Endpoints, everyone, members, refused } from '../http/endpoint'
 import { hashPassword, maxHashThreads, verifyPassword, openKeyPair } from './password'
 import { actsFor } from '../access/users'
-import { Throttle } from '../http/throttle'
+import { Throttle, tooManyTries } from '../http/throttle'
 import { limitConcurrency } from '../services/limitConcurrency'
 import { createAccount, usersForReply } from './users'
 import { roles } from '../../records/user'
@@ -12,7 +12,6 @@ import { type Keys, text } from '../http/values'
 import type { Account } from '../db/tables'
 
 const minPasswordLength = 4
-const tooManyTries = (wait: number) => refused(`尝试次数过多，请${wait}秒后再试！`)
 
 export function signInEndpoints(context: ServerContext): Endpoints {
   const { tables } = context
@@ -29,7 +28,7 @@ export function signInEndpoints(context: ServerContext): Endpoints {
     // A name may be a megabyte long, and tries are remembered for an hour.
     const pair = hashOf(`${name}\n${ip}`)
     const wait = Math.max(byName.wait(pair), byAddress.wait(ip))
-    if (wait) return tooManyTries(wait)
+    if (wait) return refused(tooManyTries(wait))
     // Counted before the slow check, so that many tries at once are no way around it.
     byName.count(pair)
     byAddress.count(ip)
@@ -53,7 +52,7 @@ export function signInEndpoints(context: ServerContext): Endpoints {
 
   async function register({ body, ip }: Call<Body<Account>>) {
     const wait = registrations.wait(ip)
-    if (wait) return tooManyTries(wait)
+    if (wait) return refused(tooManyTries(wait))
     // Every try counts, because the reply tells a password that can be decrypted from one that can't.
     registrations.count(ip)
     const password = key.decryptPassword(body.password)

@@ -2,7 +2,7 @@ import { feeKinds } from '../../records/lesson'
 import { pictureFolders } from '../../records/folders'
 import { fieldsOf, type ServerReply, type Body } from '../../records/record'
 import { sysNodes } from '../../records/sys'
-import { chiefAdminID, type User, user as blank, roles, validateAccount } from '../../records/user'
+import { chiefAdminID, quotas, type User, user as blank, roles, validateAccount } from '../../records/user'
 import type { ServerContext } from '../db/context'
 import { signOutAll } from '../http/credentials'
 import { administrators, authors, type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
@@ -11,6 +11,7 @@ import { orderFilm } from '../films/order'
 import { foldersUnder, rootOf, type UserTree } from '../db/folderTrees'
 import { removeAudios, removePictures } from '../media/records'
 import { removeScenes } from '../scenes/records'
+import { isMasterOf } from '../access/classes'
 import { actsFor } from '../access/users'
 import { setQuotas } from './quotas'
 import { addPictureSlots } from '../media/slots'
@@ -85,12 +86,14 @@ export function userEndpoints(context: ServerContext): Endpoints {
     return query.showTree === 'true' ? nest(replies) : replies
   }
 
-  /** Anybody who knows a login name gets its ID and real name; the rest is for those who may act for the account. */
+  /** Anybody who knows a login name gets its ID and real name, a master also the quotas; the rest is for those who act for it. */
   function getUser({ user, body }: Call<Body<User>>) {
     const [account] = users.where(body.username ? { Username: String(body.username).trim() } : { ID: Number(body.id) })
     if (!account) return ''
     if (actsFor(context, user, account.ID)) return usersForReply(context, [account])[0]
-    return body.username ? { ID: account.ID, Username: account.Username, Realname: account.Realname } : ''
+    const names = { ID: account.ID, Username: account.Username, Realname: account.Realname }
+    if (isMasterOf(context, user, account.ID)) return { ...names, ...users.fields(account, quotas) }
+    return body.username ? names : ''
   }
 
   /** A parent can't be a student himself: the tree has two levels. */
@@ -140,7 +143,7 @@ export function userEndpoints(context: ServerContext): Endpoints {
     for (const table of ['selectlesson', 'lessonstep', 'selectcartoon', 'result', 'film', 'deptmaster', 'share', 'audioset'])
       store.db.prepare(`DELETE FROM "${table}" WHERE Userid = ?`).run(ID)
     tables.timbres.remove(tables.timbres.ids({ Userid: ID }))
-    store.db.prepare('DELETE FROM template WHERE Cid = ?').run(ID)
+    for (const table of ['template', 'share']) store.db.prepare(`DELETE FROM "${table}" WHERE Cid = ?`).run(ID)
     store.db.prepare(`DELETE FROM sys WHERE ${moderatorRows}`).run(ID)
     for (const root of [Usertree, Usertree2]) if (root) tables.syss.remove(foldersUnder(context, root))
     removePictures(context, [...tables.pictures.ids({ Userid: ID }), Picid, Aipicid])

@@ -1,6 +1,9 @@
 const second = 1000
 const minute = 60 * second
 
+/** Returns the message for somebody who must wait this many seconds. */
+export const tooManyTries = (wait: number) => `尝试次数过多，请${wait}秒后再试！`
+
 /**
  * Limits the rate of attempts under a key. After `freeTries` there is a wait of ten seconds, which each further try doubles,
  * up to 15 minutes. A key is forgotten an hour after its last try.

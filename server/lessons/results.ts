@@ -1,34 +1,23 @@
 import { mediaKinds } from '../../records/media'
 import type { Body } from '../../records/record'
 import type { Result } from '../../records/result'
-import { shareKinds } from '../../records/share'
 import type { ServerContext } from '../db/context'
 import { type Caller, type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
 import { idsOf, type Keys, number, text } from '../http/values'
+import { isMasterOf } from '../access/classes'
 import { actsFor } from '../access/users'
 import { mediaUrl } from '../media/slots'
 import { mayPlay } from '../access/lessons'
-
-/** The `Status` of a request to join a department once it has been accepted. */
-const accepted = 1
 
 /** Endpoints for results: the saved records of what a user did in a lesson. */
 export function resultEndpoints(context: ServerContext): Endpoints {
   const { store, tables } = context
   const { results, lessons } = tables
 
-  /** A user may see results if he may act for their owner, or manages a department that the owner or his parent has joined. */
-  function maySeeResults(user: Caller, owner: number) {
-    const sql = `SELECT 1 FROM deptmaster m JOIN share s ON s.Deptid = m.Deptid
-        AND s.Askwhat = ${shareKinds.join} AND s.Status = ${accepted}
-      JOIN user u ON s.Userid IN (u.ID, u.Pid) WHERE m.Userid = ? AND u.ID = ?`
-    return actsFor(context, user, owner) || !!store.db.prepare(sql).get(user.ID, owner)
-  }
-
   /** Returns results, newest first. `Result` holds pictures of every page, so it is sent only when one lesson is requested. */
   function getResults({ user, body }: Call<Keys<'userid' | 'lessonid' | 'ltitle' | 'ltypes'>>) {
     const owner = number(body.userid) || user.ID
-    if (!maySeeResults(user, owner)) refuse('没有权限查看学习记录！')
+    if (!actsFor(context, user, owner) && !isMasterOf(context, user, owner)) refuse('没有权限查看学习记录！')
     const lesson = number(body.lessonid)
     const sql = `SELECT r.ID, r.Userid, r.Cid, r.Lessonid, r.Title, r.Cdate, iif(@lesson, r.Result, '') AS Result,
         l.Title AS Ltitle, l.Type AS Ltype, ifnull(f.Type, ${mediaKinds.none}) AS Pictype, ifnull(f.Filename, '') AS Picfilename

@@ -6,11 +6,13 @@ import type { ServerContext } from '../db/context'
 import { authors, type Call, done, type Endpoints, members, refuse, transactional } from '../http/endpoint'
 import { idsOf, int, type Keys } from '../http/values'
 import { folderTree, ownerOfFolder, rootOf } from '../db/folderTrees'
-import { mayGive } from '../access/lessons'
+import { sharersOf } from '../access/classes'
+import { closedLessons, mayGive } from '../access/lessons'
 import { lessonsForReply } from '../lessons/replies'
 import { actsFor } from '../access/users'
 import { checkReadsFolders } from '../access/sys'
 import { roles } from '../../records/user'
+import { sharedFolders } from './sharedFolders'
 
 /** A request about the lessons in a user's folders. */
 type FolderCall = Call<Keys<'userid' | 'treeid' | 'ids' | 'ltitle' | 'ltype' | 'id' | 'itemids'>, 'userid' | 'treeid' | 'id0'>
@@ -34,11 +36,21 @@ export function favouriteEndpoints(context: ServerContext): Endpoints {
     return actsFor(context, user, id) ? id : refuse('没有权限！')
   }
 
+  /** Returns the rows of a folder. Of one that is shared with the caller, they are those whose lessons he may play. */
+  function rowsIn(call: FolderCall, folder: number) {
+    const sharers = folder > 0 ? sharersOf(context, call.user, folder) : []
+    if (!sharers.length) return selectlessons.where({ Userid: targetUser(call), ...(folder < 0 ? {} : { Treeid: folder }) })
+    const rows = selectlessons.where({ Userid: [call.user.ID, ...sharers], Treeid: folder })
+    const lessonIDs = rows.map((row) => row.Lessonid)
+    const closed = new Set(closedLessons(context, call.user, lessonIDs))
+    return rows.filter((row) => !closed.has(row.Lessonid))
+  }
+
   /** Returns the lessons of one folder, or of all folders if `treeid` is missing or negative. */
   function getSelectlessons(call: FolderCall): Selectlesson[] {
     const { ltitle = '', ltype } = call.body
     const folder = Number(call.query.treeid || -1)
-    const rows = selectlessons.where({ Userid: targetUser(call), ...(folder < 0 ? {} : { Treeid: folder }) })
+    const rows = rowsIn(call, folder)
     const found = lessons
       .where({ ID: rows.map((row) => row.Lessonid) })
       .filter(({ Title, Type }) => Title.includes(String(ltitle)) && (!ltype || Type === Number(ltype)))
@@ -104,12 +116,13 @@ export function favouriteEndpoints(context: ServerContext): Endpoints {
     return done()
   }
 
-  /** Returns the folders of a user's favourites; administrators share those of the platform. */
+  /** Returns the folders of a user's favourites, then those shared with him. Administrators have those of the platform. */
   function getSharetrees(call: FolderCall) {
     const userid = targetUser(call)
     const root = tables.users.get(userid)?.Role === roles.administrator ? favouriteRoot : rootOf(context, userid, 'Usertree2')
     checkReadsFolders(context, call.user, root)
-    return folderTree(context, root, { withHeadings: true })
+    const shared = sharedFolders(context, userid).filter(({ ID }) => root !== favouriteRoot || ownerOfFolder(context, ID))
+    return [...folderTree(context, root, { withHeadings: true }), ...shared]
   }
 
   return {

@@ -1,19 +1,7 @@
 import type { Body } from '../../../records/record'
-import type { Share } from '../../../records/share'
+import type { Share, Sharenode } from '../../../records/share'
 import type { Sys } from '../../../records/sys'
 import { type Filter, find, list, write } from './http'
-
-/** A request, or a shared folder, in a user's share tree. */
-export interface Sharenode {
-  /** "s", one more character and the request's ID; other keys don't begin with "s" */
-  Idstr: string
-  Title: string
-  /** the folder, the request by which it is shared, and its parent, 0 for the top folder of a share */
-  ID?: number
-  Shareid?: number
-  Pid?: number
-  children?: Sharenode[]
-}
 
 /** With `deptid` the requests to join that department. */
 export const getShareList = (filter: Body<Share> & Filter<'adate'>) => list<Share>('share/getshares', filter)

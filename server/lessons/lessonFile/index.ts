@@ -1,7 +1,7 @@
 import { lessonRoot } from '../../../records/folders'
 import { roles } from '../../../records/user'
 import type { ServerContext } from '../../db/context'
-import { authors, type Call, done, type Endpoints, refuse } from '../../http/endpoint'
+import { authors, type Call, done, type Endpoints, members, refuse } from '../../http/endpoint'
 import { idsOf, type Keys, number } from '../../http/values'
 import { rootOf } from '../../db/folderTrees'
 import type { Lessonaudio } from '../../../records/media'
@@ -9,7 +9,7 @@ import { type Fields, listOf } from '../itemTree'
 import { ensureVoices, insertLessonTree, insertItemTrees, inLesson, onPage, type DestinationReader } from '../copies'
 import { lessonFromFile, itemTreeFromFile, readLessonFile } from './read'
 import { streamLessons, streamItems } from './write'
-import { checkFilesInFolder, lessonsOf, mayChangeLessons, mayCopy } from '../../access/lessons'
+import { checkFilesInFolder, lessonsOf, mayChangeLessons, mayCopy, mayDownload } from '../../access/lessons'
 
 const uploadedPath = ({ files }: Call) => files[0]?.path ?? refuse('未获取到文件！')
 
@@ -19,7 +19,7 @@ export function lessonFileEndpoints(context: ServerContext): Endpoints {
 
   function downloadLessons({ user, body, query }: Call<unknown, 'link' | 'rst'>) {
     const ids = idsOf(body).filter((id) => lessons.get(id))
-    if (!mayCopy(context, user, ids)) refuse('所选课程不允许下载！')
+    if (!mayDownload(context, user, ids)) refuse('所选课程不允许下载！')
     return streamLessons(context, user, ids, { embedLinked: query.link === '1', withResults: query.rst === '1' })
   }
 
@@ -62,7 +62,7 @@ export function lessonFileEndpoints(context: ServerContext): Endpoints {
   }
 
   return {
-    'lesson/downloadlesson': { roles: authors, handler: downloadLessons },
+    'lesson/downloadlesson': { roles: members, handler: downloadLessons },
     'lesson/downloaditem': { roles: authors, handler: downloadItems },
     'lesson/downloaditem0': { roles: authors, handler: downloadItems },
     'lesson/uploadlesson': { roles: authors, handler: uploadLessons },

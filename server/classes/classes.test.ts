@@ -1,0 +1,134 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { feeKinds } from '../../records/lesson'
+import { shareKinds, shareStatuses } from '../../records/share'
+import { rootOf } from '../db/folderTrees'
+import { startTestServer } from '../testing/testServer'
+
+type Server = Awaited<ReturnType<typeof startTestServer>>
+type Who = keyof Server['people']
+let server: Server
+let tables: Server['context']['tables']
+let deptid: number
+const { agreed, refused } = shareStatuses
+
+// The author runs a class; the stranger's student is the one who joins it.
+beforeEach(async () => {
+  server = await startTestServer()
+  tables = server.context.tables
+  deptid = tables.depts.insert({ Title: '一班', Code: 'a1', Vercode: '8642', Aipic: 100 })
+  tables.deptmasters.insert({ Deptid: deptid, Userid: id('author') })
+})
+afterEach(() => server.close())
+
+const id = (who: Who) => server.people[who].ID
+const call = (who: Who, endpoint: string, body?: object, query?: Record<string, number>) =>
+  server.call(server.people[who], endpoint, { body, query })
+const answer = (who: Who, id0: number, status: number, more = {}) => call(who, 'share/updateshare', { status, ...more }, { id0 })
+const apply = (who: Who, deptvercode = '8642') =>
+  call(who, 'share/insertshare', { userid: id(who), cid: id(who), deptid, deptvercode, title: '进班', status: agreed })
+const masterSees = async (who: Who) => [
+  Array.isArray(await call('author', 'lesson/getresults', { userid: id(who) })),
+  (await call('author', 'user/getuser', { id: id(who) })).Aipic !== undefined,
+]
+
+test('a master sees the results and quotas of agreed members only, and nobody answers his own request', async () => {
+  const { id: request } = await apply('stranger')
+  expect(await answer('stranger', request, agreed)).toMatchObject({ code: 1 })
+  expect(await masterSees('stranger')).toEqual([false, false])
+  await answer('author', request, agreed)
+  expect(await masterSees('stranger')).toEqual([true, true])
+  expect(await masterSees('strangerStudent')).toEqual([false, false])
+  await answer('author', request, refused)
+  expect(await masterSees('stranger')).toEqual([false, false])
+
+  const invite = { userid: id('strangerStudent'), deptid, title: '邀请', status: agreed }
+  expect(await call('stranger', 'share/insertshare', invite)).toMatchObject({ code: 1 })
+  const { id: invitation } = await call('author', 'share/insertshare', invite)
+  expect(await answer('author', invitation, agreed, { cid: id('strangerStudent') })).toMatchObject({ code: 1 })
+  await answer('strangerStudent', invitation, agreed)
+  expect(await masterSees('strangerStudent')).toEqual([true, true])
+})
+
+test('the join code is never sent to those who ask, and guessing it is throttled', async () => {
+  const { id: ID } = await apply('strangerStudent')
+  const replies = [
+    await call('strangerStudent', 'dept/getdept', { code: 'a1' }),
+    await call('strangerStudent', 'share/getshare', { ID }),
+  ]
+  expect(replies).toMatchObject([{ Title: '一班' }, { Depttitle: '一班' }])
+  expect(JSON.stringify(replies)).not.toContain('8642')
+  for (const guess of '01234') expect((await apply('stranger', guess)).msg).toBe('验证码错误！')
+  expect((await apply('stranger')).msg).toContain('尝试次数过多')
+})
+
+test('quotas move whole or not at all, and only from a stock that the caller runs', async () => {
+  await answer('author', (await apply('stranger')).id, agreed)
+  const foreign = tables.depts.insert({ Aipic: 100 })
+  const group = tables.depts.insert({ Pid: deptid, Title: '一组' })
+  const handOut = (amounts: object, fromdeptid = deptid, who: Who = 'stranger') =>
+    call('author', 'dept/adduserresource', { id: id(who), ...amounts }, { fromdeptid })
+  const refusals = [
+    await handOut({ aipic: 101 }),
+    await handOut({ aipic: -1 }),
+    await handOut({ aipic: 0.5 }),
+    await handOut({ aipic: 1, ocr: 1 }),
+    await handOut({ aipic: 1 }, foreign),
+    await handOut({ aipic: 1 }, deptid, 'author'),
+  ]
+  expect(refusals.map(({ code }) => code)).toEqual([1, 1, 1, 1, 1, 1])
+  await handOut({ aipic: 40 })
+  await call('author', 'dept/updatedept', { aipic: 10 }, { id0: group, fromdeptid: deptid })
+  await call('author', 'dept/updatedept', { aipic: 10 }, { id0: group, fromdeptid: group })
+  const drawings = () =>
+    [tables.depts.get(deptid), tables.depts.get(group), tables.users.get(id('stranger'))].map((each) => each?.Aipic)
+  expect(drawings()).toEqual([50, 10, 40])
+  await call('author', 'dept/deletedept', { id: group })
+  expect(drawings()).toEqual([60, undefined, 40])
+})
+
+test('a renumbered department keeps its masters and groups, and is not moved into itself', async () => {
+  const group = tables.depts.insert({ Pid: deptid })
+  expect(await call('administrator', 'dept/updatedept', { pid: group }, { id0: deptid })).toMatchObject({ code: 1 })
+  await call('administrator', 'dept/updatedept', { id: 77 }, { id0: deptid })
+  expect(await call('author', 'dept/getdepts')).toMatchObject([{ ID: 77, Aipic: 100, children: [{ ID: group }] }])
+})
+
+test('an agreed share opens its folder no further than its giver may, and ends with the share', async () => {
+  const folder = (Pid: number) => tables.syss.insert({ Pid, Dir: 1, Title: '古诗' })
+  const root = rootOf(server.context, id('author'), 'Usertree2')
+  const [shared, unshared] = [folder(root), folder(root)]
+  const below = folder(shared)
+  const favourite = (Treeid: number, Cid: number, Protect = 0) => {
+    const Lessonid = tables.lessons.insert({ Cid, Protect, Feeid: feeKinds.charged })
+    tables.selectlessons.insert({ Userid: id('author'), Lessonid, Treeid })
+    return Lessonid
+  }
+  // Her own lesson, a protected one, one outside the share, and one that she may no longer play herself.
+  const lessons = [
+    favourite(below, id('author')),
+    favourite(below, id('author'), 1),
+    favourite(unshared, id('author')),
+    favourite(below, id('administrator')),
+  ]
+  const open = (endpoint: string, body: (id: number) => object) =>
+    Promise.all(lessons.map(async (lesson) => (await call('strangerStudent', endpoint, body(lesson))).code !== 1))
+  const playable = () => open('lesson/getlesson', (id) => ({ id }))
+  const listed = () => call('strangerStudent', 'selectlesson/getselectlessons', {}, { treeid: below })
+
+  const ask = { askwhat: shareKinds.receive, userid: id('strangerStudent'), cid: id('author'), treeid: shared, status: agreed }
+  const { id: request } = await call('strangerStudent', 'share/insertshare', ask)
+  expect(await playable()).toEqual([false, false, false, false])
+  const foreign = rootOf(server.context, id('stranger'), 'Usertree2')
+  expect(await answer('author', request, agreed, { treeid: foreign })).toMatchObject({ code: 1 })
+  await answer('author', request, agreed, { treeid: shared })
+  await answer('strangerStudent', request, agreed, { treeid: unshared })
+  expect(await playable()).toEqual([true, true, false, false])
+  expect(await open('lesson/downloadlesson', (id) => [id])).toEqual([true, false, false, false])
+  expect(await listed()).toMatchObject(lessons.slice(0, 2).map((Lessonid) => ({ Lessonid })))
+  const [folders] = await call('strangerStudent', 'share/getsharetrees')
+  expect(folders.children).toMatchObject([{ ID: shared, Pid: 0, Shareid: request, children: [{ ID: below }] }])
+
+  await answer('author', request, refused)
+  expect(await playable()).toEqual([false, false, false, false])
+  expect(await listed()).toEqual([])
+})

@@ -1,0 +1,150 @@
+import type { Dept, Deptmaster } from '../../records/dept'
+import type { Body } from '../../records/record'
+import { quotas, type Quotas, roles } from '../../records/user'
+import { deptOrRefuse, deptsRunBy, isMasterOf, membership } from '../access/classes'
+import type { ServerContext } from '../db/context'
+import { nest } from '../db/nest'
+import { authors, type Call, type Caller, done, type Endpoints, members, refuse, transactional } from '../http/endpoint'
+import { idsOf, int, type Keys, text } from '../http/values'
+
+type DeptCall = Call<Body<Dept> & Keys<'masterids'>, 'deptid' | 'id0' | 'fromdeptid'>
+
+/** The fields that every master may set. */
+const formFields = ['Title', 'Seq', 'Vercode', 'Code', 'Content'] as const
+
+/** Departments with their masters and their stock of quotas. */
+export function deptEndpoints(context: ServerContext): Endpoints {
+  const { depts, deptmasters, shares, users } = context.tables
+
+  const deptInQuery = ({ user, query }: DeptCall) => deptOrRefuse(context, user, int(query.deptid))
+
+  function validatedForm(body: object, id = 0) {
+    const form = depts.fields(body, formFields)
+    for (const code of ['Code', 'Vercode'] as const) form[code] &&= form[code].trim()
+    if (id ? form.Title === '' : !form.Title) refuse('请填写名称！')
+    if (form.Code && depts.ids({ Code: form.Code }).some((other) => other !== id)) refuse('机构编码已存在！')
+    return form
+  }
+
+  /** Returns the quotas that a request names. */
+  function amountsIn(body: object): Partial<Quotas> {
+    const amounts = depts.fields(body, quotas)
+    if (Object.values(amounts).some((amount) => !Number.isSafeInteger(amount) || Number(amount) < 0))
+      refuse('额度必须是非负整数！')
+    return amounts
+  }
+
+  /** Returns a holder's quotas with the amounts added, or with the sign -1 taken away. */
+  function changed(holder: Quotas, amounts: Partial<Quotas>, sign: 1 | -1 = 1) {
+    const after = quotas.map((quota) => [quota, holder[quota] + sign * (amounts[quota] ?? 0)] as const)
+    if (after.some(([, amount]) => amount < 0)) refuse('额度不足！')
+    return Object.fromEntries(after) as Quotas
+  }
+
+  /** Takes the amounts of a request from the stock of `fromdeptid`, and returns them. */
+  function withdraw({ user, body, query }: DeptCall) {
+    const amounts = amountsIn(body)
+    if (!Object.values(amounts).some(Boolean)) return amounts
+    const source = deptOrRefuse(context, user, int(query.fromdeptid) || refuse('请选择资源来源！'))
+    depts.update(source.ID, changed(source, amounts, -1))
+    return amounts
+  }
+
+  /** Only administrators have departments at the top. */
+  function checkParent(user: Caller, Pid: number) {
+    if (user.Role !== roles.administrator) deptOrRefuse(context, user, Pid)
+    else if (Pid && !depts.get(Pid)) refuse('没有找到父节点！')
+  }
+
+  function insertDept({ user, body }: DeptCall) {
+    const Pid = int(body.pid)
+    checkParent(user, Pid)
+    const Vinteger = user.Role === roles.administrator ? int(body.vinteger) : 0
+    return done('', { id: depts.insert({ ...validatedForm(body), Pid, Vinteger, Cid: user.ID }) })
+  }
+
+  function move(user: Caller, id: number, Pid: number) {
+    checkParent(user, Pid)
+    for (let above = Pid; above; above = depts.get(above)?.Pid ?? 0) if (above === id) refuse('不能移动到这个机构！')
+    depts.update(id, { Pid })
+  }
+
+  /** An administrator's quotas are the new stock; those of a master are amounts that he moves here. */
+  function updateDept(call: DeptCall) {
+    const { user, body, query } = call
+    const { ID } = deptOrRefuse(context, user, int(query.id0 ?? body.id))
+    depts.update(ID, validatedForm(body, ID))
+    if (user.Role === roles.administrator) {
+      depts.update(ID, amountsIn(body))
+      if (body.pid !== undefined) move(user, ID, int(body.pid))
+      if (!depts.renumber(ID, int(body.id) || ID, ['Deptid', 'dept.Pid'])) refuse('ID已存在！')
+    } else if (int(query.fromdeptid) !== ID) {
+      const amounts = withdraw(call)
+      depts.update(ID, changed(depts.get(ID)!, amounts))
+    }
+    return done()
+  }
+
+  /** The department's memberships end, and its stock returns to the department above. */
+  function deleteDept({ user, body }: DeptCall) {
+    const dept = deptOrRefuse(context, user, int(body.id))
+    if (!dept.Pid && user.Role !== roles.administrator) refuse('该节点是根节点，不允许删除')
+    if (depts.ids({ Pid: dept.ID }).length) refuse('该节点下存在子节点，不允许直接删除')
+    const parent = depts.get(dept.Pid)
+    if (parent) depts.update(parent.ID, changed(parent, dept))
+    shares.remove(shares.ids({ Deptid: dept.ID }))
+    deptmasters.remove(deptmasters.ids({ Deptid: dept.ID }))
+    depts.remove([dept.ID])
+    return done()
+  }
+
+  /** Everybody finds a department by its public code, but learns neither its join code nor its stock. */
+  function getDept({ body }: DeptCall) {
+    const Code = text(body.code).trim()
+    const [found] = Code ? depts.where({ Code }) : []
+    return found ? { ID: found.ID, Code, Title: found.Title } : ''
+  }
+
+  const getMasters = (call: DeptCall): Deptmaster[] =>
+    deptmasters
+      .where({ Deptid: deptInQuery(call).ID })
+      .map(({ Userid }) => ({ ID: Userid, Realname: users.get(Userid)?.Realname ?? '' }))
+
+  function updateDeptmaster({ user, body }: DeptCall) {
+    const { ID: Deptid } = deptOrRefuse(context, user, int(body.id))
+    const masters = idsOf(body.masterids)
+    if (users.ids({ ID: masters, Role: authors }).length < masters.length) refuse('只有老师或家长可以成为机构管理员！')
+    deptmasters.remove(deptmasters.ids({ Deptid }))
+    masters.forEach((Userid, Seq) => deptmasters.insert({ Deptid, Userid, Seq }))
+    return done()
+  }
+
+  /** Returns the departments whose stock the caller may draw on, the given one first. */
+  function getMasterDept(call: DeptCall) {
+    const own = deptInQuery(call)
+    return [own, ...depts.where({ ID: deptsRunBy(context, call.user) }).filter(({ ID }) => ID !== own.ID)]
+  }
+
+  function addUserResource(call: DeptCall) {
+    const id = int(call.body.id)
+    if (!isMasterOf(context, call.user, id)) refuse('该用户不是机构的成员！')
+    users.update(id, changed(users.get(id)!, withdraw(call)))
+    return done()
+  }
+
+  return {
+    'dept/getdepts': { roles: authors, handler: ({ user }) => nest<Dept>(depts.where({ ID: deptsRunBy(context, user) })) },
+    'dept/getdept': { roles: members, handler: getDept },
+    'dept/getmasters': { roles: authors, handler: getMasters },
+    'dept/getmasterdept': { roles: authors, handler: getMasterDept },
+    'dept/getdeptmember': {
+      roles: authors,
+      handler: (call: DeptCall) => done(String(shares.ids({ ...membership, Deptid: deptInQuery(call).ID }).length)),
+    },
+    'dept/insertdept': transactional(context, authors, insertDept),
+    'dept/updatedept': transactional(context, authors, updateDept),
+    'dept/deletedept': transactional(context, authors, deleteDept),
+    'dept/updatedeptmaster': transactional(context, authors, updateDeptmaster),
+    'dept/adduserresource': transactional(context, authors, addUserResource),
+  }
+}

@@ -1,0 +1,79 @@
+import { type Share, type share, shareKinds, type Sharenode, shareReplyFields } from '../../records/share'
+import { type Sys, sysNodes } from '../../records/sys'
+import { roles } from '../../records/user'
+import type { ServerContext } from '../db/context'
+import type { Caller } from '../http/endpoint'
+import { addPictureSlots } from '../media/slots'
+import { sharedFolders } from '../students/sharedFolders'
+
+const byID = <R extends { ID: number }>(rows: R[]) => new Map(rows.map((row) => [row.ID, row]))
+
+/** Returns requests with the names of their parties, folders and departments. */
+export function sharesForReply(context: ServerContext, user: Caller, rows: (typeof share)[]): Share[] {
+  const { users, syss, depts } = context.tables
+  const people = byID(users.where({ ID: rows.flatMap(({ Userid, Cid }) => [Userid, Cid]) }))
+  const folders = byID(syss.where({ ID: rows.map(({ Treeid }) => Treeid) }))
+  const departments = byID(depts.where({ ID: rows.map(({ Deptid }) => Deptid) }))
+  // Anybody can address a request to any ID, so the other side's login name would be a way to collect them all.
+  const loginName = (id: number) => ((user.Role === roles.administrator || id === user.ID) && people.get(id)?.Username) || ''
+  const avatars = rows.map(({ Askwhat, Userid }) => {
+    const { Pictype, Picfilename } = shareReplyFields
+    return { Picid: Askwhat === shareKinds.join ? (people.get(Userid)?.Picid ?? 0) : 0, Pictype, Picfilename }
+  })
+  addPictureSlots(context, avatars, [''])
+  return rows.map((row, i) => ({
+    ...row,
+    Realname: people.get(row.Userid)?.Realname ?? '',
+    Username: loginName(row.Userid),
+    Realnamec: people.get(row.Cid)?.Realname ?? '',
+    Usernamec: loginName(row.Cid),
+    Treetitle: folders.get(row.Treeid)?.Title ?? '',
+    Deptcode: departments.get(row.Deptid)?.Code ?? '',
+    Depttitle: departments.get(row.Deptid)?.Title ?? '',
+    Pictype: avatars[i]!.Pictype,
+    Picfilename: avatars[i]!.Picfilename,
+  }))
+}
+
+/** Returns the IDs of the requests in which a user is one of the two sides. */
+export const sharesOfUser = ({ tables: { shares } }: ServerContext, userid: number) => [
+  ...shares.ids({ Userid: userid }),
+  ...shares.ids({ Cid: userid }),
+]
+
+const folderNode = ({ ID, Pid, Title, Shareid, children }: Sys): Sharenode => ({
+  Idstr: `f_${ID}`,
+  ID,
+  Pid,
+  Title,
+  Shareid,
+  children: children?.map(folderNode),
+})
+
+/** Returns the folders shared with a user, his classes and his other requests, each under a heading unless there are none. */
+export function shareTree(context: ServerContext, user: Caller, userid: number): Sharenode[] {
+  const { shares, syss } = context.tables
+  const requests = sharesForReply(context, user, shares.where({ ID: sharesOfUser(context, userid) }, 'Status, ID DESC'))
+  const statuses = new Map(syss.where({ Pid: sysNodes.shareStatuses }).map(({ Vinteger, Title }) => [Vinteger, `（${Title}）`]))
+  const nodes = (isIncluded: (request: Share) => boolean, label: (request: Share) => string) =>
+    requests
+      .filter(isIncluded)
+      .map((request) => ({ Idstr: `s_${request.ID}`, Title: label(request) + (statuses.get(request.Status) ?? '') }))
+
+  const isJoin = ({ Askwhat }: Share) => Askwhat === shareKinds.join
+  const groups = {
+    共享给我的课程: sharedFolders(context, userid).map(folderNode),
+    我的班级: nodes(isJoin, ({ Depttitle }) => Depttitle),
+    别人的共享: nodes(
+      (request) => !isJoin(request) && request.Userid === userid,
+      ({ Realnamec, Title }) => `${Realnamec}：${Title}`,
+    ),
+    我的共享: nodes(
+      (request) => !isJoin(request) && request.Cid === userid,
+      ({ Realname, Title }) => `${Realname}：${Title}`,
+    ),
+  }
+  return Object.entries(groups)
+    .map(([Title, children], i) => ({ Idstr: `h_${i}`, Title, children }))
+    .filter(({ children }) => children.length)
+}

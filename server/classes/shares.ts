@@ -1,0 +1,137 @@
+import { favouriteRoot } from '../../records/folders'
+import type { Body } from '../../records/record'
+import { noFolder, type Share, type share, shareKinds, shareStatuses } from '../../records/share'
+import { roles } from '../../records/user'
+import { decides, deptOrRefuse, isParty } from '../access/classes'
+import { actsFor } from '../access/users'
+import type { ServerContext } from '../db/context'
+import { foldersUnder, rootOf } from '../db/folderTrees'
+import { authors, type Call, done, type Endpoints, members, refuse, transactional } from '../http/endpoint'
+import { idsToDelete } from '../http/rowHandlers'
+import { Throttle, tooManyTries } from '../http/throttle'
+import { int, type Keys, text } from '../http/values'
+import { sharesForReply, sharesOfUser, shareTree } from './shareReplies'
+
+type ShareCall = Call<Body<Share> & Keys<'ID' | 'adate'>, 'id0' | 'userid'>
+type Request = typeof share
+
+/** The search conditions that are no columns of the table. */
+const joinedTexts = ['Username', 'Realname', 'Usernamec', 'Realnamec', 'Treetitle'] as const
+
+/** Requests to join a department, to receive a folder or to give one. */
+export function shareEndpoints(context: ServerContext): Endpoints {
+  const { shares, depts, users } = context.tables
+  // A class joins from one address, each pupil with his own account.
+  const [byUser, byAddress] = [new Throttle(5), new Throttle(100)]
+
+  /** A department without a join code takes requests from everybody. */
+  function checkJoinCode({ user, ip, body }: ShareCall, Deptid: number) {
+    const wait = Math.max(byUser.wait(String(user.ID)), byAddress.wait(ip))
+    if (wait) refuse(tooManyTries(wait))
+    const { Vercode } = depts.get(Deptid) ?? refuse('请选择机构！')
+    if (!Vercode || Vercode === text(body.deptvercode).trim()) return
+    byUser.count(String(user.ID))
+    byAddress.count(ip)
+    refuse('验证码错误！')
+  }
+
+  /** Only folders of the owner's favourites are shared; administrators have those of the platform. */
+  function checkFolder(owner: number, folder: number) {
+    const root = users.get(owner)?.Role === roles.administrator ? favouriteRoot : rootOf(context, owner, 'Usertree2')
+    if (!foldersUnder(context, root).includes(folder)) refuse('请选择分享目录！')
+  }
+
+  /** With a `cid` the user applies himself; without one the department invites him. */
+  function joinRequest(call: ShareCall): Partial<Request> {
+    const { user, body } = call
+    const [Userid, Deptid, applies] = [int(body.userid), int(body.deptid), int(body.cid) !== 0]
+    if (!applies) deptOrRefuse(context, user, Deptid)
+    else if (actsFor(context, user, Userid)) checkJoinCode(call, Deptid)
+    else refuse('没有权限！')
+    if (!users.get(Userid)) refuse('请选择用户！')
+    if (shares.ids({ Userid, Deptid }).length) refuse('已经有这个机构的进班请求了！')
+    return { Userid, Deptid, Cid: applies ? Userid : 0, Treeid: noFolder }
+  }
+
+  /** Only the owner names the folder, and only he may hand it over without waiting for an answer. */
+  function folderRequest({ user, body }: ShareCall, gives: boolean): Partial<Request> {
+    const [Userid, Cid, Treeid] = [int(body.userid), int(body.cid), gives ? int(body.treeid) : 0]
+    if (!actsFor(context, user, gives ? Cid : Userid)) refuse('没有权限！')
+    if (!users.ids({ ID: Cid, Role: authors }).length) refuse('只有老师或家长可以共享目录！')
+    if (!users.get(Userid)) refuse('请选择分享用户！')
+    if (Userid === Cid) refuse('不能和自己共享！')
+    if (gives) checkFolder(Cid, Treeid)
+    if (shares.ids({ Userid, Cid, Treeid }).length) refuse('已经有相同的共享请求了！')
+    const agreed = gives && int(body.status) === shareStatuses.agreed
+    return { Userid, Cid, Treeid, Status: agreed ? shareStatuses.agreed : shareStatuses.pending }
+  }
+
+  function textsIn({ body }: ShareCall) {
+    const texts = shares.fields(body, ['Title', 'Content'])
+    return texts.Title === '' ? refuse('请输入标题！') : texts
+  }
+
+  function insertShare(call: ShareCall) {
+    const Askwhat = int(call.body.askwhat)
+    if (!Object.values(shareKinds).includes(Askwhat)) refuse('请求格式错误！')
+    const request = Askwhat === shareKinds.join ? joinRequest(call) : folderRequest(call, Askwhat === shareKinds.give)
+    return done('', { id: shares.insert({ ...textsIn(call), ...request, Askwhat, Cdate: new Date().toISOString() }) })
+  }
+
+  /** The kind and the parties never change, and an answered request never becomes pending again. */
+  function updateShare(call: ShareCall) {
+    const { user, body, query } = call
+    const request = shares.get(int(query.id0 ?? body.id))
+    if (!request || !isParty(context, user, request)) refuse('查找共享失败！')
+    const answer = int(body.status)
+    const Status = [shareStatuses.agreed, shareStatuses.refused].includes(answer) ? answer : request.Status
+    if (Status !== request.Status && !decides(context, user, request)) refuse('请等待对方处理这个请求！')
+
+    let { Treeid } = request
+    if (request.Askwhat === shareKinds.join) {
+      if (body.deptvercode) checkJoinCode(call, request.Deptid)
+    } else {
+      if (actsFor(context, user, request.Cid)) Treeid = int(body.treeid) || Treeid
+      if (Treeid !== request.Treeid || Status === shareStatuses.agreed) checkFolder(request.Cid, Treeid)
+    }
+    shares.update(request.ID, { ...textsIn(call), Status, Treeid })
+    return done()
+  }
+
+  function deleteShares(call: Call) {
+    const requests = shares.where({ ID: idsToDelete(call) })
+    if (!requests.every((request) => isParty(context, call.user, request))) refuse('没有权限！')
+    return done(`已删除${shares.remove(requests.map(({ ID }) => ID))}条记录！`)
+  }
+
+  /** With `deptid` it lists a department's requests for its masters; otherwise the caller's own, or all for administrators. */
+  function getShares({ user, body }: ShareCall) {
+    const { id, userid, cid, treeid, deptid, title, content, adate } = body
+    if (deptid) deptOrRefuse(context, user, int(deptid))
+    const own = !deptid && user.Role !== roles.administrator && new Set(sharesOfUser(context, user.ID))
+    const found = shares.search({ id, userid, cid, treeid, deptid, title, content, adate }, deptid ? 'Status, ID' : 'ID DESC')
+    const replies = sharesForReply(context, user, own ? found.filter(({ ID }) => own.has(ID)) : found)
+    const wanted = joinedTexts.map((field) => [field, text(body[field.toLowerCase() as Lowercase<typeof field>])] as const)
+    return replies.filter((reply) => wanted.every(([field, part]) => reply[field].includes(part)))
+  }
+
+  function getShare({ user, body }: ShareCall) {
+    const request = shares.get(int(body.ID))
+    return request && isParty(context, user, request) ? sharesForReply(context, user, [request])[0] : ''
+  }
+
+  function getSharetrees({ user, query }: ShareCall) {
+    const userid = int(query.userid) || user.ID
+    return actsFor(context, user, userid) ? shareTree(context, user, userid) : refuse('没有权限！')
+  }
+
+  return {
+    'share/getshares': { roles: members, handler: getShares },
+    'share/getshare': { roles: members, handler: getShare },
+    'share/getsharetrees': { roles: members, handler: getSharetrees },
+    'share/insertshare': transactional(context, members, insertShare),
+    'share/updateshare': transactional(context, members, updateShare),
+    'share/deleteshare': transactional(context, members, deleteShares),
+    'share/deleteshares': transactional(context, members, deleteShares),
+  }
+}
