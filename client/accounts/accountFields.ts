@@ -1,7 +1,8 @@
-import type { User } from '../../records/user'
+import { roles, type User } from '../../records/user'
+import { common } from '../core/common'
 import type { Field } from '../kit/fields'
 
-const sexes = [
+export const sexes = [
   { Title: '男', value: 1 },
   { Title: '女', value: 0 },
 ]
@@ -14,4 +15,14 @@ export const accountFields: Field<User>[] = [
   { label: '性别', field: 'Sex', as: 'radio', options: sexes },
   { label: '生日', field: 'Birthday', as: 'date' },
   { label: '地址', field: 'Address' },
+]
+
+export const isAdministrator = () => common.role === roles.administrator
+
+/** The fields of somebody else's account. */
+export const managedAccountFields: Field<User>[] = [
+  { label: 'ID', field: 'ID', as: 'digits', when: isAdministrator },
+  { label: 'Pid', field: 'Pid', as: 'digits', when: isAdministrator },
+  ...accountFields,
+  { label: '顺序', field: 'Seq', as: 'digits' },
 ]

@@ -51,6 +51,17 @@ export const doUnselect = async (lessons: Lessons) =>
 
 const favouritesBody = (lessons: Lessons, treeid: number) => ({ ids: idsOf(lessons).join(), userid: common.userID, treeid })
 
+/** Returns the commands that need no rights of an author. */
+export function playCommands(router: Router) {
+  const play = ([lesson]: Lessons, catalogue: CatalogueContext) => router.push(playRoute(lesson!, catalogue.returnQuery())!)
+
+  return {
+    play: { label: '播放', needs: 'one', accepts: (lesson) => !!playRoute(lesson, {}), run: play },
+    // A device that can't export files has no label for it, and never offers the command.
+    download: { label: exportLabel ?? '', accepts: () => !!exportLabel, run: (lessons) => downloadLessons(lessons) },
+  } satisfies Record<string, CatalogueCommand>
+}
+
 /** Returns what an author can do with ticked lessons. Each catalogue picks the commands for its tabs from these. */
 export function lessonCommands({ own, favourites }: AuthorTabs, router: Router, dialogs: Dialogs, options: CommandOptions = {}) {
   const { treeSelect, lessonEdit, chooseCommand } = dialogs
@@ -82,8 +93,6 @@ export function lessonCommands({ own, favourites }: AuthorTabs, router: Router, 
     return (await chooseCommand.open(lesson.Title, menu))?.run()
   }
 
-  const play = ([lesson]: Lessons, catalogue: CatalogueContext) => router.push(playRoute(lesson!, catalogue.returnQuery())!)
-
   async function doSelect(lessons: Lessons) {
     const tree = await favourites.folders.load()
     // An author without folders has nothing to choose from.
@@ -110,10 +119,8 @@ export function lessonCommands({ own, favourites }: AuthorTabs, router: Router, 
   return {
     create: { label: '新建', type: 'primary', needs: 'none', run: handleCreateLesson },
     edit: { label: '编辑', needs: 'one', run: handleMenu },
-    play: { label: '播放', needs: 'one', accepts: (lesson) => !!playRoute(lesson, {}), run: play },
+    ...playCommands(router),
     copy: { label: '复制', run: handleCopy },
-    // A device that can't export files has no label for it, and never offers the command.
-    download: { label: exportLabel ?? '', accepts: () => !!exportLabel, run: (lessons) => downloadLessons(lessons) },
     move: { label: '移动', run: movelesson },
     remove: { label: '批量删除', type: 'danger', run: (lessons) => handleMulDeletes(lessons) },
     addFavourite: { label: '收藏', run: doSelect },

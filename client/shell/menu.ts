@@ -2,6 +2,9 @@ import IconFiles from '~icons/ph/folder-open-duotone'
 import IconGif from '~icons/ph/gif-duotone'
 import IconVoice from '~icons/ph/user-sound-duotone'
 import IconWaveform from '~icons/ph/waveform-duotone'
+import IconDepts from '~icons/ph/tree-structure-duotone'
+import IconShares from '~icons/ph/share-network-duotone'
+import IconClasses from '~icons/ph/chalkboard-teacher-duotone'
 import IconRefresh from '~icons/ph/arrows-clockwise-duotone'
 import IconAsk from '~icons/ph/chat-circle-dots-duotone'
 import IconComplain from '~icons/ph/megaphone-duotone'
@@ -11,8 +14,8 @@ import IconSignOut from '~icons/ph/sign-out-duotone'
 import IconAccount from '~icons/ph/user-circle-duotone'
 import IconRegister from '~icons/ph/user-plus-duotone'
 import IconStudents from '~icons/ph/student-duotone'
-import { authors, members, roles } from '../../records/user'
 import { clientKinds, common } from '../core/common'
+import { administrators, authors, members, roles } from '../../records/user'
 import { notifyError, notifySuccess } from '../kit/messages'
 import type { Command } from './command'
 import { exit } from './exit'
@@ -33,6 +36,9 @@ export const menu: Command[] = [
   { label: '我的账号', icon: IconAccount, roles: members, to: '/account' },
   { ...usersetTool, when: () => !common.showLesson },
   { label: '学生管理', icon: IconStudents, roles: authors, to: '/kidmgmt' },
+  { label: '机构管理', icon: IconDepts, roles: authors, to: '/deptmgmt' },
+  { label: '我的班级', icon: IconClasses, roles: members, to: '/sharefolder' },
+  { label: '共享', icon: IconShares, roles: administrators, to: '/sharemgmt' },
   { label: '离线文件', icon: IconFiles, to: '/offlinefile' },
   { label: '音频剪辑', icon: IconWaveform, when: onWindows, to: '/audiocut' },
   { label: '视频转GIF', icon: IconGif, when: onWindows, to: '/video2gif' },

@@ -1,0 +1,145 @@
+import type { Locator, Page } from '@playwright/test'
+import { shareStatuses } from '../records/share'
+import { expectAccessible } from './accessibility'
+import { click, tick, tile } from './actions'
+import { createLesson, element, lessonPage } from './reader/lessons'
+import { expect, test } from './start'
+
+const dialog = (page: Page, name: string) => page.getByRole('dialog', { name })
+const press = (within: Locator, name: string) => within.getByRole('button', { name, exact: true }).click()
+const node = (page: Page, text: string) => page.getByRole('tree').getByText(text, { exact: true })
+async function close(form: Locator, button = '确定') {
+  await press(form, button)
+  await expect(form).toBeHidden()
+}
+
+async function pickUser(page: Page, field: Locator, username: string) {
+  await field.click()
+  const picker = dialog(page, '请输入用户名查找用户')
+  await picker.getByLabel('用户名').fill(username)
+  await press(picker, '搜索')
+  await expect(picker.getByText(/^ID \d+/)).toBeVisible()
+  await close(picker)
+}
+
+/** Gives the author a class with a stock of 100 drawings. */
+const withClass = test.extend<{ deptid: number }>({
+  deptid: async ({ post, people }, use) => {
+    const { id } = await post('administrator', 'dept/insertdept', { body: { title: '一班', code: 'a1', vercode: '8642' } })
+    await post('administrator', 'dept/updatedept', { body: { id, aipic: 100 } })
+    await post('administrator', 'dept/updatedeptmaster', { body: { id, masterids: people.author.ID } })
+    await use(id)
+  },
+})
+
+withClass('he joins by the code, and she agrees', async ({ page, people, signIn, deptid }) => {
+  await signIn('student', '/#/sharefolder')
+  await click(page, '发起请求')
+  const request = dialog(page, '请求共享')
+  await request.getByLabel('标题').fill('我想进班')
+  await press(request, '查找机构编码')
+  const picker = dialog(page, '请输入机构编码查找机构')
+  await picker.getByRole('textbox', { name: '机构编码' }).fill('a1')
+  await press(picker, '搜索')
+  await expect(picker.getByLabel('ID')).toHaveValue(String(deptid))
+  await close(picker)
+  await request.getByLabel('验证码').fill('0000')
+  await press(request, '确定')
+  await expect(page.getByText('验证码错误！')).toBeVisible()
+  await request.getByLabel('验证码').fill('8642')
+  await close(request)
+  await expect(node(page, '一班（待处理）')).toBeVisible()
+  await expectAccessible(page)
+
+  await signIn('author', '/#/deptmgmt')
+  await node(page, '一班').click()
+  await tile(page, people.student.Realname).click()
+  await close(dialog(page, '编辑共享'), '同意')
+  await expect(page.getByRole('img', { name: '已同意' })).toBeVisible()
+  await expectAccessible(page)
+})
+
+test('she shares a folder, he plays from it, and she ends the share', async ({ page, people, signIn, post }) => {
+  const lesson = await createLesson(post, { Title: '小河', itemvs: [lessonPage({ elements: [element({ Title: '河水清清' })] })] })
+  const pid = await post('author', 'user/getusertree2', { body: { id: people.author.ID } })
+  const { id: treeid } = await post('author', 'sys/insertsys', { body: { pid, title: '古诗' } })
+  await post('author', 'selectlesson/insertselectlesson', { body: { ids: lesson, treeid } })
+
+  await signIn('author', '/#/sharefolder')
+  await click(page, '发起请求')
+  const request = dialog(page, '请求共享')
+  await request.getByLabel('标题').fill('本周')
+  await request.getByText('分享', { exact: true }).click()
+  await pickUser(page, request.getByLabel('用户姓名'), people.student.Username)
+  await request.getByLabel('目录标题').click()
+  await node(page, '古诗').click()
+  await close(request)
+
+  await signIn('student', '/#/sharefolder')
+  await node(page, `${people.author.Realname}：本周（待处理）`).click()
+  await close(dialog(page, '编辑共享'), '同意')
+  await node(page, '古诗').click()
+  await tile(page, '小河').click()
+  await click(page, '播放')
+  await expect(page.getByRole('button', { name: '河水清清' })).toBeVisible()
+  const player = page.url()
+  await click(page, '返回')
+  await expect(tile(page, '小河')).toBeVisible()
+
+  await signIn('author', '/#/sharefolder')
+  await node(page, `${people.student.Realname}：本周（已同意）`).click()
+  await press(dialog(page, '编辑共享'), '删除')
+  await close(dialog(page, '提示'))
+  await expect(page.getByText('删除成功！')).toBeVisible()
+  await signIn('student', player)
+  await expect(page.getByText('没有权限使用该课程！')).toBeVisible()
+})
+
+withClass('a double click hands quotas out once', async ({ page, people, signIn, post, deptid }) => {
+  const { ID, Realname } = people.student
+  const { id } = await post('author', 'share/insertshare', { body: { userid: ID, deptid, title: '邀请' } })
+  await post('student', 'share/updateshare', { body: { id, status: shareStatuses.agreed } })
+  await post('administrator', 'dept/updatedept', { body: { id: deptid, aipic: 105 } })
+  await post('author', 'dept/adduserresource', { body: { id: ID, aipic: 5 }, query: { fromdeptid: deptid } })
+
+  await signIn('author', `/#/deptmgmt?deptid=${deptid}`)
+  await tile(page, Realname).click()
+  const member = dialog(page, '编辑共享')
+  await member.getByRole('tab', { name: '资源分配' }).click()
+  await member.getByLabel('资源来源').selectOption('一班')
+  await member.getByRole('spinbutton', { name: '绘画额度' }).fill('40')
+  await page.keyboard.press('Tab')
+  await expect(member.getByText('分配后 45')).toBeVisible()
+  await member.getByRole('button', { name: '确定' }).dblclick({ delay: 40 })
+  await expect(member).toBeHidden()
+  expect(await post('author', 'dept/getdepts')).toMatchObject([{ Aipic: 60 }])
+  expect(await post('author', 'user/getuser', { body: { id: ID } })).toMatchObject({ Aipic: 45 })
+})
+
+test('an administrator makes a department and gives it a master', async ({ page, people, signIn, post }) => {
+  await signIn('administrator')
+  await page.getByRole('link', { name: '机构管理' }).click()
+  await click(page, '新建目录')
+  await dialog(page, '新建机构').getByLabel('名称').fill('春苗小学')
+  await close(dialog(page, '新建机构'))
+  await node(page, '春苗小学').hover()
+  await click(page, '管理员')
+  const masters = dialog(page, '春苗小学_机构管理员')
+  await pickUser(page, masters.getByLabel('管理员ID'), people.author.Username)
+  await press(masters, '添加')
+  await close(masters)
+  expect(await post('author', 'dept/getdepts')).toMatchObject([{ Title: '春苗小学' }])
+})
+
+test("correcting a name doesn't bring spent quota back", async ({ page, people, signIn, post }) => {
+  const { ID: id } = people.author
+  await post('administrator', 'user/updateuser', { body: { id, aipic: 9 } })
+  await signIn('administrator', '/#/usermgmt')
+  await tick(page, id)
+  await expectAccessible(page)
+  await post('administrator', 'user/updateuser', { body: { id, aipic: 2 } })
+  await press(page.locator('footer'), '编辑')
+  await dialog(page, '编辑用户').getByLabel('姓名').fill('王老师')
+  await close(dialog(page, '编辑用户'))
+  expect(await post('author', 'user/getuser', { body: { id } })).toMatchObject({ Realname: '王老师', Aipic: 2 })
+})
