@@ -1,4 +1,4 @@
-import { type Share, type share, shareKinds, type Sharenode, shareReplyFields } from '../../records/share'
+import { type Share, type share, shareKinds, type Sharenode, shareReplyFields, shareStatuses } from '../../records/share'
 import { type Sys, sysNodes } from '../../records/sys'
 import { roles } from '../../records/user'
 import type { ServerContext } from '../db/context'
@@ -16,9 +16,11 @@ export function sharesForReply(context: ServerContext, user: Caller, rows: (type
   const departments = byID(depts.where({ ID: rows.map(({ Deptid }) => Deptid) }))
   // Anybody can address a request to any ID, so the other side's login name would be a way to collect them all.
   const loginName = (id: number) => ((user.Role === roles.administrator || id === user.ID) && people.get(id)?.Username) || ''
-  const avatars = rows.map(({ Askwhat, Userid }) => {
+  const avatars = rows.map(({ Askwhat, Status, Userid, Cid }) => {
     const { Pictype, Picfilename } = shareReplyFields
-    return { Picid: Askwhat === shareKinds.join ? (people.get(Userid)?.Picid ?? 0) : 0, Pictype, Picfilename }
+    // A department sees the avatar of somebody it invited only once he has agreed.
+    const isShown = Askwhat === shareKinds.join && (Cid || Status === shareStatuses.agreed)
+    return { Picid: isShown ? (people.get(Userid)?.Picid ?? 0) : 0, Pictype, Picfilename }
   })
   addPictureSlots(context, avatars, [''])
   return rows.map((row, i) => ({
