@@ -13,6 +13,7 @@ import { lessonstepEndpoints } from './students/lessonsteps'
 import { cartoonEndpoints } from './scenes/cartoons'
 import { selectcartoonEndpoints } from './scenes/selectcartoons'
 import { filmEndpoints } from './films/films'
+import { whiteboardEndpoints } from './whiteboard/whiteboards'
 import { payEndpoints } from './payments/pays'
 import { lessonEndpoints } from './lessons'
 import { grantEndpoints } from './admin/grants'
@@ -53,6 +54,7 @@ const groups: ((context: ServerContext) => Endpoints)[] = [
   cartoonEndpoints,
   selectcartoonEndpoints,
   filmEndpoints,
+  whiteboardEndpoints,
   payEndpoints,
   mediaEndpoints,
   bbsEndpoints,

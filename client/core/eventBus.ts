@@ -15,8 +15,6 @@ interface Events {
   'audio-ended': void
   /** another pane is the active one, or the window was split anew */
   'activewindow-changed': void
-  /** the whiteboard is to open on a picture of the library; its size in pixels */
-  'edit-picture': { id: number; filename: string; width: number; height: number }
 }
 
 type Handler = (payload: never) => void

@@ -41,6 +41,8 @@ export interface ReaderControls {
   previous(): void
   next(): void
   readAgain(): void
+  previousPage(): void
+  nextPage(): void
   /** Brings the linked panes to the pages that go with this pane's. */
   turnLinkedPanes(): void
 }

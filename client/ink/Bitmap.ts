@@ -1,10 +1,7 @@
 import { markRaw } from 'vue'
 import { runWorker } from '../core/files/worker'
 import { createContext, type Drawable, loadPicture, type Size } from './pictures'
-import type { StrokeGroup } from './strokes'
-
-/** Paints on a copy of a bitmap, in its own pixels. It returns false when it has changed nothing. */
-export type Draw = (context: OffscreenCanvasRenderingContext2D) => unknown
+import { type Draw, Raster } from './Raster'
 
 /** A decoded A4 page takes 20 MB, so only the pictures used last stay decoded: one for each pane, and one to come. */
 const maxDecoded = 4
@@ -25,18 +22,13 @@ function encode(canvas: OffscreenCanvas) {
 }
 
 /**
- * The picture of a page or board. Its URL, empty while nothing is drawn, is kept in a reactive place of the host:
- * `new Bitmap(toRef(board, 'Picfilename'))`. Changes run one after another, and the old picture stays until the new one
+ * The drawing of a page. Its URL, empty while nothing is drawn, is kept in a reactive place of the host:
+ * `new Bitmap(toRef(reading.handpic, index))`. Changes run one after another, and the old picture stays until the new one
  * is ready.
  */
-export class Bitmap {
-  /** for the `key` of its surface */
-  readonly key = Symbol('bitmap')
-  /** Strokes that could not be merged before their surface went away. The next surface shows them again. */
-  unmerged: StrokeGroup[] = []
-  private queue: Promise<unknown> = Promise.resolve()
-
+export class Bitmap extends Raster<string> {
   constructor(private place: { value: string | null | undefined }) {
+    super()
     markRaw(this)
   }
 
@@ -44,23 +36,18 @@ export class Bitmap {
     return this.place.value ?? ''
   }
 
-  /** Returns the decoded picture, or undefined when there is none. Rejects when it cannot be loaded. */
+  get version() {
+    return this.url
+  }
+  set version(url) {
+    this.place.value = url
+  }
+
   async picture(): Promise<Drawable | undefined> {
     const { url } = this
     return url ? remember(url, decoded.get(url) ?? loadPicture(url)) : undefined
   }
 
-  /** Runs a task after the changes that were asked for before it, whether or not they succeeded. */
-  enqueue<T>(task: () => T | Promise<T>): Promise<T> {
-    const result = this.queue.then(task, task)
-    this.queue = result
-    return result
-  }
-
-  /** Returns the URL once the changes asked for so far are done. */
-  settled = () => this.enqueue(() => this.url)
-
-  /** Returns a canvas with a copy of the picture, or a transparent one of the size `blank`. */
   private async copy(blank: Size) {
     const picture = await this.picture()
     const context = createContext(picture ?? blank)
@@ -70,7 +57,6 @@ export class Bitmap {
 
   read = (blank: Size) => this.enqueue(() => this.copy(blank))
 
-  /** Draws into the picture and returns its URL from before. A picture that cannot be loaded rejects and stays as it is. */
   change = (draw: Draw, blank: Size) =>
     this.enqueue(async () => {
       const before = this.url
@@ -83,11 +69,5 @@ export class Bitmap {
       return before
     })
 
-  /** Puts another picture in its place, '' for none, and returns the URL from before. */
-  replace = (url: string) =>
-    this.enqueue(() => {
-      const before = this.url
-      this.place.value = url
-      return before
-    })
+  cleared = () => ''
 }

@@ -1,11 +1,16 @@
 import { onScopeDispose, type Ref, ref, shallowRef, watch } from 'vue'
 import { notifyError } from '../kit/messages'
-import type { Bitmap } from './Bitmap'
 import { type Mark, paintScaled } from './paintMarks'
 import type { Drawable, Size } from './pictures'
+import type { Raster } from './Raster'
 
-/** Shows a bitmap on a canvas, and over it the marks that are still on their way into it. */
-export function useBitmapView(canvas: Readonly<Ref<HTMLCanvasElement | null>>, bitmap: Bitmap, size: () => Size) {
+/** Shows a bitmap on a canvas, and over it the marks that are still on their way into it. The picture is stretched to `pictureSize`. */
+export function useBitmapView(
+  canvas: Readonly<Ref<HTMLCanvasElement | null>>,
+  bitmap: Raster,
+  size: () => Size,
+  pictureSize = size,
+) {
   const picture = shallowRef<Drawable>()
   const pending = new Set<Mark>()
   /** A canvas takes its memory only once there is something to show. */
@@ -26,7 +31,7 @@ export function useBitmapView(canvas: Readonly<Ref<HTMLCanvasElement | null>>, b
       paint((context) => {
         // Thin lines break up when a picture is shrunk to less than half without mipmaps.
         context.imageSmoothingQuality = shown.width > 2 * context.canvas.width ? 'medium' : 'low'
-        context.drawImage(shown, 0, 0, width, height)
+        context.drawImage(shown, 0, 0, pictureSize().width, pictureSize().height)
       })
     pending.forEach(paint)
   }
@@ -40,14 +45,14 @@ export function useBitmapView(canvas: Readonly<Ref<HTMLCanvasElement | null>>, b
   onScopeDispose(() => cancelAnimationFrame(frame))
 
   watch(
-    () => bitmap.url,
-    async (url) => {
+    () => bitmap.version,
+    async (version) => {
       const loaded = await bitmap.picture().catch(() => void notifyError('笔迹图片加载失败！'))
-      if (url === bitmap.url) picture.value = loaded
+      if (version === bitmap.version) picture.value = loaded
     },
     { immediate: true },
   )
-  watch([picture, () => size().width, () => size().height], invalidate)
+  watch([picture, () => [size(), pictureSize()].map(({ width, height }) => [width, height]).join()], invalidate)
 
   return {
     isUsed,

@@ -1,19 +1,20 @@
+import type { Box } from '../kit/box'
 import { notifyError, notifySuccess } from '../kit/messages'
-import type { Bitmap, Draw } from './Bitmap'
 import type { BitmapView } from './bitmapView'
-import { floodFill, toColour, toRgba } from './floodFill'
+import { toColour, toRgba } from './floodFill'
 import { noStampMessage, type Overlay } from './overlay'
 import { inBox, type Mark, paintFigure, paintScaled } from './paintMarks'
 import { paintStroke } from './paintStrokes'
 import type PenPad from './PenPad.vue'
 import type { Size } from './pictures'
+import type { Draw, Raster } from './Raster'
 import { type GuideKind, guidePath } from './shapes'
 import { copyStamp } from './stamps'
 import { type Point, scaleStroke, type StrokeGroup } from './strokes'
 import { isWriting, type Tools } from './tools'
 
 interface Dependencies {
-  bitmap: Bitmap
+  bitmap: Raster
   tools: Tools
   overlay: Overlay
   view: BitmapView
@@ -21,6 +22,8 @@ interface Dependencies {
   /** the size on screen, and the pixels of a new bitmap for each of them */
   size(): Size
   density(): number
+  /** where the pad lies, if it does not cover the surface */
+  padArea(): Box | undefined
   onChange(): void
 }
 
@@ -36,9 +39,14 @@ const nextTask = () =>
 
 /** Returns the drawing of strokes that were written at `size`, at the resolution of the bitmap. */
 const drawStrokes =
-  (groups: StrokeGroup[], size: Size, pentype: number): Draw =>
+  (groups: StrokeGroup[], size: Size, pentype: number, area?: Box): Draw =>
   async (context) => {
     const [sx, sy] = [context.canvas.width / size.width, context.canvas.height / size.height]
+    if (area) {
+      context.translate(area.left * sx, area.top * sy)
+      context.rect(0, 0, area.width * sx, area.height * sy)
+      context.clip()
+    }
     let sliceEnd = 0
     for (const group of groups) {
       if (performance.now() > sliceEnd) {
@@ -52,10 +60,10 @@ const drawStrokes =
   }
 
 /** Returns the commands that change one bitmap. Each goes through its queue, after the strokes that wait on the pad. */
-export function createDrawing({ bitmap, tools, overlay, view, pad, size, density, onChange }: Dependencies) {
-  /** URLs of the picture before the last change and of the cached one. '' is a blank picture. */
-  let undoPic1: string | undefined
-  let undoPic: string | undefined
+export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size, density, onChange }: Dependencies) {
+  /** The version before the last change, and the cached one. Each is undefined while there is none. */
+  let undoPic1: unknown
+  let undoPic: unknown
   const blank = () => ({ width: size().width * density(), height: size().height * density() })
   const reportFailure = () => void notifyError('笔迹图片加载失败，无法保存修改！')
 
@@ -70,7 +78,7 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, size, density
     if (!groups.length) return void (await bitmap.settled())
     for (const group of groups) merging.add(group)
     try {
-      await bitmap.change(drawStrokes(groups, writtenAt, strokePentype), blank())
+      await bitmap.change(drawStrokes(groups, writtenAt, strokePentype, padArea()), blank())
       const merged = new Set(groups)
       pad()?.fromData(
         pad()!
@@ -106,11 +114,11 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, size, density
     return isDone
   }
 
-  async function replace(url: string) {
+  async function replace(version: () => unknown) {
     onChange()
     await merge()
     pad()?.clearSignature()
-    undoPic1 = await bitmap.replace(url)
+    undoPic1 = await bitmap.replace(version())
   }
 
   function pixelAt({ x, y }: Point, { width, height }: Size) {
@@ -142,6 +150,11 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, size, density
     change,
     fillBox,
     hasStrokes: () => waitingStrokes().length > 0,
+    /** Paints the pad's strokes on another canvas that stands for the surface, and leaves them on the pad. */
+    copyStrokes: (context: OffscreenCanvasRenderingContext2D) =>
+      drawStrokes(waitingStrokes(), size(), strokePentype, padArea())(context),
+    dropStrokes: () => pad()?.clearSignature(),
+    forgetUndo: () => void (undoPic1 = undefined),
     /** Notes the pen that wrote last, since the eraser may be chosen by the time its strokes are merged. */
     notePen: () => void (strokePentype = tools.pentype),
 
@@ -160,7 +173,7 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, size, density
       else await bitmap.replace(undoPic1)
     },
 
-    handleReset: () => replace(''),
+    handleReset: () => replace(() => bitmap.cleared()),
 
     async cache() {
       void merge()
@@ -170,17 +183,14 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, size, density
 
     async restoreDrawpic() {
       if (undoPic === undefined) return notifyError('缓存中没有可恢复的图片！')
-      await replace(undoPic)
+      await replace(() => undoPic)
       notifySuccess('已恢复缓存图片！')
     },
 
     async fillAt(point: Point) {
       const { lineColor, colordist } = tools
       if (!lineColor) return notifySuccess('请选择填充颜色！')
-      await change((context) => {
-        const image = context.getImageData(0, 0, context.canvas.width, context.canvas.height)
-        return floodFill(image, ...pixelAt(point, image), toRgba(lineColor), colordist) && context.putImageData(image, 0, 0)
-      })
+      await change((context) => bitmap.fill(...pixelAt(point, context.canvas), toRgba(lineColor), colordist)(context))
     },
 
     async pickColourAt(point: Point) {

@@ -7,6 +7,14 @@ export interface Box {
   angle?: number
 }
 
+/** Returns the CSS position and size of a box, without its angle. */
+export const boxStyle = ({ left, top, width, height }: Box) => ({
+  left: `${left}px`,
+  top: `${top}px`,
+  width: `${width}px`,
+  height: `${height}px`,
+})
+
 /** The resize handles, named by vertical position (t, m, b), then horizontal (l, m, r). */
 export const sticks = ['tl', 'tm', 'tr', 'mr', 'br', 'bm', 'bl', 'ml'] as const
 export type Stick = (typeof sticks)[number]

@@ -25,6 +25,12 @@ export async function pickFiles(accept: string, multiple = false): Promise<File[
   })
 }
 
+/** Opens the file picker for one picture. Returns undefined when the user cancels or the file is refused. */
+export async function pickPicture(): Promise<File | undefined> {
+  const [file] = await pickFiles(common.pictypes)
+  return file && checkFile(file, common.pictypes) ? file : undefined
+}
+
 /** Validates a file's extension and size before an upload, and shows the error. Administrators have no size limit. */
 export function checkFile(file: File, accept: string): boolean {
   const tooLarge = common.role !== roles.administrator && file.size > common.maxfilesize * 1024 * 1024

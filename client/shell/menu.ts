@@ -19,7 +19,7 @@ import { administrators, authors, members, roles } from '../../records/user'
 import { notifyError, notifySuccess } from '../kit/messages'
 import type { Command } from './command'
 import { exit } from './exit'
-import { usersetTool } from './tools'
+import { usersetTool, whiteboardTool } from './tools'
 
 /** Fetches pictures and sounds anew. The page isn't reloaded, which would close the open lesson files. */
 function refresh() {
@@ -43,6 +43,7 @@ export const menu: Command[] = [
   { label: '音频剪辑', icon: IconWaveform, when: onWindows, to: '/audiocut' },
   { label: '视频转GIF', icon: IconGif, when: onWindows, to: '/video2gif' },
   { label: '声音复刻', icon: IconVoice, roles: authors, to: '/timbremgmt' },
+  whiteboardTool,
   { label: '支付查询', icon: IconSales, roles: members, to: '/paymgmt0' },
   { label: '提问', icon: IconAsk, roles: members, to: '/bbsList' },
   { label: '投诉举报', icon: IconComplain, roles: members, to: '/bbsList' },

@@ -1,4 +1,5 @@
 import IconBack from '~icons/ph/arrow-left-duotone'
+import IconWhiteboard from '~icons/ph/chalkboard-simple-duotone'
 import IconResults from '~icons/ph/chart-bar-duotone'
 import IconBooks from '~icons/ph/books-duotone'
 import IconFiles from '~icons/ph/folder-open-duotone'
@@ -25,6 +26,7 @@ import { toggleOrientation } from '../core/device/orientation'
 import { canSplit, playSetting, showPlaysetting } from '../core/playSetting'
 import { activePane, type PaneScreen, setstay } from '../core/rootWindow'
 import { showUserset } from '../core/userset'
+import { showWhiteboard } from '../core/whiteboard'
 import type { Command } from './command'
 import { back, sethand, sharelesson } from './lessonCommands'
 
@@ -88,6 +90,8 @@ export const lessonTools: Command[] = [
 
 export const usersetTool: Command = { label: '用户设置', icon: IconUserset, roles: members, run: () => showUserset() }
 
+export const whiteboardTool: Command = { label: '白板', icon: IconWhiteboard, run: () => showWhiteboard({ mode: 'boards' }) }
+
 /** Commands that are the first to move into the menu, from the last one on, where the toolbar is too narrow. */
 export const overflowTools: Command[] = [
   { label: '分屏', icon: IconSplit, when: canSplit, run: () => showPlaysetting('sixth') },
@@ -100,6 +104,7 @@ export const overflowTools: Command[] = [
   },
   { label: '查看成绩', icon: IconResults, roles: members, when: paneSupports('goResult'), run: () => activePane()?.goResult?.() },
   { label: '分享链接', icon: IconShare, when: inPlayer, run: sharelesson },
+  whiteboardTool,
   usersetTool,
   // Only the Android app can turn its screen.
   { label: '横竖屏', icon: IconRotate, when: () => common.client === clientKinds.androidApp, run: toggleOrientation },

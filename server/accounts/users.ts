@@ -10,6 +10,7 @@ import { nest } from '../db/nest'
 import { orderFilm } from '../films/order'
 import { foldersUnder, rootOf, type UserTree } from '../db/folderTrees'
 import { removeAudios, removePictures } from '../media/records'
+import { removeWhiteboards } from '../whiteboard/whiteboards'
 import { removeScenes } from '../scenes/records'
 import { isMasterOf } from '../access/classes'
 import { actsFor } from '../access/users'
@@ -147,6 +148,7 @@ export function userEndpoints(context: ServerContext): Endpoints {
     store.db.prepare(`DELETE FROM sys WHERE ${moderatorRows}`).run(ID)
     for (const root of [Usertree, Usertree2]) if (root) tables.syss.remove(foldersUnder(context, root))
     removePictures(context, [...tables.pictures.ids({ Userid: ID }), Picid, Aipicid])
+    removeWhiteboards(context, tables.whiteboards.where({ Cid: ID }))
     removeAudios(context, tables.audios.ids({ Userid: ID }))
     removeScenes(context, tables.cartoons.where({ Cid: ID, Feeid: feeKinds.free, Offline: 0 }))
   }

@@ -44,6 +44,8 @@ export function createControls(state: ReaderState, narration: Task, dependencies
     previous: () => (hasSteps() ? back0() : back1()),
     next,
     readAgain,
+    previousPage: () => back1(),
+    nextPage: () => forword1(true),
     turnLinkedPanes: () => turnLinkedPanes(state),
   }
 }

@@ -1,0 +1,51 @@
+import { shallowRef, watch } from 'vue'
+import type { ServerReply } from '../../records/record'
+import { common } from './common'
+
+interface Size {
+  width: number
+  height: number
+}
+
+/** Stores a PNG file that is shown at `size`. The whiteboard shows the reply's `msg`, if it has one. */
+type Save = (file: File, size: Size) => Promise<ServerReply>
+
+/** A writing area of a page. */
+export interface AnswerOpening {
+  mode: 'answer'
+  /** what has been written so far, '' for nothing */
+  url: string
+  size: Size
+  /** the picture beneath the writing */
+  underlay: string
+  /** Gets the writing after each change: a PNG data URL, or '' when it was taken back. */
+  write(url: string): void
+  /** Only the lesson's owner can replace the underlay. `capture` returns a picture of the page under the area. */
+  owner?: { save: Save; capture(): Promise<string> }
+}
+
+/** What the whiteboard opens on, and where the result goes. Sizes are pixels on screen. */
+export type WhiteboardOpening =
+  /** the user's own boards */
+  | { mode: 'boards' }
+  | { mode: 'picture'; url: string; save: Save }
+  | AnswerOpening
+  /** a picture that is only printed or downloaded */
+  | { mode: 'snapshot'; url: string }
+  /** the background of a page in a lesson file; saving closes the whiteboard */
+  | { mode: 'pageBackground'; url: string; size: Size; save: Save }
+
+export type WhiteboardRequest = WhiteboardOpening & { onClosed(): void }
+
+/** The latest request to open the whiteboard. The window loads the dialog at the first one. */
+export const whiteboardRequest = shallowRef<WhiteboardRequest>()
+
+// The next user of the device starts with a whiteboard of his own.
+watch(
+  () => common.userID,
+  () => (whiteboardRequest.value = undefined),
+)
+
+/** Opens the whiteboard, and resolves when it is closed or opened on something else. */
+export const showWhiteboard = (opening: WhiteboardOpening) =>
+  new Promise<void>((onClosed) => (whiteboardRequest.value = { ...opening, onClosed }))

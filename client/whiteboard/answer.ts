@@ -1,0 +1,63 @@
+import { ref, watch } from 'vue'
+import { toDataUrl } from '../core/files/content'
+import type { AnswerOpening } from '../core/whiteboard'
+import type { Drawing } from '../ink/drawing'
+import { createContext, loadPicture } from '../ink/pictures'
+import { notifyError } from '../kit/messages'
+import { pickPicture } from '../kit/pickFiles'
+import { composition } from './geometry'
+import { copyOf, inWorker } from './inWorker'
+import { pngFile } from './pictureCommands'
+import { reportUpload } from './reportUpload'
+import type { Sheet } from './Sheet'
+
+/** Hands every change of a writing area's sheet to its opener, until `finish`. An untouched area hands over nothing. */
+export function createAnswer(sheet: Sheet, { url, underlay: firstUnderlay, write, owner }: AnswerOpening) {
+  const underlay = ref(firstUnderlay)
+
+  const stopWatching = watch(
+    () => sheet.version.load,
+    (load) =>
+      sheet.enqueue(async () => write(load ? await toDataUrl(await inWorker('encode', copyOf(await load()), false)) : '')),
+    { flush: 'sync' },
+  )
+
+  /** Stores the underlay with the pen's strokes. Merged marks go with them, unless they are mixed with an earlier answer. */
+  async function saveUnderlay(drawing: Drawing) {
+    const ground = await loadPicture(underlay.value).catch(() => notifyError('背景图片加载失败！'))
+    if (!ground) return
+    await sheet.settled()
+    const context = createContext(composition(ground, sheet.size, sheet.size).canvas)
+    for (const layer of [ground, url ? undefined : await sheet.picture()])
+      if (layer) context.drawImage(layer, 0, 0, context.canvas.width, context.canvas.height)
+    await drawing.copyStrokes(context)
+    const file = pngFile(await inWorker('encode', context.canvas, false))
+    if (!(await reportUpload(owner!.save(file, sheet.size)))) return
+    underlay.value = await toDataUrl(file)
+    drawing.dropStrokes()
+    if (!url) await sheet.replace({ size: sheet.size })
+  }
+
+  return {
+    underlay,
+    owner,
+    saveUnderlay,
+
+    async captureUnderlay() {
+      underlay.value = await owner!.capture()
+    },
+
+    async uploadUnderlay() {
+      const file = await pickPicture()
+      if (file) underlay.value = await toDataUrl(file)
+    },
+
+    /** Resolves when the last change has been handed over. */
+    async finish() {
+      await sheet.settled()
+      stopWatching()
+      await sheet.settled()
+    },
+  }
+}
+export type Answer = ReturnType<typeof createAnswer>

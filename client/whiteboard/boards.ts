@@ -1,0 +1,107 @@
+import { computed, proxyRefs, ref, shallowRef } from 'vue'
+import { mediaKinds, type Picture } from '../../records/media'
+import { isDone, type ServerReply } from '../../records/record'
+import { type Whiteboard, whiteboard } from '../../records/whiteboard'
+import { copyPicture, uploadPicture } from '../core/api/pic'
+import { deleteWhiteboards, getWhiteboardList, insertWhiteboard, updateWhiteboard } from '../core/api/whiteboard'
+import { common } from '../core/common'
+import type { Size } from '../ink/pictures'
+import { useEdit } from '../kit/edit'
+import type { Field } from '../kit/fields'
+import { ask, notifyError, notifyResult } from '../kit/messages'
+import { defaultSize, firstSize } from './geometry'
+import { reportUpload } from './reportUpload'
+import { loaderOf, type Sheet, type SheetVersion } from './Sheet'
+
+export const boardFields: Field<typeof whiteboard>[] = [
+  { label: '白板标题', field: 'Title', max: 100 },
+  { label: '顺序', field: 'Seq', as: 'digits', placeholder: '0' },
+  { label: '说明', field: 'Content', as: 'long', max: 200 },
+]
+
+/** The user's saved boards, and the sheet that he draws on. Reloading the list never touches the sheet. */
+export function useBoards(newSheet: () => Sheet, room: () => Size) {
+  const pvData = shallowRef<Whiteboard[]>([])
+  const Wbid = ref<number | null>(null)
+  const current = computed(() => pvData.value.find(({ ID }) => ID === Wbid.value))
+  /** It outlasts the closing of the whiteboard and the openings on other pictures. */
+  const sheet = shallowRef(newSheet())
+
+  async function getWhiteboard() {
+    if (common.userID) pvData.value = await getWhiteboardList(common.userID)
+  }
+
+  function storedPicture(): SheetVersion {
+    if (!current.value?.Picfilename) return { size: defaultSize }
+    const { Picfilename, Picwidth, Picheight } = current.value
+    const size = Picwidth && Picheight ? firstSize({ width: Picwidth, height: Picheight }, room()) : defaultSize
+    return { load: loaderOf(Picfilename), size }
+  }
+
+  /** Opens a board on a new sheet, or with null an empty sheet. */
+  function selectWhiteboard(id: number | null) {
+    Wbid.value = id
+    sheet.value = newSheet()
+    sheet.value.show(storedPicture())
+  }
+
+  /** Shows the picture that the open board has been given on the server. Strokes that wait on the pad stay. */
+  async function reloadPicture() {
+    await getWhiteboard()
+    await sheet.value.enqueue(() => sheet.value.show(storedPicture()))
+  }
+
+  const edit = useEdit<typeof whiteboard>({
+    blank: whiteboard,
+    fields: boardFields,
+    missing: ({ Title }) => !Title.trim() && ['Title', '请输入标题！'],
+    update: updateWhiteboard,
+    async insert(body): Promise<ServerReply> {
+      const reply = await insertWhiteboard(body)
+      if (!isDone(reply)) return reply
+      Wbid.value = reply.wbid!
+      // The row serves until the list is reloaded, so that a save can follow at once.
+      pvData.value = [...pvData.value, { ...edit.form, ID: reply.wbid, Picid: reply.picid } as Whiteboard]
+      return reply
+    },
+  })
+
+  /** Asks for the fields of a new board or of the open one, and returns whether they were saved. */
+  async function editBoard(board?: Whiteboard) {
+    if ((await edit.open(board)) !== 'yes') return false
+    await getWhiteboard()
+    return true
+  }
+
+  /** Uploads a file into the open board's picture record. */
+  const upload = (file: File) => reportUpload(uploadPicture({ ids: [current.value!.Picid], file }))
+
+  async function copyFromLibrary({ ID, Type }: Picture) {
+    if (Type !== mediaKinds.picture) return notifyError('请选择图片格式文件！')
+    if (ID === current.value!.Picid) return notifyError('图片不能拷贝自身！')
+    if (notifyResult(await copyPicture([current.value!.Picid], ID, 0, 0, 0), '图片拷贝')) await reloadPicture()
+  }
+
+  async function doDelete() {
+    const { ID, Title } = current.value!
+    if ((await ask(`确认要删除白板 "${Title}" 吗？`)) !== 'yes') return
+    if (!notifyResult(await deleteWhiteboards([ID]), '删除')) return
+    selectWhiteboard(null)
+    await getWhiteboard()
+  }
+
+  return proxyRefs({
+    pvData,
+    current,
+    sheet,
+    edit,
+    getWhiteboard,
+    selectWhiteboard,
+    reloadPicture,
+    editBoard,
+    upload,
+    copyFromLibrary,
+    doDelete,
+  })
+}
+export type Boards = ReturnType<typeof useBoards>

@@ -1,0 +1,54 @@
+import type { Size } from '../ink/pictures'
+import type { Box } from '../kit/box'
+
+export const defaultSize: Size = { width: 400, height: 250 }
+
+/** A picture with a longer side, in pixels, is shown smaller than it is. */
+const maxNaturalSide = 2000
+
+export const atOrigin = ({ width, height }: Size): Box => ({ left: 0, top: 0, width, height })
+export const sameSize = (a: Size, b: Size) => a.width === b.width && a.height === b.height
+export const covers = (board: Box, picture: Size) => !board.left && !board.top && sameSize(board, picture)
+
+/** Returns a box multiplied by a factor, in whole pixels. */
+export const scaleBox = ({ left, top, width, height }: Box, factor: number): Box => ({
+  left: Math.round(left * factor),
+  top: Math.round(top * factor),
+  ...scaleSize({ width, height }, factor),
+})
+export const scaleSize = ({ width, height }: Size, factor: number): Size => ({
+  width: Math.max(1, Math.round(width * factor)),
+  height: Math.max(1, Math.round(height * factor)),
+})
+
+/** Returns the size that holds both picture and board. */
+export const extentOf = (picture: Size, board: Box): Size => ({
+  width: Math.max(picture.width, board.left + board.width),
+  height: Math.max(picture.height, board.top + board.height),
+})
+
+/** Returns the size at which a picture is first shown: its own, or for a very large one the size that fits the room. */
+export function firstSize(natural: Size, room: Size): Size {
+  const fits = Math.min(1, room.width / natural.width, room.height / natural.height)
+  return scaleSize(natural, Math.max(natural.width, natural.height) > maxNaturalSide ? fits : 1)
+}
+
+/**
+ * Returns the pixels of a picture that is shown at `shown`, and of the canvas that extends it to `extent`. The picture takes
+ * the shape in which it is shown and keeps its number of pixels, with at least `minDensity` for each pixel on screen.
+ */
+export function composition(natural: Size | undefined, shown: Size, extent: Size, minDensity = 1) {
+  let picture = scaleSize(shown, minDensity)
+  const density = natural ? Math.sqrt((natural.width * natural.height) / (shown.width * shown.height)) : 0
+  if (natural && density >= minDensity) {
+    // A display size is rounded to whole pixels, which is no reason to resample the picture.
+    const isUndistorted =
+      Math.abs(natural.width - shown.width * density) < density && Math.abs(natural.height - shown.height * density) < density
+    picture = isUndistorted ? scaleSize(natural, 1) : scaleSize(shown, density)
+  }
+  const canvas = {
+    width: Math.round((extent.width * picture.width) / shown.width),
+    height: Math.round((extent.height * picture.height) / shown.height),
+  }
+  return { picture, canvas }
+}

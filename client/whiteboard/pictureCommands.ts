@@ -1,0 +1,108 @@
+import { saveFile } from '../core/files/saveFile'
+import type { Drawing } from '../ink/drawing'
+import { type Drawable, loadPicture, type Size } from '../ink/pictures'
+import { notifyError, notifyInfo, notifySuccess, notifyWarning } from '../kit/messages'
+import { captureScreen, printPicture } from './device'
+import { atOrigin, firstSize, scaleBox, scaleSize } from './geometry'
+import { copyOf, inWorker } from './inWorker'
+import type { Matrix } from './pixelWorker'
+import { type Sheet, versionOf } from './Sheet'
+
+export const pngFile = (content: Blob) => new File([content], 'temp.png', { type: 'image/png' })
+
+/** Returns the commands on the picture as a whole. Each first merges the pad's strokes. `room` is the largest drawing area. */
+export function pictureCommands(sheet: Sheet, drawing: Drawing, room: () => Size) {
+  /** Returns the picture with all strokes. If there is none or it cannot be loaded, `failure` is shown. */
+  async function merged(failure: string) {
+    await drawing.merge()
+    return (await sheet.picture().catch(() => undefined)) ?? notifyError(failure)
+  }
+
+  /** Returns picture and strokes as a PNG file, or undefined when the picture cannot be loaded. */
+  async function toPng(trims = false) {
+    await drawing.merge()
+    const context = await sheet.read().catch(() => notifyError('背景图片加载失败！'))
+    if (!context) return undefined
+    sheet.size = sheet.extent
+    return pngFile(await inWorker('encode', context.canvas, trims))
+  }
+
+  const show = (picture: Drawable) => sheet.show(versionOf(picture, firstSize(picture, room())))
+
+  async function transform(failure: string, plan: (picture: Size) => [Size, Matrix]) {
+    const picture = await merged(failure)
+    if (picture) show(await inWorker('transform', copyOf(picture), ...plan({ width: picture.width, height: picture.height })))
+  }
+  const flipFailure = '图片加载失败，无法进行翻转！'
+
+  return {
+    toPng,
+
+    /** Gives picture and board one size. The strokes stay where they are on the picture. */
+    async resize(size: Size) {
+      await drawing.merge()
+      sheet.resize(size)
+    },
+
+    async fitBoardToPicture() {
+      await drawing.merge()
+      sheet.resize(sheet.size)
+    },
+
+    async showNaturalSize() {
+      const picture = await merged('没有背景图片！')
+      if (picture) sheet.size = scaleSize(picture, 1)
+    },
+
+    rotateImage90: () =>
+      transform('图片加载失败，无法进行旋转！', ({ width, height }) => [
+        { width: height, height: width },
+        [0, 1, -1, 0, height, 0],
+      ]),
+    flipUpsideDown: () => transform(flipFailure, (size) => [size, [1, 0, 0, -1, 0, size.height]]),
+    flipSideways: () => transform(flipFailure, (size) => [size, [-1, 0, 0, 1, size.width, 0]]),
+
+    /** Crops the picture to the board, at the picture's density. */
+    async cutPic() {
+      if (!(await merged('没有背景图片，无法剪切图片！'))) return
+      const [{ canvas }, board] = [await sheet.read(), sheet.board.value]
+      const { left, top, ...size } = scaleBox(board, canvas.width / sheet.extent.width)
+      sheet.version = versionOf(await inWorker('transform', canvas, size, [1, 0, 0, 1, -left, -top]), scaleSize(board, 1))
+      sheet.board.value = atOrigin(board)
+    },
+
+    async autoRefineBoard(inwards: boolean) {
+      await drawing.merge()
+      const picture = await sheet.picture().catch(() => undefined)
+      if (!picture) return notifyWarning('边界检测失败，请手动调整。图片加载失败')
+      const found = await inWorker('refineBoard', copyOf(picture), sheet.size, { ...sheet.board.value }, inwards)
+      if (!found) return notifyInfo('未检测到明显边界，保持原位置。')
+      sheet.board.value = found
+      notifySuccess('已自动调整board位置到检测到的边界。')
+    },
+
+    /** Makes a file the picture, and gives the board its size. Strokes that wait on the pad stay there. */
+    async takeFile(file: File) {
+      const picture = await loadPicture(file).catch(() => notifyError('这张图片打不开，请换成JPG或PNG格式！'))
+      if (!picture) return
+      await sheet.replace(versionOf(picture, firstSize(picture, room())))
+      sheet.resize(sheet.size)
+    },
+
+    async captureScreen() {
+      const picture = await captureScreen()
+      if (picture) await sheet.enqueue(() => show(picture))
+    },
+
+    async handlePrint() {
+      const file = await toPng()
+      if (file) await printPicture(file, sheet.size)
+    },
+
+    async handleDownload(trims: boolean) {
+      const file = await toPng(trims)
+      if (file) await saveFile(file, '图片.png', { fileType: '图片' }).catch((error) => console.error('保存图片失败:', error))
+    },
+  }
+}
+export type PictureCommands = ReturnType<typeof pictureCommands>
