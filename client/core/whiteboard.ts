@@ -20,7 +20,7 @@ export interface AnswerOpening {
   underlay: string
   /** Gets the writing after each change: a PNG data URL, or '' when it was taken back. */
   write(url: string): void
-  /** Only the lesson's owner can replace the underlay. `capture` returns a picture of the page under the area. */
+  /** Only the lesson's owner can replace the underlay. `capture` returns a picture of the page under the area, or ''. */
   owner?: { save: Save; capture(): Promise<string> }
 }
 

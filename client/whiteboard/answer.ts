@@ -44,7 +44,7 @@ export function createAnswer(sheet: Sheet, { url, underlay: firstUnderlay, write
     saveUnderlay,
 
     async captureUnderlay() {
-      underlay.value = await owner!.capture()
+      underlay.value = (await owner!.capture()) || underlay.value
     },
 
     async uploadUnderlay() {
