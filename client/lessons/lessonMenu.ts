@@ -32,10 +32,12 @@ export function lessonMenu(
       icon,
       run: () => router.push({ path, query: { ...returnQuery, ...query(lesson) } }),
     }))
+  const design = screens.find(({ label }) => label === '设计')
   return [
     ...(player ? [{ label: '播放', icon: IconPlay, run: () => router.push(player) }] : []),
-    ...screens,
+    ...screens.filter((screen) => screen !== design),
     ...((rules.编辑?.(lesson.Type) ?? true) ? [{ label: '编辑', icon: IconEdit, run: edit }] : []),
+    ...(design ? [design] : []),
     { label: '删除', icon: IconDelete, danger: true, run: remove },
   ]
 }

@@ -11,11 +11,12 @@ interface BackTarget {
   /** the query keys that are passed back unchanged */
   keys: readonly string[]
   /** returns further keys, which are renamed or computed */
-  extra?(query: LocationQuery, lid: number): LocationQueryRaw
+  extra?(query: LocationQuery, playedID?: number): LocationQueryRaw
 }
 
 const owner = ({ userid, realname, kidid, kidrealname }: LocationQuery): LocationQueryRaw =>
   Number(userid) ? { id: userid, realname } : { id: kidid, realname: kidrealname }
+const resumePoint = (playedID?: number) => (playedID ? { filmlid0: String(playedID) } : {})
 const toRecords: BackTarget = { path: '/kidrecord', keys: records, extra: () => ({ lid: '0', ltitle: '' }) }
 
 /** The screens to go back to, by the query's `from`. */
@@ -30,23 +31,26 @@ const backRoutes: Record<string, BackTarget> = {
   userfilmlesson: {
     path: '/userfilmlesson',
     keys: [...tree, 'activename', ...film, ...list],
-    extra: (query, lid) => ({ ...owner(query), filmlid0: String(lid) }),
+    extra: (query, playedID) => ({ ...owner(query), ...resumePoint(playedID) }),
   },
-  kidfilmlesson: { path: '/kidfilmlesson', keys: [...film, ...list], extra: (_, lid) => ({ filmlid0: String(lid) }) },
+  kidfilmlesson: { path: '/kidfilmlesson', keys: [...film, ...list], extra: (_, playedID) => resumePoint(playedID) },
   kidmgmt: toRecords,
   home: toRecords,
   deptmgmt: toRecords,
 }
 
-/** Returns the route to the screen that opened a player, with its list state. Without an opener it leads home. */
-export function backRoute(query: LocationQuery, lid: number): RouteLocationRaw {
+/**
+ * Returns the route to the screen that opened a player or an editor, with its list state. Without an opener it leads home.
+ * A player names its lesson, at which a film then resumes.
+ */
+export function backRoute(query: LocationQuery, playedID?: number): RouteLocationRaw {
   const from = String(query.from)
   if (!Object.hasOwn(backRoutes, from)) return '/'
   const target = backRoutes[from]!
   const passedBack = Object.fromEntries(target.keys.filter((key) => key in query).map((key) => [key, query[key]!]))
-  return { path: target.path, query: { ...passedBack, ...target.extra?.(query, lid) } }
+  return { path: target.path, query: { ...passedBack, ...target.extra?.(query, playedID) } }
 }
 
 /** Returns the route to the screen that opened the settings of a student or a lesson: its steps, items or scenes. */
 export const settingsBackRoute = (query: LocationQuery): RouteLocationRaw =>
-  query.from === 'kidmgmt' ? '/kidmgmt' : backRoute(query, 0)
+  query.from === 'kidmgmt' ? '/kidmgmt' : backRoute(query)

@@ -29,7 +29,8 @@ export const moveLesson = (ids: number[], tid: number) => write('lesson/moveless
 export const copyLesson = (ids: number[], tid: number) => write('lesson/copylesson', ids, { tid })
 
 /** The JSON text of a lesson file. `link` 1 embeds pictures that the lessons refer to, `rst` 1 adds the learning records. */
-export const downloadLesson = (ids: number[], link: 0 | 1, rst: 0 | 1) => download('lesson/downloadlesson', ids, { link, rst })
+export const downloadLesson = (ids: number[], link: 0 | 1, rst: 0 | 1) =>
+  download('lesson/downloadlesson', ids, { link, rst }, '下载失败！')
 
 /** Files the lessons of a lesson file in the folder `tid`, 0 the user's own root. */
 export const uploadLesson = (fields: { tid: number; file: File }) => write('lesson/uploadlesson', form(fields))
