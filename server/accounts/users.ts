@@ -6,6 +6,7 @@ import { chiefAdminID, quotas, type User, user as blank, roles, validateAccount 
 import type { ServerContext } from '../db/context'
 import { signOutAll } from '../http/credentials'
 import { administrators, authors, type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
+import { BatchedList } from '../http/largeReplies'
 import { nest } from '../db/nest'
 import { orderFilm } from '../films/order'
 import { foldersUnder, rootOf, type UserTree } from '../db/folderTrees'
@@ -73,18 +74,23 @@ export function userEndpoints(context: ServerContext): Endpoints {
     body: { id, pid, username, realname, telephone },
     query,
   }: Call<Body<User>, 'searchChildren' | 'seq' | 'showTree'>) {
-    let found = users.search({ id, pid, username, realname, telephone })
-    // Only parents are searched, and their students are added.
-    if (query.searchChildren === 'false') {
-      const parents = found.filter((account) => !account.Pid)
-      found = [...parents, ...users.where({ Pid: parents.map((parent) => parent.ID) })]
-    }
-    const visible = found.filter(
-      (account) => user.Role === roles.administrator || account.ID === user.ID || account.Pid === user.ID,
-    )
-    const replies = usersForReply(context, visible)
-    if (query.seq === '1') replies.reverse()
-    return query.showTree === 'true' ? nest(replies) : replies
+    // Without `searchChildren` only parents are searched, and their students are added.
+    const parentsOnly = query.searchChildren === 'false'
+    const matches = users.searchIDs({ id, pid, username, realname, telephone }, 'ID', parentsOnly ? 'Pid = 0' : 'true')
+    const order = query.seq === '1' ? 'Seq DESC, ID DESC' : 'Seq, ID'
+    const sql = `WITH matching(ID) AS (SELECT value FROM json_each(@matches)) SELECT ID, Pid FROM user
+      WHERE (ID IN matching OR ${parentsOnly} AND Pid IN matching) AND (@me IN (ID, Pid) OR ${user.Role === roles.administrator})
+      ORDER BY ${order}`
+    const found = store.db.prepare(sql).all({ matches: JSON.stringify(matches), me: user.ID }) as Pick<User, 'ID' | 'Pid'>[]
+
+    const showTree = query.showTree === 'true'
+    const isFound = new Set(found.map(({ ID }) => ID))
+    const topIDs = found.filter(({ Pid }) => !showTree || !isFound.has(Pid)).map(({ ID }) => ID)
+    return new BatchedList(topIDs, (ids) => {
+      const students = showTree ? users.ids({ Pid: ids }).filter((student) => isFound.has(student)) : []
+      const replies = usersForReply(context, users.where({ ID: [...ids, ...students] }, order))
+      return showTree ? nest(replies) : replies
+    })
   }
 
   /** Anybody who knows a login name gets its ID and real name, a master also the quotas; the rest is for those who act for it. */

@@ -37,12 +37,6 @@ export function sharesForReply(context: ServerContext, user: Caller, rows: (type
   }))
 }
 
-/** Returns the IDs of the requests in which a user is one of the two sides. */
-export const sharesOfUser = ({ tables: { shares } }: ServerContext, userid: number) => [
-  ...shares.ids({ Userid: userid }),
-  ...shares.ids({ Cid: userid }),
-]
-
 const folderNode = ({ ID, Pid, Title, Shareid, children }: Sys): Sharenode => ({
   Idstr: `f_${ID}`,
   ID,
@@ -55,7 +49,8 @@ const folderNode = ({ ID, Pid, Title, Shareid, children }: Sys): Sharenode => ({
 /** Returns the folders shared with a user, his classes and his other requests, each under a heading unless there are none. */
 export function shareTree(context: ServerContext, user: Caller, userid: number): Sharenode[] {
   const { shares, syss } = context.tables
-  const requests = sharesForReply(context, user, shares.where({ ID: sharesOfUser(context, userid) }, 'Status, ID DESC'))
+  const own = [...shares.ids({ Userid: userid }), ...shares.ids({ Cid: userid })]
+  const requests = sharesForReply(context, user, shares.where({ ID: own }, 'Status, ID DESC'))
   const statuses = new Map(syss.where({ Pid: sysNodes.shareStatuses }).map(({ Vinteger, Title }) => [Vinteger, `（${Title}）`]))
   const nodes = (isIncluded: (request: Share) => boolean, label: (request: Share) => string) =>
     requests

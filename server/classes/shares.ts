@@ -7,10 +7,11 @@ import { actsFor } from '../access/users'
 import type { ServerContext } from '../db/context'
 import { foldersUnder, rootOf } from '../db/folderTrees'
 import { authors, type Call, done, type Endpoints, members, refuse, transactional } from '../http/endpoint'
+import { BatchedList } from '../http/largeReplies'
 import { idsToDelete } from '../http/rowHandlers'
 import { Throttle, tooManyTries } from '../http/throttle'
 import { int, type Keys, text } from '../http/values'
-import { sharesForReply, sharesOfUser, shareTree } from './shareReplies'
+import { sharesForReply, shareTree } from './shareReplies'
 
 type ShareCall = Call<Body<Share> & Keys<'ID' | 'adate'>, 'id0' | 'userid'>
 type Request = typeof share
@@ -108,11 +109,12 @@ export function shareEndpoints(context: ServerContext): Endpoints {
   function getShares({ user, body }: ShareCall) {
     const { id, userid, cid, treeid, deptid, title, content, adate } = body
     if (deptid) deptOrRefuse(context, user, int(deptid))
-    const own = !deptid && user.Role !== roles.administrator && new Set(sharesOfUser(context, user.ID))
-    const found = shares.search({ id, userid, cid, treeid, deptid, title, content, adate }, deptid ? 'Status, ID' : 'ID DESC')
-    const replies = sharesForReply(context, user, own ? found.filter(({ ID }) => own.has(ID)) : found)
+    const among = deptid || user.Role === roles.administrator ? 'true' : `${user.ID} IN (Userid, Cid)`
+    const order = deptid ? 'Status, ID' : 'ID DESC'
     const wanted = joinedTexts.map((field) => [field, text(body[field.toLowerCase() as Lowercase<typeof field>])] as const)
-    return replies.filter((reply) => wanted.every(([field, part]) => reply[field].includes(part)))
+    const isWanted = (reply: Share) => wanted.every(([field, part]) => reply[field].includes(part))
+    const found = shares.searchIDs({ id, userid, cid, treeid, deptid, title, content, adate }, order, among)
+    return new BatchedList(found, (ID) => sharesForReply(context, user, shares.where({ ID }, order)).filter(isWanted))
   }
 
   function getShare({ user, body }: ShareCall) {
