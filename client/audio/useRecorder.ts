@@ -7,7 +7,7 @@ import type { Sound } from './wav'
 const frame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve))
 
 /** Records after a countdown. Whatever ends a recording, the microphone is closed with it. */
-export function useRecorder() {
+export function useRecorder({ countdownSeconds = 3, onFailure }: { countdownSeconds?: number; onFailure?(): void } = {}) {
   const task = useTask()
   const state = ref<'idle' | 'requesting' | 'counting' | 'recording' | 'paused' | 'ending'>('idle')
   /** seconds left before it records */
@@ -29,21 +29,25 @@ export function useRecorder() {
         microphone = opened
       } catch (error) {
         if (signal.aborted) return
-        state.value = 'idle'
-        return notifyError((error as Error).message)
+        return fail((error as Error).message)
       }
       state.value = 'counting'
-      for (countdown.value = 3; countdown.value; countdown.value--) await wait(1, signal)
+      for (countdown.value = countdownSeconds; countdown.value; countdown.value--) await wait(1, signal)
       try {
         await microphone.start()
       } catch (error) {
-        cancel()
-        return notifyError(`录音启动失败：${(error as Error).message}`)
+        return fail(`录音启动失败：${(error as Error).message}`)
       }
       signal.throwIfAborted()
       state.value = 'recording'
       await measure(microphone, signal)
     })
+
+  function fail(message: string) {
+    cancel()
+    notifyError(message)
+    onFailure?.()
+  }
 
   async function measure({ level: loudness }: Microphone, signal: AbortSignal) {
     let last = performance.now()

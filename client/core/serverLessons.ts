@@ -9,7 +9,7 @@ export { addItems, updateItem0positions } from './api/item'
 export { uploadItemPdf, uploadItemPictures, uploadItemPpt } from './api/item'
 
 // Media, by the ID that their slot holds.
-export { deletePicture, uploadPicture } from './api/pic'
+export { deletePicture, updatePic, uploadPicture } from './api/pic'
 export { deleteAudio, makeAudio, updateAudio, updatePspeedm, uploadAudio } from './api/au'
 export { uploadVtfile } from './api/item'
 

@@ -8,13 +8,16 @@ import IconEditPage from '~icons/ph/file-text-duotone'
 import IconSave from '~icons/ph/floppy-disk-duotone'
 import IconEditElement from '~icons/ph/pencil-simple-duotone'
 import IconNewElement from '~icons/ph/plus-square-duotone'
+import IconRecognise from '~icons/ph/scan-duotone'
 import IconText from '~icons/ph/text-t-duotone'
-import { isPageLesson, lessonTypes } from '../../records/lesson'
+import { isPlacedPage } from '../../records/item'
+import { isPageLesson } from '../../records/lesson'
 import { type PaneCommand, rootWindow } from '../core/rootWindow'
 import { elementContext } from '../elements/context'
 import type { LessonCommand } from '../lessons/ChooseCommand.vue'
 import type { Import } from '../lessons/imports'
 import type { Design } from './design'
+import { showsAnswers } from './designSteps'
 
 /** The functions behind the toolbar's commands. */
 interface Actions {
@@ -23,15 +26,17 @@ interface Actions {
   chooseImport(): unknown
   newItem0(): unknown
   editItem00(): unknown
+  ocrItem0(): unknown
   update(): unknown
 }
 
 const hasPages = ({ pvData }: Design) => !!pvData && isPageLesson(pvData.Type)
+const showsElements = (design: Design) => !!design.Item && (hasPages(design) || showsAnswers())
 export const pageWord = (design: Design) => (hasPages(design) ? '页面' : '题目')
 
 /** Returns the designer's toolbar commands, from left to right. */
 export function designCommands(design: Design, actions: Actions): PaneCommand[] {
-  const hasElements = () => !!design.Item && design.pvData!.Type !== lessonTypes.fillIn
+  const hasElements = () => showsElements(design)
   const elementWord = () => (design.Item ? elementContext(design.pvData!, design.Item).word : '')
   return [
     {
@@ -67,6 +72,12 @@ export function designCommands(design: Design, actions: Actions): PaneCommand[] 
       run: actions.editItem00,
     },
     { label: '导入', icon: IconImport, when: () => hasPages(design) || hasElements(), run: actions.chooseImport },
+    {
+      label: '文字识别',
+      icon: IconRecognise,
+      when: () => hasPages(design) && !!design.Item && isPlacedPage(design.Item.Type),
+      run: actions.ocrItem0,
+    },
     { label: '保存位置', icon: IconSave, when: () => hasPages(design) && !!design.Item, run: actions.update },
   ]
 }
@@ -92,5 +103,5 @@ export const importChoices = (
         { label: '复制页面或题目', icon: IconCopy, run: copyItem },
       ]
     : []),
-  ...(design.Item ? [{ label: '文字', icon: IconText, run: importText }] : []),
+  ...(showsElements(design) ? [{ label: '文字', icon: IconText, run: importText }] : []),
 ]

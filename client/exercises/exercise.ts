@@ -8,6 +8,7 @@ import type { AnswerQuestion } from '../play/blank'
 import { stopNarration } from './narrator'
 import type { Popup } from './popups'
 import { createResultSaver } from './resultSaver'
+import type { Writing } from './writing'
 
 /** What a child put into a blank. */
 export interface Filling {
@@ -42,6 +43,8 @@ export function createExercise(lesson: Lesson, settings: Lessonstep, dialogs: Di
     recapped: reactive(new Set<number>()),
     /** What was filled into the questions of a fill-in lesson, by their IDs. */
     fillings: reactive(new Map<number, Filling>()),
+    /** The pads of the copy and dictation steps, by step. */
+    writings: new Map<number, Writing>(),
     setLessonStep,
     neighbour,
     back1: () => move(-1),

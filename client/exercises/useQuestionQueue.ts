@@ -18,6 +18,10 @@ interface Rules {
   missing(): number
   /** A question that is solved ends with its content's sound. */
   closingNarration?: boolean
+  /** Returns whether a question may be passed where the child may not skip; by default one that has nothing to find may. */
+  mayPass?(question: Item): boolean
+  /** It is called when an arrow brings another question. */
+  skipped?(): void
 }
 
 /** The seconds between the sound for right or wrong and the popup. */
@@ -32,14 +36,15 @@ export async function showVerdict({ lesson, showItem }: Exercise, popup: Popup, 
 }
 
 /** Asks the questions of a step one at a time, counts the answers, and finishes the step after the last question. */
-export function useQuestionQueue({ exercise, step }: StepProps, { prepare, missing, closingNarration }: Rules) {
+export function useQuestionQueue({ exercise, step }: StepProps, rules: Rules) {
+  const { prepare, missing, closingNarration, mayPass, skipped } = rules
   const task = useTask()
   const queue = shallowRef(newQueue<Item>([]))
   const question = computed(() => queue.value.questions[queue.value.index]!)
   /** An answer is being shown, and taps are ignored. */
   const isBusy = ref(false)
   /** The question has nothing to find, so it can always be passed and is never asked again. */
-  const isPassable = ref(false)
+  const isEmpty = ref(false)
 
   const playAudio = () => void (isBusy.value || narrate(question.value))
 
@@ -48,7 +53,7 @@ export function useQuestionQueue({ exercise, step }: StepProps, { prepare, missi
     queue.value = next
     isBusy.value = false
     prepare(question.value)
-    isPassable.value = missing() === 0
+    isEmpty.value = !mayPass && missing() === 0
   }
 
   /** Asks and reads the next question, or calls `otherwise` if there is none. */
@@ -58,10 +63,16 @@ export function useQuestionQueue({ exercise, step }: StepProps, { prepare, missi
     playAudio()
   }
 
+  function move(by: 1 | -1, changeStep: () => void) {
+    const next = skip(queue.value, by)
+    if (next) skipped?.()
+    askOr(next, changeStep)
+  }
+
   /** Counts an answer and lets `show` present it. Then it moves on if the question is over. */
   function judge(isRight: boolean, show: (signal: AbortSignal) => Promise<unknown>) {
     updateItemResult(exercise.results, question.value.ID, isRight)
-    if (!isRight && !isPassable.value) queue.value = { ...queue.value, mistakes: queue.value.mistakes + 1 }
+    if (!isRight && !isEmpty.value) queue.value = { ...queue.value, mistakes: queue.value.mistakes + 1 }
     isBusy.value = true
     task.begin(async (signal) => {
       await show(signal)
@@ -84,7 +95,7 @@ export function useQuestionQueue({ exercise, step }: StepProps, { prepare, missi
   return reactive({
     question,
     isBusy,
-    isPassable,
+    isPassable: computed(() => mayPass?.(question.value) ?? isEmpty.value),
     position: computed(() => queue.value.index + 1),
     attempt: computed(() => queue.value.mistakes + 1),
     total: computed(() => queue.value.questions.length),
@@ -92,8 +103,8 @@ export function useQuestionQueue({ exercise, step }: StepProps, { prepare, missi
     judge,
     /** Runs work that is cancelled when the question is left. */
     begin: task.begin,
-    back0: () => askOr(skip(queue.value, -1), exercise.back1),
-    forword0: () => askOr(skip(queue.value, 1), exercise.forword1),
+    back0: () => move(-1, exercise.back1),
+    forword0: () => move(1, exercise.forword1),
   })
 }
 export type QuestionQueue = ReturnType<typeof useQuestionQueue>

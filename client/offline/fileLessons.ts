@@ -114,6 +114,7 @@ export const fileLessons: LessonSource = {
     const image = await toPageImage(file)
     for (const id of ids) putPicture(...pictureSlotOf(id), image)
   }),
+  updatePic: ({ id, file }) => fileLessons.uploadPicture({ ids: [id], file }),
   deletePicture: withReply((id) => {
     const subtitled = allItems().find(({ Vtid }) => Vtid === id)
     if (subtitled) Object.assign(subtitled, { Vtfilename: '', Vtfilecontent: '' })

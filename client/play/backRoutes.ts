@@ -19,6 +19,9 @@ const owner = ({ userid, realname, kidid, kidrealname }: LocationQuery): Locatio
 const resumePoint = (playedID?: number) => (playedID ? { filmlid0: String(playedID) } : {})
 const toRecords: BackTarget = { path: '/kidrecord', keys: records, extra: () => ({ lid: '0', ltitle: '' }) }
 
+const pickKeys = (query: LocationQuery, keys: readonly string[]) =>
+  Object.fromEntries(keys.filter((key) => key in query).map((key) => [key, query[key]!]))
+
 /** The screens to go back to, by the query's `from`. */
 const backRoutes: Record<string, BackTarget> = {
   homelesson: { path: '/home', keys: [...tree, 'filmdir', 'activename', ...list] },
@@ -47,10 +50,15 @@ export function backRoute(query: LocationQuery, playedID?: number): RouteLocatio
   const from = String(query.from)
   if (!Object.hasOwn(backRoutes, from)) return '/'
   const target = backRoutes[from]!
-  const passedBack = Object.fromEntries(target.keys.filter((key) => key in query).map((key) => [key, query[key]!]))
-  return { path: target.path, query: { ...passedBack, ...target.extra?.(query, playedID) } }
+  return { path: target.path, query: { ...pickKeys(query, target.keys), ...target.extra?.(query, playedID) } }
 }
 
 /** Returns the route to the screen that opened the settings of a student or a lesson: its steps, items or scenes. */
 export const settingsBackRoute = (query: LocationQuery): RouteLocationRaw =>
   query.from === 'kidmgmt' ? '/kidmgmt' : backRoute(query)
+
+/** Returns the route to the screen that opened a student's results. */
+export function recordsBackRoute(query: LocationQuery): RouteLocationRaw {
+  if (query.from === 'deptmgmt') return { path: '/deptmgmt', query: pickKeys(query, department) }
+  return query.from === 'kidmgmt' ? '/kidmgmt' : '/'
+}

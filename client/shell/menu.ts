@@ -1,3 +1,4 @@
+import IconResults from '~icons/ph/chart-bar-duotone'
 import IconFiles from '~icons/ph/folder-open-duotone'
 import IconGif from '~icons/ph/gif-duotone'
 import IconVoice from '~icons/ph/user-sound-duotone'
@@ -16,6 +17,7 @@ import IconRegister from '~icons/ph/user-plus-duotone'
 import IconStudents from '~icons/ph/student-duotone'
 import { clientKinds, common } from '../core/common'
 import { administrators, authors, members, roles } from '../../records/user'
+import { activePane } from '../core/rootWindow'
 import { notifyError, notifySuccess } from '../kit/messages'
 import type { Command } from './command'
 import { exit } from './exit'
@@ -39,6 +41,16 @@ export const menu: Command[] = [
   { label: '机构管理', icon: IconDepts, roles: authors, to: '/deptmgmt' },
   { label: '我的班级', icon: IconClasses, roles: members, to: '/sharefolder' },
   { label: '共享', icon: IconShares, roles: administrators, to: '/sharemgmt' },
+  {
+    label: '查看成绩',
+    icon: IconResults,
+    roles: members,
+    // A player may have a command of this name for its own lesson.
+    when: () => !activePane()?.goResult,
+    get to() {
+      return { path: '/kidrecord', query: { userid: common.userID, realname: common.realName, lid: 0, ltitle: '', from: 'home' } }
+    },
+  },
   { label: '离线文件', icon: IconFiles, to: '/offlinefile' },
   { label: '音频剪辑', icon: IconWaveform, when: onWindows, to: '/audiocut' },
   { label: '视频转GIF', icon: IconGif, when: onWindows, to: '/video2gif' },
