@@ -22,9 +22,10 @@ export default defineConfig({
   build: { chunkSizeWarningLimit: 1200 },
   server: {
     proxy: {
-      '^/(Pictures/|\\w+(/\\w+)?$)': {
+      '^/(Pictures/|strokes/|\\w+(/\\w+)?$)': {
         target: `http://127.0.0.1:${process.env.PORT ?? 8080}`,
-        bypass: (request) => (request.method === 'POST' || request.url?.startsWith('/Pictures/') ? undefined : request.url),
+        bypass: (request) =>
+          request.method === 'POST' || /^\/(Pictures|strokes)\//.test(request.url!) ? undefined : request.url,
       },
     },
   },

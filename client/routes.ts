@@ -31,6 +31,7 @@ export const routes: RouteRecordRaw[] = [
   { path: '/showlessoncalc', component: ExercisePlayer, props: { type: lessonTypes.fillIn } },
   { path: '/showlessonsort', component: ExercisePlayer, props: { type: lessonTypes.sorting } },
   { path: '/showlessonrela', component: ExercisePlayer, props: { type: lessonTypes.relations } },
+  { path: '/dict', component: () => import('./dictionary/Dict.vue') },
   { path: '/lessonmgmt', component: () => import('./catalogue/LessonMgmt.vue'), meta: { stateInQuery: true } },
   { path: '/itemmgmt', component: () => import('./items/ItemMgmt.vue'), meta: { stateInQuery: true } },
   { path: '/kidmgmt', component: () => import('./students/KidMgmt.vue') },

@@ -21,6 +21,7 @@ import { tradeEndpoints } from './payments/trades'
 import { logEndpoints } from './admin/logs'
 import { mediaEndpoints } from './media'
 import { serveMedia } from './media/serve'
+import { serveStrokeOrder } from './media/strokeOrder'
 import { serveClient } from './http/staticFiles'
 import { Store } from './db/store'
 import { sysEndpoints } from './admin/sys'
@@ -73,6 +74,7 @@ export function createApp({ folder: dataFolder, client = fileURLToPath(new URL('
   app.addHook('onSend', (_, reply, _payload, next) => (reply.header('X-Content-Type-Options', 'nosniff'), next()))
   serveClient(app, client)
   serveMedia(app, folder)
+  serveStrokeOrder(app)
   app.register(multipart)
   serveEndpoints(app, context, endpoints)
   app.addHook('onClose', () => store.close())

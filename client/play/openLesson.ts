@@ -1,6 +1,6 @@
 import { getCurrentScope } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
-import type { Lesson } from '../../records/lesson'
+import { type Lesson, lessonTypes } from '../../records/lesson'
 import { withoutSpinner } from '../core/api/http'
 import { useLessonSource } from '../core/lessonSource'
 import { rootWindow } from '../core/rootWindow'
@@ -16,7 +16,7 @@ interface Player {
   /** Puts the lesson on screen. A promise that it returns is awaited while the media are preloaded. */
   show(lesson: Lesson): unknown
   /** Preloads the lesson's media: pass `load` of the screen's `MediaLoading`. */
-  preload(lesson: Lesson, signal: AbortSignal): Promise<void>
+  preload?(lesson: Lesson, signal: AbortSignal): Promise<void>
   /** Starts playing, once `show` and `preload` have finished. */
   start?(): void
   /** Takes over the same lesson in another voice. Without it the lesson is shown and started anew. */
@@ -53,13 +53,14 @@ export function useOpenLesson(player: Player) {
     signal.throwIfAborted()
     rootWindow.Lessonaudioid = voice
     if (player.types && !player.types.includes(lesson.Type)) return refuse('课程类型错误！', lesson.ID)
-    if (!lesson.itemvs?.length) return refuse('课程没有内容！', lesson.ID)
+    // A writing lesson has a text in place of items.
+    if (!lesson.itemvs?.length && !player.types?.includes(lessonTypes.writing)) return refuse('课程没有内容！', lesson.ID)
     rootWindow.Lessontype = lesson.Type
     loader.setDocumentTitle(lesson.Title)
     const showing = player.show(lesson)
     // The visit cannot be logged without a network; a lesson file plays all the same.
     if (navigator.onLine) void withoutSpinner(source.insertLessonlog(lesson.ID))
-    await Promise.all([showing, player.preload(lesson, signal)])
+    await Promise.all([showing, player.preload?.(lesson, signal)])
     signal.throwIfAborted()
     player.start?.()
   }

@@ -6,6 +6,7 @@ const players: Partial<Record<number, string>> = {
   [lessonTypes.fillIn]: '/showlessoncalc',
   [lessonTypes.sorting]: '/showlessonsort',
   [lessonTypes.relations]: '/showlessonrela',
+  [lessonTypes.writing]: '/dict',
   [lessonTypes.combined]: '/showlessonread',
   [lessonTypes.pages]: '/showlessonread',
 }

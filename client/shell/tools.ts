@@ -2,6 +2,7 @@ import IconBack from '~icons/ph/arrow-left-duotone'
 import IconWhiteboard from '~icons/ph/chalkboard-simple-duotone'
 import IconResults from '~icons/ph/chart-bar-duotone'
 import IconBooks from '~icons/ph/books-duotone'
+import IconDictionary from '~icons/ph/book-open-text-duotone'
 import IconFiles from '~icons/ph/folder-open-duotone'
 import IconFullscreen from '~icons/ph/corners-out-duotone'
 import IconWindow from '~icons/ph/corners-in-duotone'
@@ -52,6 +53,7 @@ export const screenLinks: Command[] = [
   },
   { label: '课程电影', icon: IconFilms, roles: authors, to: '/userfilmlesson' },
   { label: '课程电影', icon: IconFilms, roles: [roles.student], to: '/kidfilmlesson' },
+  { label: '字典', icon: IconDictionary, to: '/dict' },
   { label: '离线文件', icon: IconFiles, to: '/offlinefile' },
 ]
 

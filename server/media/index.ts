@@ -5,6 +5,7 @@ import { folderEndpoints } from './folders'
 import { pictureEndpoints } from './pictures'
 import { recognitionEndpoints } from './recognition'
 import { speechEndpoints } from './speech'
+import { strokeOrderEndpoints } from './strokeOrder'
 import { subtitleEndpoints } from './subtitles'
 import { timbreEndpoints } from './timbres'
 import { compressionEndpoints } from './tools/compression'
@@ -25,4 +26,5 @@ export const mediaEndpoints = (context: ServerContext): Endpoints => ({
   ...compressionEndpoints(context),
   ...drawingEndpoints(context),
   ...videoEditingEndpoints(context),
+  ...strokeOrderEndpoints,
 })

@@ -22,6 +22,7 @@ export default {
   //                        guest  student author  administrator
   'pic/getpictures':       ['no',  'own',  'own',  'all', (fixture) => (picture(fixture), { form: { tid: perlspictreeID } })],
   'pic/getpicinfo':        ['no',  'all',  'all',  'all'],
+  'pic/getbishun':         ['all', 'all',  'all',  'all'],
   'pic/getlinks':          ['no',  'all',  'all',  'all'],
   'pic/updatepicture':     ['no',  'own',  'own',  'all', (fixture) => ({ query: { id0: picture(fixture) }, body: { title: '春' } })],
   'pic/deletepicture':     ['no',  'own',  'own',  'all', (fixture) => ({ body: { id: picture(fixture) } })],

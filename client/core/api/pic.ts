@@ -1,3 +1,4 @@
+import { gridPictures } from '../../../records/folders'
 import type { Audio, Picinfo, Picture, Pictree } from '../../../records/media'
 import type { Body, ServerReply } from '../../../records/record'
 import { common } from '../common'
@@ -84,7 +85,11 @@ export const addPictovideo = (fields: Span & Size & Corner & Embedded) => write(
 export const addVideotovideo = (fields: Span & Embedded) => write('pic/addvideotovideo', form(fields))
 
 /** The stroke order of each character, line by line; '' where there is no picture. */
-export const getBishun = (txt: string) => list<{ txt: string; picfilename: string }[]>('pic/getbishun', form({ txt }))
+export const getBishun = (txt: string) =>
+  list<{ txt: string; picfilename: string }[]>('pic/getbishun', form({ txt }), undefined, { silent: true })
+
+/** The pictures of writing grids. */
+export const getGridPictures = () => list<Picture>('pic/getpictures', form({ tid: gridPictures }), undefined, { silent: true })
 
 /** The folders under `id`, 0 for all. With a lesson they end in a folder "-2" for that lesson's own pictures. */
 export const getPictreeList = (id: number, lessonid?: number) => list<Pictree>('pic/getpictrees', { id }, { lessonid })
