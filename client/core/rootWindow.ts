@@ -31,6 +31,8 @@ export interface PaneScreen {
   reader?: ReaderControls
   /** extra toolbar buttons while the screen is active */
   commands?: readonly PaneCommand[]
+  /** the same for buttons that are needed less often than those for playing, and stand after them */
+  moreCommands?: readonly PaneCommand[]
 }
 
 /** What the play settings need of the reading player in a pane. */

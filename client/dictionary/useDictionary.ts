@@ -17,7 +17,7 @@ const phoneCell = () => Math.floor((windowSize.width - 48) / 4)
 /** Returns the state that the dictionary screen shares with its writing dialog. Nothing of it is ever saved. */
 export function useDictionary() {
   /** The dictionary on its own shows a blank lesson. */
-  const pvData = shallowRef<Lesson>({ ...newLesson, Ffamily: '楷书' })
+  const pvData = shallowRef({ ...newLesson, Ffamily: '楷书' } as Lesson)
   const dictTxt = ref('')
   const lines = computed(() => dictTxt.value.split(/\r?\n/))
 

@@ -18,3 +18,9 @@ export function turnLinkedPanes(state: ReaderState) {
     if (other && other.state.currentPage !== page) other.turnTo(page)
   }
 }
+
+/** Makes every pane enter a page anew after the pages were edited: its own, or the one that the given pane shows. */
+export function turnAllPanes(leader?: PaneName) {
+  const page = leader && panes.get(leader)?.state.currentPage
+  for (const { state, turnTo } of panes.values()) turnTo(page ?? state.currentPage)
+}

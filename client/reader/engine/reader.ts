@@ -69,13 +69,14 @@ export function useReader(pane: PaneName, host: ReaderHost) {
   }
 
   const stepping = createStepping(state, autoplay)
-  const { start, restart, stop, handleCurrentChange, forword1, back1, clickItem1 } = autoplay
+  const { start, restart, stop, turnTo, handleCurrentChange, forword1, back1, clickItem1 } = autoplay
   return {
     state,
     showPage,
     start,
     restart,
     stop,
+    turnTo,
     handleCurrentChange,
     forword1,
     back1,

@@ -22,6 +22,8 @@ const initialProgress = () => ({
   /** how far the content is moved, as fractions of the page */
   positionLeft: 0,
   positionTop: 0,
+  /** the zoom frame is shown */
+  doscale: false,
   /** the page of the first pane before the window was split anew */
   pageBeforeSplit: 1,
   /** there is progress that is not saved */

@@ -1,0 +1,66 @@
+import { withChildren } from '../../records/copies'
+import type { FileItem, FileLesson } from '../../records/lessonFile'
+import { seqStep } from '../../records/order'
+import type { Readresult } from '../../records/result'
+import { addImagePages, newFileItem } from './items'
+import type { PageImage } from './pageImage'
+import { itemOf, lessonOf, renumberLesson } from './store'
+
+/** Changes a lesson at one of its pages, and returns the page to show afterwards. */
+export type PageEdit = (lesson: FileLesson, page: FileItem) => FileItem
+
+type Handwriting = Partial<Pick<Readresult, 'handpic' | 'result'>>
+
+const seqAfter = ({ Seq }: FileItem) => Seq + seqStep / 2
+
+export const insertImages =
+  (images: readonly PageImage[]): PageEdit =>
+  (lesson, page) => {
+    addImagePages(lesson, seqAfter(page), images, false)
+    return lesson.itemvs[lesson.itemvs.indexOf(page) + images.length]!
+  }
+
+export const insertBlank: PageEdit = (lesson, page) => {
+  const blank = newFileItem({ Lid: lesson.ID, Pid: 0, Seq: seqAfter(page), Title: '空白页', Bgheight: page.Bgheight })
+  lesson.itemvs.push(blank)
+  return blank
+}
+
+export const removePage: PageEdit = ({ itemvs }, page) => {
+  const index = itemvs.indexOf(page)
+  itemvs.splice(index, 1)
+  return itemvs[index] ?? itemvs[index - 1]!
+}
+
+export const updatePage =
+  (fields: Pick<FileItem, 'Title' | 'Seq'>): PageEdit =>
+  (_, page) =>
+    Object.assign(page, fields)
+
+/**
+ * Runs an edit, and makes the handwriting in the lesson's saved results follow it. Returns the number of the page to show,
+ * and `follow`, which does the same for handwriting that is not saved yet.
+ */
+export function editPages(lessonId: number, pageId: number, edit: PageEdit) {
+  const lesson = lessonOf(lessonId)
+  // A file may come with any order numbers, and a new page needs the gap after the current one.
+  renumberLesson(lesson)
+  const before = [...lesson.itemvs]
+  const shown = edit(lesson, itemOf(pageId))
+  renumberLesson(lesson)
+
+  const removed = new Set(withChildren(before.filter((page) => !lesson.itemvs.includes(page))).map(({ ID }) => ID))
+  const follow = ({ handpic, result }: Handwriting): Handwriting => ({
+    handpic: handpic && lesson.itemvs.map((page) => handpic[before.indexOf(page)] ?? ''),
+    result: result?.filter(({ id }) => !removed.has(id)),
+  })
+  for (const record of lesson.results) {
+    try {
+      const saved = JSON.parse(record.Result)
+      record.Result = JSON.stringify({ ...saved, ...follow(saved) })
+    } catch {
+      continue // A damaged result stays as it is.
+    }
+  }
+  return { page: lesson.itemvs.indexOf(shown) + 1, follow }
+}

@@ -1,0 +1,52 @@
+import { nextTick } from 'vue'
+import { loadPicture } from '../ink/pictures'
+import { pageSize } from '../play/geometry'
+import { pane } from '../play/pane'
+import { snapshot } from '../play/snapshot'
+import { savehand } from './engine/drawings'
+import { reading } from './engine/reading'
+import type { ReaderState } from './engine/state'
+
+/** Tablets refuse a larger canvas. */
+const maxPixels = 16_000_000
+/** A video that has no frame after this time is left blank. */
+const videoTimeoutMs = 5000
+
+function firstFrame(video: HTMLVideoElement) {
+  if (video.readyState >= video.HAVE_CURRENT_DATA || video.error) return undefined
+  return new Promise((resolve) => {
+    for (const type of ['loadeddata', 'error']) video.addEventListener(type, resolve, { once: true })
+    setTimeout(resolve, videoTimeoutMs)
+  })
+}
+
+/** Returns the page that a pane shows as a JPEG picture, with its drawing. `view` is the root element of `ShowLesson9`. */
+export async function pagePicture(view: Element, state: ReaderState, wantedScale: number) {
+  await Promise.all([savehand(), nextTick()])
+  await Promise.allSettled([
+    ...Array.from(view.querySelectorAll('img'), (image) => image.decode()),
+    ...Array.from(view.querySelectorAll('video'), firstFrame),
+  ])
+  await document.fonts.ready
+  const page = view.querySelector<HTMLElement>('.page')!
+  const scale = Math.min(wantedScale, Math.sqrt(maxPixels / (page.offsetWidth * page.offsetHeight)))
+  const canvas = await snapshot(page, { scale, exclude: ['.page-ink', '.zoom-frame'] })
+  const { width, height } = canvas
+  const context = canvas.getContext('2d')!
+  context.resetTransform()
+
+  // The drawing comes from its bitmap, which is sharper than the screen and has no ruler on it.
+  const drawing = reading.handpic[state.currentPage - 1]
+  if (drawing) context.drawImage(await loadPicture(drawing), 0, 0, width, pageSize(pane.value, state.runItem).height * scale)
+
+  // A fixed background belongs to the pane, and lies behind the page.
+  context.globalCompositeOperation = 'destination-over'
+  const background = view.querySelector<HTMLElement>(':scope > .page-background')
+  if (background) context.drawImage(await snapshot(background, { scale: Math.min(scale, 2) }), 0, 0, width, height)
+  context.fillStyle = '#fff'
+  context.fillRect(0, 0, width, height)
+
+  const file = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/jpeg', 1))
+  if (!file) throw new Error('页面太大')
+  return { file, width, height }
+}

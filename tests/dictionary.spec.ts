@@ -1,0 +1,84 @@
+import type { Page } from '@playwright/test'
+import { expectAccessible } from './accessibility'
+import { click, tile } from './actions'
+import { expect, test } from './start'
+
+test.use({ viewport: { width: 1024, height: 768 }, hasTouch: true })
+
+const inDialog = (page: Page, name: string) => page.getByRole('dialog').getByRole('button', { name, exact: true })
+
+/** Draws a line across the writing pad, between points given as fractions of its size. */
+async function draw(page: Page, [x0, y0, x1, y1]: number[]) {
+  await page.locator('.writing-pad').hover()
+  const { x, y, width } = (await page.locator('.writing-pad').boundingBox())!
+  await page.mouse.move(x + x0! * width, y + y0! * width)
+  await page.mouse.down()
+  await page.mouse.move(x + x1! * width, y + y1! * width, { steps: 12 })
+  await page.mouse.up()
+}
+const across = [0.1, 0.5, 0.9, 0.5]
+const down = [0.5, 0.1, 0.5, 0.9]
+
+/** Returns whether there is ink left of the pad's centre, in it, and above it. */
+const ink = (page: Page) =>
+  page.locator('.writing-pad canvas').evaluateAll((canvases: HTMLCanvasElement[]) =>
+    [[0.25, 0.5], [0.5, 0.5], [0.5, 0.25]].map(([x, y]) =>
+      canvases.some((canvas) => canvas.getContext('2d')!.getImageData(x! * canvas.width, y! * canvas.height, 1, 1).data[3]),
+    ),
+  )
+
+test.describe(() => {
+  test.use({ withSamples: true })
+
+  test('a writing lesson shows its stroke order, is traced, and leads back to its list', async ({ page }) => {
+    await page.goto('/#/home?searchtitle=写字')
+    await tile(page, '写字：人口手').click()
+    await expect(page.locator('.words p')).toHaveText(['人口手足', '日月水火', '山石田土'])
+    await expectAccessible(page)
+    await page.getByRole('tab', { name: '笔顺' }).tap()
+    await page.getByAltText('手', { exact: true }).evaluate((image: HTMLImageElement) => image.decode())
+    await click(page, '下一行')
+    await expect(page.locator('.strokes img').first()).toHaveAttribute('alt', '日')
+
+    await click(page, '写')
+    await expect(page.getByAltText('日的笔顺')).toBeVisible()
+    await expectAccessible(page)
+    await draw(page, across)
+    await page.getByText('橡皮擦').click()
+    await draw(page, down)
+    await page.getByText('触摸屏').click()
+    await click(page, '撤销')
+    expect(await ink(page)).toEqual([true, false, false])
+    await click(page, '上一个字')
+    await expect(page.getByAltText('火的笔顺')).toBeVisible()
+    expect(await ink(page)).toEqual([false, false, false])
+
+    await inDialog(page, '关闭').last().click()
+    await click(page, '返回')
+    await expect(page).toHaveURL(/#\/home\?.*searchtitle=/)
+  })
+})
+
+test('any text shows plainly, and what is scratched out of a mask becomes writing', async ({ page, signIn }) => {
+  await signIn('author', '/#/homeuser')
+  await page.getByRole('link', { name: '字典' }).click()
+  await click(page, '编')
+  await page.getByPlaceholder('请输入文字').fill('a 天【tiān】龘\n\n<b>')
+  await page.keyboard.press('Escape')
+  await expect(page.locator('.words p')).toHaveText(['a 天龘', '', '<b>'])
+  await page.getByRole('tab', { name: '笔顺' }).click()
+  await expect(page.locator('.strokes p')).toHaveText(['a 龘', '', '<b>'])
+
+  await click(page, '写')
+  await click(page, '选择蒙版')
+  await page.locator('.palette button').first().click()
+  await expect(page.getByText('笔类型')).toBeHidden()
+  await page.getByRole('tab', { name: '画笔' }).click()
+  await draw(page, down)
+  expect(await ink(page)).toEqual([true, false, false])
+  await page.getByTitle('删除').click()
+  await expect.poll(() => ink(page)).toEqual([false, true, true])
+
+  await click(page, '整行语音')
+  await expect(page.getByRole('dialog', { name: '用户设置' }).locator('textarea')).toHaveValue('天龘')
+})

@@ -1,0 +1,130 @@
+import { readFileSync } from 'node:fs'
+import { gzipSync } from 'node:zlib'
+import type { Page } from '@playwright/test'
+import sharp from 'sharp'
+import { lessonTypes } from '../records/lesson'
+import { expectAccessible } from './accessibility'
+import { choose, click, pdf } from './actions'
+import { createLesson, element, lessonPage } from './reader/lessons'
+import { expect, test } from './start'
+
+test.use({ viewport: { width: 1400, height: 800 } })
+
+async function drag(page: Page, [x0, y0]: number[], [x1, y1]: number[]) {
+  await page.mouse.move(x0!, y0!)
+  await page.mouse.down()
+  await page.mouse.move(x1!, y1!, { steps: 8 })
+  await page.mouse.up()
+}
+
+/** Draws a level line through a spot given as fractions of the page. */
+async function drawAt(page: Page, left: number, top: number) {
+  const { x, y, width, height } = (await page.locator('.pen-pad.live').boundingBox())!
+  await drag(page, [x + left * width - 40, y + top * height], [x + left * width + 40, y + top * height])
+}
+
+const pagesOf = (titles: string) =>
+  [...titles].map((Title, i) => lessonPage({ Title, Seq: i + 1, Bgheight: 40 + i, elements: [element({ Title })] }))
+
+test('the zoom frame moves and scales the content, and takes the arrow keys', async ({ page, post, signIn }) => {
+  await signIn('author', `/#/showlessonread?lid=${await createLesson(post, { itemvs: pagesOf('春夏') })}`)
+  await click(page, '缩放')
+  const frame = page.locator('.zoom-frame')
+  const { x, y, width, height } = (await frame.boundingBox())!
+  await drag(page, [x + width - 4, y + height / 2], [x + width / 2 - 4, y + height / 2])
+  await expect(frame).toHaveText('50%')
+  const word = page.locator('.page').getByText('春').first()
+  const before = (await word.boundingBox())!
+  await drag(page, [x + 200, y + 200], [x + 300, y + 200])
+  await expect.poll(async () => (await word.boundingBox())!.x - before.x).toBeCloseTo(100, 0)
+  for (const key of ['ArrowRight', 'PageDown']) await page.keyboard.press(key)
+  expect((await frame.boundingBox())!.x - x).toBeCloseTo(101, 0)
+  await click(page, '手写')
+  await expect(frame).toBeHidden()
+  await expect(word).toBeVisible()
+})
+
+test('the chosen pages are exported in their order, with their drawings', async ({ page, post, signIn }) => {
+  await signIn('author', `/#/showlessonread?lid=${await createLesson(post, { Title: '四季', itemvs: pagesOf('春夏秋') })}`)
+  await click(page, '手写')
+  await drawAt(page, 0.8, 0.5)
+  await click(page, '下一页')
+  await click(page, '导出PDF')
+  const dialog = page.getByRole('dialog', { name: '选择输出页' })
+  await dialog.getByText('全选').click()
+  await expectAccessible(page)
+  await click(page, '确定')
+  await expect(page.getByText('至少要选择一个页面！')).toBeVisible()
+  for (const title of '秋春') await dialog.getByText(title).click()
+  const [download] = await Promise.all([page.waitForEvent('download'), click(page, '确定')])
+  expect(download.suggestedFilename()).toBe('四季.pdf')
+  await expect(page.locator('.page').getByText('夏').first()).toBeVisible()
+
+  const text = readFileSync(await download.path(), 'latin1')
+  const heights = [...text.matchAll(/MediaBox \[0 0 (\S+) (\S+)\]/g)].map(([, w, h]) => Math.round((100 * Number(h)) / Number(w)))
+  expect(heights).toEqual([40, 42])
+  const hasRedInk = [...text.matchAll(/stream\n(\xff\xd8.*?)\nendstream/gs)].map(async ([, jpeg]) => {
+    const picture = sharp(Buffer.from(jpeg!, 'latin1'))
+    const { width, height } = await picture.metadata()
+    const spot = { left: Math.round(0.8 * width), top: Math.round(height / 2), width: 1, height: 1 }
+    const [red, green] = await picture.extract(spot).raw().toBuffer()
+    return red! - green! > 100
+  })
+  expect(await Promise.all(hasRedInk)).toEqual([true, false])
+})
+
+test('drawings stay with their pages when pages of a lesson file are added, moved and deleted', async ({ page, signIn }) => {
+  const lesson = { ID: 5, Type: lessonTypes.combined, Title: '四季', itemvs: pagesOf('春夏秋冬') }
+  await signIn('author', '/#/offlinefile')
+  await choose(page, '打开', { name: '四季.vorn', mimeType: 'application/gzip', buffer: gzipSync(JSON.stringify([lesson])) })
+  await page.getByRole('link', { name: '播放' }).click()
+  await click(page, '手写')
+  for (const tenth of [1, 2, 3, 4]) {
+    if (tenth > 1) await click(page, '下一页')
+    await drawAt(page, 0.5, tenth / 10)
+  }
+  await click(page, '保存成绩')
+  await page.getByLabel('记录标题').fill('笔记')
+  await page.getByLabel('记录标题').press('Enter')
+
+  /** Checks in which tenth of its height each page has its line, 0 for none. It ends on the last page. */
+  async function expectLines(expected: number[]) {
+    while (await page.getByRole('button', { name: '上一页' }).isEnabled()) await click(page, '上一页')
+    const line = () =>
+      page.locator('.bitmap').evaluateAll(([canvas]: HTMLCanvasElement[]) => {
+        const column = canvas?.getContext('2d')!.getImageData(canvas.width / 2, 0, 1, canvas.height).data
+        const index = column?.findIndex(Boolean) ?? -1
+        return index < 0 ? 0 : Math.round((10 * index) / column!.length)
+      })
+    for (const [i, tenth] of expected.entries()) {
+      if (i) await click(page, '下一页')
+      await expect.poll(line).toBe(tenth)
+    }
+  }
+
+  for (const _ of [3, 2]) await click(page, '上一页')
+  await click(page, '插入PDF')
+  await choose(page, '上传PDF文件', pdf(2))
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await expectLines([1, 2, 0, 0, 3, 4])
+  await click(page, '编辑页面')
+  await page.getByLabel('顺序').fill('5')
+  await page.getByLabel('顺序').press('Enter')
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await click(page, '下一页')
+  await click(page, '删除页')
+  await click(page, '是')
+  await click(page, '空白页')
+  await expectLines([4, 2, 0, 0, 0, 3])
+
+  await click(page, '返回')
+  await page.getByLabel('全选').click()
+  await click(page, '保存')
+  const [saved] = await Promise.all([page.waitForEvent('download'), click(page, '确定')])
+  await page.reload()
+  await choose(page, '打开', { name: '四季.vorn', mimeType: 'application/gzip', buffer: readFileSync(await saved.path()) })
+  await page.getByRole('link', { name: '播放' }).click()
+  await click(page, '查看成绩')
+  await page.getByRole('dialog').getByText('笔记').click()
+  await expectLines([4, 2, 0, 0, 0, 3])
+})
