@@ -80,5 +80,5 @@ test('any text shows plainly, and what is scratched out of a mask becomes writin
   await expect.poll(() => ink(page)).toEqual([false, true, true])
 
   await click(page, '整行语音')
-  await expect(page.getByRole('dialog', { name: '用户设置' }).locator('textarea')).toHaveValue('天龘')
+  await expect(page.getByRole('dialog', { name: '设置' }).locator('textarea')).toHaveValue('天龘')
 })
