@@ -22,7 +22,11 @@ const down = [0.5, 0.1, 0.5, 0.9]
 /** Returns whether there is ink left of the pad's centre, in it, and above it. */
 const ink = (page: Page) =>
   page.locator('.writing-pad canvas').evaluateAll((canvases: HTMLCanvasElement[]) =>
-    [[0.25, 0.5], [0.5, 0.5], [0.5, 0.25]].map(([x, y]) =>
+    [
+      [0.25, 0.5],
+      [0.5, 0.5],
+      [0.5, 0.25],
+    ].map(([x, y]) =>
       canvases.some((canvas) => canvas.getContext('2d')!.getImageData(x! * canvas.width, y! * canvas.height, 1, 1).data[3]),
     ),
   )

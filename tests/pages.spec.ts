@@ -120,6 +120,7 @@ test('drawings stay with their pages when pages of a lesson file are added, move
   await click(page, '返回')
   await page.getByLabel('全选').click()
   await click(page, '保存')
+  await click(page, '下载学习记录')
   const [saved] = await Promise.all([page.waitForEvent('download'), click(page, '确定')])
   await page.reload()
   await choose(page, '打开', { name: '四季.vorn', mimeType: 'application/gzip', buffer: readFileSync(await saved.path()) })
