@@ -3,6 +3,7 @@ import type { FileItem, FileLesson } from '../../records/lessonFile'
 import { seqStep } from '../../records/order'
 import type { Readresult } from '../../records/result'
 import { addImagePages, newFileItem } from './items'
+import { putPicture } from './media'
 import type { PageImage } from './pageImage'
 import { itemOf, lessonOf, renumberLesson } from './store'
 
@@ -31,6 +32,16 @@ export const removePage: PageEdit = ({ itemvs }, page) => {
   itemvs.splice(index, 1)
   return itemvs[index] ?? itemvs[index - 1]!
 }
+
+/** Gives the element that covers the page another picture, and both its proportions. */
+export const replaceCover =
+  (coverId: number, image: PageImage): PageEdit =>
+  (_, page) => {
+    const cover = itemOf(coverId)
+    putPicture(cover, '', image)
+    page.Bgheight = cover.Height0 = Math.round((100 * image.height) / image.width)
+    return page
+  }
 
 export const updatePage =
   (fields: Pick<FileItem, 'Title' | 'Seq'>): PageEdit =>
