@@ -57,6 +57,8 @@ export const routes: RouteRecordRaw[] = [
   { path: '/bbsList', component: () => import('./board/BbsScreen.vue') },
   { path: '/logmgmt', component: LogMgmt },
   { path: '/logmgmt0', component: LogMgmt, props: { played: true } },
+  { path: '/wxpay', component: () => import('./payments/Wxpay.vue') },
+  { path: '/alipay', name: 'Alipay', component: () => import('./payments/OrderAlipay.vue') },
   { path: '/paymgmt', component: PayMgmt },
   { path: '/paymgmt0', component: PayMgmt, props: { sales: true } },
   { path: '/alipaymgmt', component: () => import('./admin/AlipayMgmt.vue') },

@@ -90,7 +90,7 @@ interface Operations {
     'deletelessonstep' | 'deletelessonsteps' | 'getlessonstep' | 'getrunlessonstep' | 'insertlessonstep' | 'updatelessonstep'
   log: 'deletelog' | 'deletelogs' | 'getlogs' | 'getlogvs' | 'insertlessonlog' | 'insertlog' | 'updatelog'
   ocr: 'gettxt'
-  pay: 'alipay' | 'deletepay' | 'deletepays' | 'getpays' | 'status' | 'wxpay'
+  pay: 'alipay' | 'deletepay' | 'deletepays' | 'getpays' | 'getsetup' | 'status' | 'wxpay'
   pic:
     | 'addpictovideo'
     | 'addvideotovideo'

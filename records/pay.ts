@@ -1,5 +1,6 @@
 import { displays } from './item0'
 import { mediaKinds } from './media'
+import type { OrderKind } from './prices'
 
 /** A purchase: the right to a lesson, a scene or a cloned voice for a time. */
 export const pay = {
@@ -33,20 +34,44 @@ export const payReplyFields = {
 
 export type Pay = typeof pay & typeof payReplyFields
 
+export type GatewayName = 'wxpay' | 'alipay'
+
+/** The shop's ID at Alipay, and the address to which its payment forms go. */
+export interface AlipayShop {
+  appId: string
+  gateway: string
+}
+
+/** Which gateways the server is set up for, and whether it can train the voices that it would sell. */
+export interface PaymentSetup {
+  wxpay: boolean
+  alipay?: AlipayShop
+  sellsVoices: boolean
+}
+
+export const orderStates = { waiting: 0, paid: 1, failed: 2 } as const
+export type OrderState = (typeof orderStates)[keyof typeof orderStates]
+
 /** An order as it was placed. Its purchases are recorded once the gateway has reported the payment. */
 export const payorder = {
   ID: 0,
   Userid: 0,
   out_trade_no: '',
+  /** 32 random characters: the order's number at WeChat Pay, which takes no longer one, and its name in the return address */
+  reference: '',
+  gateway: 'wxpay' as GatewayName,
+  kind: 'lesson' as OrderKind,
   /** yuan */
   total_amount: 0,
   subject: '',
   /** comma list of what is bought */
   body: '',
-  /** 0 waiting, 1 paid, 2 failed */
-  status: 0,
+  /** the route that the buyer came from, from "#/" on */
+  returnurl: '',
+  status: orderStates.waiting as OrderState,
   cdate: null as string | null,
 }
+export type PayOrder = typeof payorder
 
 /** Payments as the gateways report them, under the gateways' own names. */
 export const alipayTrade = {
@@ -68,7 +93,7 @@ export const wxpayTrade = {
   ID: 0,
   transaction_id: '',
   out_trade_no: '',
-  /** as the gateway counts it */
+  /** fen, as the gateway counts it */
   total_fee: 0,
   subject: '',
   body: '',

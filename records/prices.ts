@@ -15,13 +15,30 @@ export function lessonPrice({ Feeid, Price }: Pick<Lesson, 'Feeid' | 'Price'>, l
 export const totalPrice = (lessons: readonly PricedLesson[], listPrice: number) =>
   Math.round(100 * lessons.reduce((sum, lesson) => sum + lessonPrice(lesson, listPrice), 0)) / 100
 
+/** The kinds of orders, each with its title: lessons, a new cloned voice, and one more year of a voice. */
+export const orderSubjects = { lesson: '购买课程', timbre: '购买音色', timbreyear: '音色续费' } as const
+export type OrderKind = keyof typeof orderSubjects
+
+/** Returns the kind of a voice's next order. A voice gets its `Speakerid` with its first payment. */
+export const timbreKind = ({ Speakerid }: { Speakerid: string }): OrderKind => (Speakerid ? 'timbreyear' : 'timbre')
+
+/** Returns what an order for a voice costs, in yuan: a year of upkeep, and the first time also the base fee. */
+export const timbrePrice = (kind: OrderKind, base: number, upkeep: number) => (kind === 'timbre' ? base + upkeep : upkeep)
+
 /** The payment gateways accept no longer order number. */
 export const maxOrderNumberLength = 64
 
 /** Returns the number of an order: the local time without leading zeros and with January as 0, the buyer, and what he buys. */
-export function orderNumber(time: Date, userid: number, key: PriceKey, ids: readonly number[]): string {
+export function orderNumber(time: Date, userid: number, kind: OrderKind, ids: readonly number[]): string {
   const parts = [time.getFullYear(), time.getMonth(), time.getDate(), time.getHours(), time.getMinutes(), time.getSeconds()]
-  return `${parts.join('')}${userid}${key}${ids.join('_')}`
+  return `${parts.join('')}${userid}${kind}${ids.join('_')}`
+}
+
+/** Returns what an order number buys, or undefined unless it is a well-formed number of that buyer. */
+export function parseOrderNumber(text: string, userid: number): { kind: OrderKind; ids: number[] } | undefined {
+  const [, kind, ids] = new RegExp(`^\\d{9,14}${userid}([a-z]+)(\\d+(?:_\\d+)*)$`).exec(text) ?? []
+  if (!kind || !Object.hasOwn(orderSubjects, kind) || text.length > maxOrderNumberLength) return undefined
+  return { kind: kind as OrderKind, ids: ids!.split('_').map(Number) }
 }
 
 /** A catalogue sells only premium lessons: an author gives all others to his students without paying. */

@@ -14,6 +14,8 @@ import { cartoonEndpoints } from './scenes/cartoons'
 import { selectcartoonEndpoints } from './scenes/selectcartoons'
 import { filmEndpoints } from './films/films'
 import { whiteboardEndpoints } from './whiteboard/whiteboards'
+import { serveGatewayCallbacks } from './payments/callbacks'
+import { orderEndpoints } from './payments/orders'
 import { payEndpoints } from './payments/pays'
 import { lessonEndpoints } from './lessons'
 import { grantEndpoints } from './admin/grants'
@@ -57,6 +59,7 @@ const groups: ((context: ServerContext) => Endpoints)[] = [
   filmEndpoints,
   whiteboardEndpoints,
   payEndpoints,
+  orderEndpoints,
   mediaEndpoints,
   bbsEndpoints,
 ]
@@ -77,6 +80,7 @@ export function createApp({ folder: dataFolder, client = fileURLToPath(new URL('
   serveStrokeOrder(app)
   app.register(multipart)
   serveEndpoints(app, context, endpoints)
+  serveGatewayCallbacks(app, context)
   app.addHook('onClose', () => store.close())
   return { app, context, endpoints }
 }

@@ -2,6 +2,7 @@ import { createApp } from './app'
 import { clearWorkFolders } from './http/multipart'
 import { checkPort, dataFolder, lockFolder, stopOnSignal } from './lifecycle'
 import { deleteStrayFiles } from './media/records'
+import { watchOrders } from './payments/settle'
 import { firstStart } from './seed'
 import { missingPrograms } from './services/programs'
 
@@ -19,5 +20,10 @@ if (lock.killedRunStart) deleteStrayFiles(context, lock.killedRunStart)
 const password = await firstStart(context)
 if (password) console.log(`管理员：admin\n密码（只显示这一次）：${password}`)
 for (const line of missingPrograms()) console.log(line)
-stopOnSignal(app.server, () => app.close().then(lock.release))
+const stopWatchingOrders = watchOrders(context)
+stopOnSignal(app.server, () =>
+  stopWatchingOrders()
+    .then(() => app.close())
+    .then(lock.release),
+)
 console.log(await app.listen({ port, host, backlog }))

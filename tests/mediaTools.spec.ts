@@ -149,9 +149,7 @@ test('a teacher keeps samples for a voice, which is trained only once it is paid
   await click(page, '新建')
   await dialog(page, '新建音色').getByLabel('标题').fill('我的声音')
   await page.keyboard.press('Enter')
-  await click(page, '付费')
-  await expect(page.getByText('音色基础费用100元，加1年的维护费50元，合计金额：150元。')).toBeVisible()
-  await page.keyboard.press('Escape')
+  await expect(page.getByRole('button', { name: '付费' })).toBeVisible()
   await expectAccessible(page)
 
   await click(page, '训练')

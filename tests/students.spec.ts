@@ -173,15 +173,13 @@ test("a batch of learning steps writes each lesson's own record", async ({ page,
     expect(await post('administrator', 'lessonstep/getlessonstep', { body: { lessonid } })).toMatchObject({ Step1: 0, Step4: 1 })
 })
 
-test('a premium lesson is priced instead of assigned', async ({ page, people, signIn, post }) => {
+test('a premium lesson is not assigned, and without a gateway not sold', async ({ page, people, signIn, post }) => {
   await post('administrator', 'lesson/insertlesson', {
     body: { title: '唐诗', classify: 10, feeid: feeKinds.premium, price: 50 },
   })
   await signIn('author', `/#/userkidlesson?id=${people.student.ID}&realname=小明&activename=fifth&searchtitle=唐诗`)
   await tile(page, '唐诗').click()
   await click(page, '选择')
-  await expect(page.getByText('你选择了1门课程。其中版权课程价格为：唐诗：50 元。总价是：50 元。有效期1年，如果')).toBeVisible()
-  await click(page, '确定付款')
-  await expect(page.getByText('请选择支付方式。')).toBeVisible()
+  await expect(page.getByText('没有设置在线支付，还不能购买，请联系管理员！')).toBeVisible()
   expect(await post('student', 'selectlesson/getselectlessons', { body: { ltitle: '唐诗' } })).toEqual([])
 })

@@ -1,6 +1,7 @@
 import { feeKinds } from '../../records/lesson'
 import { sysNodes } from '../../records/sys'
 import { roles } from '../../records/user'
+import { mayOpenLesson } from '../core/api/lesson'
 import { common } from '../core/common'
 import { sysOptions } from '../kit/sysOptions'
 import type { CatalogueLesson } from './catalogueLessons'
@@ -23,3 +24,7 @@ export function isUnlocked({ lesson }: CatalogueLesson): boolean {
   if (!lesson || common.role === roles.administrator || lesson.Feeid === feeKinds.public) return true
   return common.role !== roles.guest && (lesson.Cid === common.userID || lesson.Feeid === feeKinds.free)
 }
+
+/** Returns whether the user must sign in or pay before he plays a lesson. Only the server knows all that he bought or was given. */
+export const isLocked = async (lesson: CatalogueLesson) =>
+  !isUnlocked(lesson) && (common.role === roles.guest || !(await mayOpenLesson(lesson.ID)))

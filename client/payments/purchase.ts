@@ -1,17 +1,24 @@
+import type { GatewayName, PaymentSetup } from '../../records/pay'
 import {
-  premiumLessons,
+  lessonPrice,
   maxOrderNumberLength,
+  type OrderKind,
   orderNumber,
+  orderSubjects,
+  premiumLessons,
   type PricedLesson,
   type PriceKey,
   priceText,
+  timbreKind,
+  timbrePrice,
   totalPrice,
 } from '../../records/prices'
+import type { Timbre } from '../../records/speech'
 import { sysNodes } from '../../records/sys'
-import type { Order } from '../core/api/pay'
+import { getPaymentSetup, type Order } from '../core/api/pay'
 import { getValueSysList } from '../core/api/sys'
 import { common } from '../core/common'
-import { ask, notifyError } from '../kit/messages'
+import { ask, notifyError, notifyWarning } from '../kit/messages'
 import { pay } from './pay'
 
 /** An order that has not been placed yet, and the text that tells its prices. */
@@ -27,29 +34,72 @@ export async function loadListPrice(key: PriceKey): Promise<number | undefined> 
   return row?.Vinteger
 }
 
+const newOrder = (kind: OrderKind, ids: readonly number[], total_amount: number): Order => ({
+  userid: common.userID,
+  out_trade_no: orderNumber(new Date(), common.userID, kind, ids),
+  total_amount,
+  subject: orderSubjects[kind],
+  body: ids.join(),
+  // A screen keeps its whole state in its address.
+  returnurl: location.hash,
+})
+
 /** Works out the order for the premium ones among the lessons. Shows an error and returns undefined if they can't be ordered. */
 export async function quoteLessons(lessons: readonly PricedLesson[]): Promise<Quote | undefined> {
   const listPrice = await loadListPrice('lesson')
   if (listPrice === undefined) return undefined
   const premium = premiumLessons(lessons)
   const ids = premium.map(({ ID }) => ID)
-  const order: Order = {
-    userid: common.userID,
-    out_trade_no: orderNumber(new Date(), common.userID, 'lesson', ids),
-    total_amount: totalPrice(premium, listPrice),
-    subject: '购买课程',
-    body: ids.join(),
-    // A catalogue keeps its whole state in its address.
-    returnurl: location.hash,
-  }
+  const order = newOrder('lesson', ids, totalPrice(premium, listPrice))
   if (order.out_trade_no.length <= maxOrderNumberLength) return { order, text: priceText(lessons, listPrice) }
   notifyError('一次选择的课程太多了，请分次选择！')
   return undefined
 }
 
-/** Asks the buyer to confirm the price and to choose a gateway, and then starts the payment. */
-export async function purchase(order: Order, priceQuestion: string) {
-  if ((await ask(priceQuestion, { yes: '确定付款' })) !== 'yes') return
-  const choice = await ask('请选择支付方式。', { yes: '微信', no: '支付宝' })
-  if (choice !== 'closed') await pay(order, choice === 'yes' ? 'wxpay' : 'alipay')
+/** Buys one charged or premium lesson. */
+export async function buyLesson(lesson: PricedLesson) {
+  const listPrice = await loadListPrice('lesson')
+  if (listPrice === undefined) return
+  const price = lessonPrice(lesson, listPrice)
+  const question = `您选择了1门课程，每门课程价格：${price}元，合计金额：${price}元。有效期1年。`
+  await purchase(newOrder('lesson', [lesson.ID], price), question)
+}
+
+/** Pays for a cloned voice: the base fee with the first year, or one more year. */
+export async function payTimbre(timbre: Pick<Timbre, 'ID' | 'Speakerid'>) {
+  const base = await loadListPrice('timbre')
+  const upkeep = base === undefined ? undefined : await loadListPrice('timbreyear')
+  if (base === undefined || upkeep === undefined) return
+  const kind = timbreKind(timbre)
+  const amount = timbrePrice(kind, base, upkeep)
+  const question =
+    kind === 'timbre'
+      ? `音色基础费用${base}元，加1年的维护费${upkeep}元，合计金额：${amount}元。`
+      : `音色1年的维护费${upkeep}元。`
+  await purchase(newOrder(kind, [timbre.ID], amount), question, { isVoice: true })
+}
+
+/** Offers the gateways that are set up. Returns undefined if the buyer chooses none. */
+async function chooseGateway({ wxpay, alipay }: PaymentSetup): Promise<GatewayName | undefined> {
+  const choice = await ask('请选择支付方式。', { yes: wxpay ? '微信' : '支付宝', no: wxpay && alipay ? '支付宝' : '取消' })
+  if (choice === 'yes') return wxpay ? 'wxpay' : 'alipay'
+  return choice === 'no' && wxpay && alipay ? 'alipay' : undefined
+}
+
+let isPurchasing = false
+
+/** Asks the buyer to confirm the price and to choose a gateway, and then starts the payment. A second click meanwhile is ignored. */
+export async function purchase(order: Order, priceQuestion: string, { isVoice = false } = {}) {
+  if (isPurchasing) return
+  isPurchasing = true
+  try {
+    const setup = await getPaymentSetup()
+    if (!setup.wxpay && !setup.alipay) return notifyWarning('没有设置在线支付，还不能购买，请联系管理员！')
+    if (isVoice && !setup.sellsVoices) return notifyWarning('没有设置声音复刻服务，还不能购买音色，请联系管理员！')
+    if ((await ask(priceQuestion, { yes: '确定付款' })) !== 'yes') return
+    const gateway = await chooseGateway(setup)
+    if (gateway) await pay[gateway](order)
+  } finally {
+    isPurchasing = false
+  }
 }

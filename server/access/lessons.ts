@@ -100,6 +100,12 @@ export const mayPlay = (context: ServerContext, user: Caller, lessons: readonly 
 export const mayGive = (context: ServerContext, user: Caller, lessons: readonly number[]) =>
   !failing(context, user, lessons, gives('me')).length
 
+/** The platform's charged and premium lessons are for sale, except to a user who would still be forbidden to play them. */
+export function mayBuy(context: ServerContext, user: Caller, lessons: readonly number[]) {
+  const forSale = `l.Feeid IN (${feeKinds.charged}, ${feeKinds.premium}) AND ${onPlatform}`
+  return !failing(context, user, lessons, unlessForbidden('me', rightTypes.read, forSale)).length
+}
+
 /** Returns the IDs of the lessons whose `Content` the caller may not read: in a writing lesson it is the lesson itself. */
 export function withSecretContent(context: ServerContext, user: Caller, lessons: readonly Pick<Lesson, 'ID' | 'Type'>[]) {
   const writing = lessons.filter(({ Type }) => Type === lessonTypes.writing).map(({ ID }) => ID)

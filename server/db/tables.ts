@@ -63,7 +63,7 @@ export const openTables = (store: Store) => ({
   bbss: store.table('bbs', bbs, ['Pid', 'Cid']),
   logs: store.table('log', log, ['Played', 'Userid', 'Lid']),
   pays: store.table('pay', pay, [['Userid', 'Lessonid'], 'Ownerid', 'Lessonid', 'Cartoonid', 'Timbreid']),
-  payorders: store.table('payorder', payorder, ['out_trade_no']),
+  payorders: store.table('payorder', payorder, ['out_trade_no', 'reference', 'status']),
   alipays: store.table('alipay', alipayTrade, ['out_trade_no', 'trade_no']),
   wxpays: store.table('wxpay', wxpayTrade, ['out_trade_no', 'transaction_id']),
   authorizes: store.table('authorize', authorize, ['Userid', 'Did']),

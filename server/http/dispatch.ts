@@ -23,7 +23,9 @@ const maxGuestBodyBytes = 2 ** 20
 /** Shorter replies gain too little from compression. */
 const minCompressedLength = 2000
 
-const endpointName = (request: FastifyRequest) => (request.params as Record<'*', EndpointName>)['*']
+/** POST requests share one wildcard route; a GET request has the route of its endpoint. */
+const endpointName = ({ params, routeOptions }: FastifyRequest) =>
+  ((params as { '*'?: string })['*'] ?? routeOptions.url?.slice(1)) as EndpointName
 
 /** A key that a query repeats counts once, so that handlers only ever see texts. */
 const firstValues = (query: unknown) =>
@@ -52,6 +54,7 @@ export function serveEndpoints(app: FastifyInstance, context: ServerContext, end
       files: form?.files ?? [],
       ip: request.ip,
       page: request.headers.referer ?? '',
+      origin: `${request.protocol}://${request.host}`,
     }
     let reply: unknown
     try {
@@ -75,6 +78,12 @@ export function serveEndpoints(app: FastifyInstance, context: ServerContext, end
     return reply.send({ code: '50000', msg: '服务器发生错误，请稍后重试！' })
   })
   app.post('/*', { onRequest: authorize, onSend: compressReply }, dispatch)
+  for (const [name, { allowsGet }] of Object.entries(endpoints)) {
+    if (allowsGet)
+      app.get(`/${name}`, { onRequest: authorize }, (request, reply) =>
+        dispatch(request, reply.header('Cache-Control', 'no-store')),
+      )
+  }
 }
 
 /** Removes the request's values from an error's text: they may be passwords or keys. */

@@ -34,11 +34,15 @@ export interface Call<RequestBody = unknown, QueryKey extends string = never> {
   /** the sender's network address, and the URL of the page that sent the request */
   ip: string
   page: string
+  /** the server's own address, as the sender named it */
+  origin: string
 }
 
 export interface Endpoint {
   /** The roles that may call it at all. The handler checks whose records they may touch, with the rules in `access/`. */
   roles: readonly number[]
+  /** Every endpoint answers POST requests; with this it also answers GET requests. */
+  allowsGet?: boolean
   /** Returns the reply: JSON, a text or a stream, or a promise of one. */
   handler(call: Call): unknown
 }

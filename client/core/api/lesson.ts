@@ -5,7 +5,7 @@ import type { Body } from '../../../records/record'
 import type { Result } from '../../../records/result'
 import { common } from '../common'
 import { type FileImport, importForm, lessonFolders, systemFolders } from './folders'
-import { download, type Fields, type Filter, form, list, read, write } from './http'
+import { download, type Fields, type Filter, form, isRefusal, list, post, read, write } from './http'
 
 type LessonFilter = Filter<
   'id' | 'cid' | 'usertree' | 'classify' | 'feeid' | 'type' | 'title' | 'content' | 'seq' | 'cdate' | 'adate'
@@ -21,6 +21,9 @@ export const getLessonList = (filter: LessonFilter, seq?: 0 | 1, item?: 0 | 1) =
  */
 export const getLesson = (id: number, setseq?: 0 | 1, fromwhat?: 0 | 1, sharetreeid?: number, lessonaudioid?: number) =>
   read<Lesson>('lesson/getlesson', { id }, { setseq, uid: common.userID, fromwhat, sharetreeid, lessonaudioid })
+
+/** Returns whether the server lets the user open a lesson. A refusal is not shown. */
+export const mayOpenLesson = async (id: number) => !isRefusal(await post('lesson/getlesson', { id }))
 
 export const insertLesson = (body: Body<Lesson>) => write('lesson/insertlesson', body, { cid: common.userID, ...lessonFolders() })
 export const updateLesson = (body: Body<Lesson>, id0: number) => write('lesson/updatelesson', body, { id0 })

@@ -1,6 +1,7 @@
 import type { EndpointName } from '../../../records/endpoints'
-import type { Pay } from '../../../records/pay'
-import { type Filter, http, list, write } from './http'
+import { orderStates, type Pay, type PaymentSetup } from '../../../records/pay'
+import type { ServerReply } from '../../../records/record'
+import { type Filter, http, isServerError, list, read, withoutSpinner, write } from './http'
 
 export interface Order {
   userid: number
@@ -18,9 +19,15 @@ export interface Order {
 export const wxPay = (order: Order) => write<{ codeUrl: string }>('pay/wxpay', order)
 /** `formaction` is the gateway's form, as HTML. */
 export const aliPay = (order: Order) => write<{ formaction: string }>('pay/alipay', order)
-/** 0 waiting, 1 paid, anything else failed. */
-export const getPaystatus = async (out_trade_no: string) =>
-  (await http.get<{ status: number }>('pay/status' satisfies EndpointName, { params: { out_trade_no } })).data.status
+export const getPaymentSetup = () => read<PaymentSetup>('pay/getsetup')
+
+/** Returns one of `orderStates`. While the server fails or can't be reached, the order counts as waiting: it may yet be paid. */
+export async function getPaystatus(out_trade_no: string): Promise<number> {
+  const config = { params: { out_trade_no }, silent: true }
+  const request = http.get<ServerReply & { status?: number }>('pay/status' satisfies EndpointName, config)
+  const reply = await withoutSpinner(request).catch(() => undefined)
+  return !reply || isServerError(reply.data) ? orderStates.waiting : (reply.data.status ?? orderStates.failed)
+}
 
 type PayFilter = Filter<
   'id' | 'userid' | 'lessonid' | 'ownerid' | 'cartoonid' | 'timbreid' | 'ltitle' | 'ctitle' | 'acdate' | 'afdate' | 'atdate'

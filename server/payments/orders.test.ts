@@ -1,0 +1,161 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { lessonRoot } from '../../records/folders'
+import { feeKinds } from '../../records/lesson'
+import { type GatewayName, orderStates } from '../../records/pay'
+import { type OrderKind, orderNumber } from '../../records/prices'
+import { sysNodes } from '../../records/sys'
+import { voiceCloning } from '../services/voiceCloning'
+import { callApi } from '../testing/callApi'
+import { startPaymentGateways } from '../testing/paymentGateways'
+import { spawnServer } from '../testing/spawnServer'
+import { accountHelpers, startTestServer } from '../testing/testServer'
+import { watchOrders } from './settle'
+
+const gateways = await startPaymentGateways()
+afterAll(gateways.close)
+
+let server: Awaited<ReturnType<typeof startTestServer>>
+/** two premium lessons, at 30 and at 50 yuan, whose rights the stranger holds */
+let lessonIDs: number[]
+
+beforeEach(async () => {
+  server = await startTestServer()
+  const { lessons, syss } = server.context.tables
+  for (const [Vstring, Vinteger] of Object.entries({ lesson: 20, timbre: 100, timbreyear: 50 }))
+    syss.insert({ Pid: sysNodes.prices, Vstring, Vinteger })
+  const lesson = { Classify: lessonRoot, Feeid: feeKinds.premium, Ownerid: server.people.stranger.ID }
+  lessonIDs = [30, 50].map((Price) => lessons.insert({ ...lesson, Price }))
+})
+afterEach(async () => {
+  vi.useRealTimers()
+  gateways.behaviour.forgesAnswers = false
+  delete voiceCloning.service
+  await server.close()
+})
+
+async function order(gateway: GatewayName, changes: object = {}, kind: OrderKind = 'lesson', ids = lessonIDs) {
+  const { author } = server.people
+  const out_trade_no = orderNumber(new Date(), author.ID, kind, ids)
+  const body = { out_trade_no, total_amount: 80, returnurl: '#/homeuser', ...changes }
+  const status = async () => (await server.call(author, 'pay/status', { query: { out_trade_no } })).status
+  return { ...(await server.call(author, `pay/${gateway}`, { body })), out_trade_no, status }
+}
+const purchases = () => server.context.tables.pays.where({})
+
+describe.for(['wxpay', 'alipay'] as const)('%s', (gateway) => {
+  const recordedTrades = () => server.call(server.people.administrator, `${gateway}/get${gateway}s`)
+
+  test('a notice buys the lessons for the caller, once, however often it comes', async () => {
+    const { author, stranger } = server.people
+    const { formaction, out_trade_no, status } = await order(gateway, { userid: stranger.ID, subject: '<b>' })
+    expect(await status()).toBe(orderStates.waiting)
+    const trade = gateways.pay(formaction)
+    expect(trade.fen).toBe(8000)
+    expect(await Promise.all([gateways.notify(trade), status(), gateways.notify(trade)])).toEqual([true, orderStates.paid, true])
+    expect(purchases()).toMatchObject(lessonIDs.map((Lessonid) => ({ Lessonid, Userid: author.ID, Ownerid: stranger.ID })))
+    const amount = gateway === 'alipay' ? { total_amount: 80 } : { total_fee: 8000 }
+    expect(await recordedTrades()).toMatchObject([{ out_trade_no, subject: '购买课程', body: lessonIDs.join(), ...amount }])
+  })
+
+  test.for([
+    ['is forged', { forged: true }, false, 0],
+    ['is for another shop', { shop: '666' }, false, 0],
+    ['reports no payment', { unpaid: true }, true, 0],
+    ['reports 0.01 yuan', { fen: 1 }, true, 1],
+  ] as const)('a notice that %s buys nothing', async ([, tampering, confirmed, records]) => {
+    expect(await gateways.notify(gateways.pay((await order(gateway)).formaction), tampering)).toBe(confirmed)
+    expect(purchases()).toEqual([])
+    expect(await recordedTrades()).toHaveLength(records)
+  })
+
+  test('without a notice the server asks, and believes only a signed answer', async () => {
+    const { formaction, status } = await order(gateway)
+    gateways.pay(formaction)
+    gateways.behaviour.forgesAnswers = true
+    expect(await status()).toBe(orderStates.waiting)
+    gateways.behaviour.forgesAnswers = false
+    expect(await status()).toBe(orderStates.paid)
+    expect(purchases()).toHaveLength(2)
+  })
+
+  test('an unpaid order is given up, and a late notice still counts', async () => {
+    const { formaction, status } = await order(gateway)
+    server.context.store.db.exec(`UPDATE payorder SET cdate = '2001-01-01'`)
+    await watchOrders(server.context)()
+    expect(server.context.tables.payorders.where({ status: orderStates.failed })).toHaveLength(1)
+    await gateways.notify(gateways.pay(formaction))
+    expect(await status()).toBe(orderStates.paid)
+  })
+})
+
+test.for([
+  ['another amount', { total_amount: 0.01 }, {}, '金额与现在的价格不符，请刷新后重试！'],
+  ["another buyer's number", { out_trade_no: '202405973999lesson1' }, {}, '订单号错误！'],
+  ['a return address elsewhere', { returnurl: '//example.com' }, {}, '返回地址错误！'],
+  ['a free lesson', {}, { Feeid: feeKinds.free }, '所选的课程不能购买！'],
+  ['a lesson that is not on the platform', {}, { Classify: 0 }, '所选的课程不能购买！'],
+] as const)('an order with %s is refused', async ([, changes, lesson, msg]) => {
+  server.context.tables.lessons.update(lessonIDs[0]!, lesson)
+  expect(await order('alipay', changes)).toMatchObject({ code: 1, msg })
+  expect(server.context.tables.payorders.where({})).toEqual([])
+})
+
+test('an order number is used once', async () => {
+  const { out_trade_no } = await order('alipay')
+  expect(await order('wxpay', { out_trade_no })).toMatchObject({ msg: '订单号重复，请重试！' })
+})
+
+test('a year later the lesson is refused, to the buyer and to her student', async () => {
+  const { author, student } = server.people
+  const id = lessonIDs[0]!
+  await order('wxpay')
+  await gateways.notify(gateways.pay())
+  server.context.tables.selectlessons.insert({ Userid: student.ID, Lessonid: id })
+  const now = Date.now()
+  for (const [days, reply] of [
+    [364, { ID: id }],
+    [367, { msg: '没有权限使用该课程！' }],
+  ] as const) {
+    vi.useFakeTimers({ toFake: ['Date'], now: now + days * 86_400_000 })
+    for (const who of [author, student]) expect(await server.call(who, 'lesson/getlesson', { body: { id } })).toMatchObject(reply)
+  }
+})
+
+test('a voice is sold only where it can be trained; each payment adds a year', async () => {
+  const { timbres } = server.context.tables
+  const id = timbres.insert({ Userid: server.people.author.ID })
+  const orderVoice = (kind: OrderKind, total_amount: number) => order('wxpay', { total_amount }, kind, [id])
+  expect((await orderVoice('timbre', 150)).msg).toContain('没有设置声音复刻服务')
+  voiceCloning.service = { train: async () => {} }
+  expect((await orderVoice('timbreyear', 50)).code).toBe(1)
+
+  await orderVoice('timbre', 150)
+  await gateways.notify(gateways.pay())
+  const { Speakerid } = timbres.get(id)!
+  expect(Speakerid).not.toBe('')
+  timbres.update(id, { Payto: '2999-05-01T00:00:00.000Z' })
+  await orderVoice('timbreyear', 50)
+  await gateways.notify(gateways.pay())
+  expect(timbres.get(id)).toMatchObject({ Speakerid, Payto: '3000-05-01T00:00:00.000Z' })
+  expect(purchases()).toMatchObject([{ Timbreid: id }, { Timbreid: id }])
+})
+
+test('a server that was killed between payment and notice has the purchase afterwards, once', { timeout: 120_000 }, async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'qelvo-'))
+  let running = await spawnServer(folder)
+  onTestFinished(() => running.stop('SIGKILL').then(() => rmSync(folder, { recursive: true })))
+  const buyer = await (await accountHelpers(running.address)).signIn('admin', running.password)
+  const post = (endpoint: string, body: object) => callApi(running.address, buyer, endpoint, { body })
+  const { id } = await post('lesson/insertlesson', { title: '唐诗', classify: 10, feeid: feeKinds.premium, price: 30 })
+  await post('pay/wxpay', { out_trade_no: orderNumber(new Date(), buyer.ID, 'lesson', [id]), total_amount: 30, returnurl: '#/' })
+
+  const trade = gateways.pay()
+  await running.stop('SIGKILL')
+  running = await spawnServer(folder)
+  await expect.poll(() => post('pay/getpays', {}), { timeout: 30_000 }).toMatchObject([{ Lessonid: id }])
+  expect(await gateways.notify({ ...trade, notifyUrl: `${running.address}/wxpay/notify` })).toBe(true)
+  expect(await post('pay/getpays', {})).toHaveLength(1)
+})

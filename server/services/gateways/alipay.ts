@@ -1,0 +1,86 @@
+import { createPrivateKey } from 'node:crypto'
+import { readFileSync } from 'node:fs'
+import { type AlipayShop, orderStates } from '../../../records/pay'
+import { beijingTime, expiryOf, type Gateway, gatewayTimeoutMs, requiredSettings, toFen, type TradeReport } from './gateway'
+
+type Trade = Record<string, string | undefined>
+
+const states: Record<string, TradeReport['state']> = {
+  TRADE_SUCCESS: orderStates.paid,
+  TRADE_FINISHED: orderStates.paid,
+  TRADE_CLOSED: orderStates.failed,
+}
+
+const formatTime = (ms: number) => beijingTime(ms).replace('T', ' ')
+
+/** Notices and answers to queries name the buyer and the time differently. */
+function reportOf(trade: Trade): TradeReport {
+  const time = trade.gmt_create ?? trade.send_pay_date
+  return {
+    order: { out_trade_no: trade.out_trade_no ?? '' },
+    state: states[trade.trade_status ?? ''] ?? orderStates.waiting,
+    fen: toFen(Number(trade.total_amount)),
+    tradeNumber: trade.trade_no ?? '',
+    tradeState: trade.trade_status ?? '',
+    buyer: trade.buyer_id ?? trade.buyer_user_id ?? trade.buyer_open_id ?? '',
+    time: time ? new Date(`${time.replace(' ', 'T')}+08:00`).toJSON() : null,
+  }
+}
+
+/** Returns a private key as PKCS#8 PEM. Alipay's key tool writes bare Base64, which is PKCS#8 unless the user chose otherwise. */
+function readPrivateKey(file: string) {
+  const text = readFileSync(file, 'utf8')
+  const key = createPrivateKey(text.includes('-----') ? text : { key: Buffer.from(text, 'base64'), format: 'der', type: 'pkcs8' })
+  return key.export({ format: 'pem', type: 'pkcs8' }) as string
+}
+
+/** Returns the gateway Alipay, or undefined if it isn't set up. Its library is loaded at the first use. */
+export function alipay(): (Gateway & { shop: AlipayShop }) | undefined {
+  const settings = requiredSettings('ALIPAY_APP_ID', 'ALIPAY_PRIVATE_KEY_FILE', 'ALIPAY_PUBLIC_KEY_FILE')
+  if (!settings) return undefined
+  const endpoint = new URL(process.env.ALIPAY_URL || 'https://openapi.alipay.com').origin
+  const shop = { appId: settings.ALIPAY_APP_ID, gateway: `${endpoint}/gateway.do` }
+
+  const client = async () =>
+    new (await import('alipay-sdk')).AlipaySdk({
+      ...shop,
+      endpoint,
+      keyType: 'PKCS8',
+      privateKey: readPrivateKey(settings.ALIPAY_PRIVATE_KEY_FILE).trim(),
+      alipayPublicKey: readFileSync(settings.ALIPAY_PUBLIC_KEY_FILE, 'utf8').trim(),
+      timeout: gatewayTimeoutMs,
+    })
+
+  return {
+    shop,
+    async place(order, callbacks) {
+      const { out_trade_no, subject, body } = order
+      const bizContent = {
+        out_trade_no,
+        subject,
+        body,
+        total_amount: order.total_amount.toFixed(2),
+        product_code: 'FAST_INSTANT_TRADE_PAY',
+        time_expire: formatTime(expiryOf(order)),
+      }
+      const fields = { ...callbacks, bizContent, timestamp: formatTime(Date.now()) }
+      return { formaction: (await client()).pageExecute('alipay.trade.page.pay', 'POST', fields) }
+    },
+    async query({ out_trade_no }) {
+      try {
+        // Unlike `exec`, `curl` always verifies the signature of the answer.
+        return reportOf((await (await client()).curl<Trade>('POST', '/v3/alipay/trade/query', { body: { out_trade_no } })).data)
+      } catch (error) {
+        // A trade exists only once the buyer has signed in at the gateway.
+        if ((error as { code?: string }).code === 'ACQ.TRADE_NOT_EXIST') return undefined
+        throw error
+      }
+    },
+    async readNotice({ body }) {
+      const trade = Object.fromEntries(new URLSearchParams(body))
+      // The gateway signs the notices of all shops with the same key.
+      const isOurs = trade.app_id === shop.appId && trade.sign_type === 'RSA2'
+      return isOurs && (await client()).checkNotifySignV2(trade) ? reportOf(trade) : undefined
+    },
+  }
+}
