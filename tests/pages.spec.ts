@@ -26,6 +26,14 @@ async function drawAt(page: Page, left: number, top: number) {
 const pagesOf = (titles: string) =>
   [...titles].map((Title, i) => lessonPage({ Title, Seq: i + 1, Bgheight: 40 + i, elements: [element({ Title })] }))
 
+const fileOf = (titles: string) =>
+  gzipSync(JSON.stringify([{ ID: 5, Type: lessonTypes.combined, Title: '四季', itemvs: pagesOf(titles) }]))
+
+async function openAndPlay(page: Page, buffer: Buffer) {
+  await choose(page, '打开', { name: '四季.vorn', mimeType: 'application/gzip', buffer })
+  await page.getByRole('link', { name: '播放' }).click()
+}
+
 test('the zoom frame moves and scales the content, and takes the arrow keys', async ({ page, post, signIn }) => {
   await signIn('author', `/#/showlessonread?lid=${await createLesson(post, { itemvs: pagesOf('春夏') })}`)
   await click(page, '缩放')
@@ -74,10 +82,8 @@ test('the chosen pages are exported in their order, with their drawings', async 
 })
 
 test('drawings stay with their pages when pages of a lesson file are added, moved and deleted', async ({ page, signIn }) => {
-  const lesson = { ID: 5, Type: lessonTypes.combined, Title: '四季', itemvs: pagesOf('春夏秋冬') }
   await signIn('author', '/#/offlinefile')
-  await choose(page, '打开', { name: '四季.vorn', mimeType: 'application/gzip', buffer: gzipSync(JSON.stringify([lesson])) })
-  await page.getByRole('link', { name: '播放' }).click()
+  await openAndPlay(page, fileOf('春夏秋冬'))
   await click(page, '手写')
   for (const tenth of [1, 2, 3, 4]) {
     if (tenth > 1) await click(page, '下一页')
@@ -123,9 +129,32 @@ test('drawings stay with their pages when pages of a lesson file are added, move
   await click(page, '确定')
   const [saved] = await Promise.all([page.waitForEvent('download'), click(page, '下载学习记录')])
   await page.reload()
-  await choose(page, '打开', { name: '四季.vorn', mimeType: 'application/gzip', buffer: readFileSync(await saved.path()) })
-  await page.getByRole('link', { name: '播放' }).click()
+  await openAndPlay(page, readFileSync(await saved.path()))
   await click(page, '查看成绩')
   await page.getByRole('dialog').getByText('笔记').click()
   await expectLines([4, 2, 0, 0, 0, 3])
+})
+
+test('a picture becomes a page, whose background is drawn on and shows in its snapshot', async ({ page, signIn }) => {
+  await signIn('author', '/#/offlinefile')
+  await openAndPlay(page, fileOf('春'))
+  await click(page, '编辑背景')
+  await expect(page.getByText('背景图片不可编辑！')).toBeVisible()
+  const buffer = await sharp({ create: { width: 800, height: 400, channels: 3, background: 'white' } })
+    .png()
+    .toBuffer()
+  await choose(page, '插入图片', { name: '雪.PNG', mimeType: 'image/png', buffer })
+  await expect(page.locator('.page img')).toBeVisible()
+  await click(page, '编辑背景')
+  await page.locator('.pen-pad.live').hover()
+  await drawAt(page, 0.25, 0.5)
+  await click(page, '保存')
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await click(page, '截图')
+  const hasDarkPixel = (canvases: HTMLCanvasElement[]) =>
+    canvases.some((canvas) => {
+      const { data } = canvas.getContext('2d')!.getImageData(canvas.width / 4, 0, 1, canvas.height)
+      return data.some((red, i) => i % 4 === 0 && red < 128 && data[i + 3] === 255)
+    })
+  await expect.poll(() => page.getByRole('dialog').locator('canvas').evaluateAll(hasDarkPixel)).toBe(true)
 })
