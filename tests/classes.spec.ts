@@ -32,7 +32,7 @@ const withClass = test.extend<{ deptid: number }>({
   },
 })
 
-withClass('he joins by the code, and she agrees', async ({ page, people, signIn, deptid }) => {
+withClass('he joins by the code, she agrees and sees his result', async ({ page, people, signIn, post, deptid }) => {
   await signIn('student', '/#/sharefolder')
   await click(page, '发起请求')
   const request = dialog(page, '请求共享')
@@ -57,6 +57,22 @@ withClass('he joins by the code, and she agrees', async ({ page, people, signIn,
   await close(dialog(page, '编辑共享'), '同意')
   await expect(page.getByRole('img', { name: '已同意' })).toBeVisible()
   await expectAccessible(page)
+
+  const lessonid = await createLesson(post, {
+    Title: '小河',
+    itemvs: [lessonPage({ elements: [element({ Title: '河水清清' })] })],
+  })
+  await post('author', 'selectlesson/insertselectlesson', { body: { ids: lessonid, userid: people.student.ID } })
+  await post('student', 'lesson/insertresult', { body: { lessonid, title: '第一次', result: '{}' } })
+  await tile(page, people.student.Realname).click()
+  await click(page, '查看成绩')
+  await tile(page, '小河').click()
+  await click(page, '查看')
+  await expect(page.getByRole('button', { name: '河水清清' })).toBeVisible()
+  await click(page, '返回')
+  await expect(tile(page, '小河')).toBeVisible()
+  await click(page, '返回')
+  await expect(page.getByRole('heading', { name: '一班' })).toBeVisible()
 })
 
 test('she shares a folder, he plays from it, and she ends the share', async ({ page, people, signIn, post }) => {

@@ -6,7 +6,7 @@ import { chiefAdminID, quotas, type User, user as blank, roles, validateAccount 
 import type { ServerContext } from '../db/context'
 import { signOutAll } from '../http/credentials'
 import { administrators, authors, type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
-import { BatchedList } from '../http/largeReplies'
+import { BatchedList, batchSizes } from '../http/largeReplies'
 import { nest } from '../db/nest'
 import { orderFilm } from '../films/order'
 import { foldersUnder, rootOf, type UserTree } from '../db/folderTrees'
@@ -47,9 +47,14 @@ export function createAccount(context: ServerContext, body: object, fixed: Parti
   })
 }
 
+const publicFields = fieldsOf(blank)
+
 /** Returns an account without the fields that never leave the server. */
-const withoutSecrets = (account: Account): User =>
-  Object.assign({} as User, Object.fromEntries(fieldsOf(blank).map((field) => [field, account[field]])))
+function withoutSecrets(account: Account): User {
+  const reply: Record<string, unknown> = { ...blank }
+  for (const field of publicFields) reply[field] = account[field]
+  return reply as User
+}
 
 /** Returns accounts as replies carry them, with their pictures' URLs. */
 export function usersForReply(context: ServerContext, accounts: Account[]): User[] {
@@ -86,11 +91,12 @@ export function userEndpoints(context: ServerContext): Endpoints {
     const showTree = query.showTree === 'true'
     const isFound = new Set(found.map(({ ID }) => ID))
     const topIDs = found.filter(({ Pid }) => !showTree || !isFound.has(Pid)).map(({ ID }) => ID)
-    return new BatchedList(topIDs, (ids) => {
+    function read(ids: number[]) {
       const students = showTree ? users.ids({ Pid: ids }).filter((student) => isFound.has(student)) : []
       const replies = usersForReply(context, users.where({ ID: [...ids, ...students] }, order))
       return showTree ? nest(replies) : replies
-    })
+    }
+    return new BatchedList(topIDs, read, batchSizes.smallRows)
   }
 
   /** Anybody who knows a login name gets its ID and real name, a master also the quotas; the rest is for those who act for it. */

@@ -7,7 +7,7 @@ import { actsFor } from '../access/users'
 import type { ServerContext } from '../db/context'
 import { foldersUnder, rootOf } from '../db/folderTrees'
 import { authors, type Call, done, type Endpoints, members, refuse, transactional } from '../http/endpoint'
-import { BatchedList } from '../http/largeReplies'
+import { BatchedList, batchSizes } from '../http/largeReplies'
 import { idsToDelete } from '../http/rowHandlers'
 import { Throttle, tooManyTries } from '../http/throttle'
 import { int, type Keys, text } from '../http/values'
@@ -114,7 +114,8 @@ export function shareEndpoints(context: ServerContext): Endpoints {
     const wanted = joinedTexts.map((field) => [field, text(body[field.toLowerCase() as Lowercase<typeof field>])] as const)
     const isWanted = (reply: Share) => wanted.every(([field, part]) => reply[field].includes(part))
     const found = shares.searchIDs({ id, userid, cid, treeid, deptid, title, content, adate }, order, among)
-    return new BatchedList(found, (ID) => sharesForReply(context, user, shares.where({ ID }, order)).filter(isWanted))
+    const read = (ID: number[]) => sharesForReply(context, user, shares.where({ ID }, order)).filter(isWanted)
+    return new BatchedList(found, read, batchSizes.smallRows)
   }
 
   function getShare({ user, body }: ShareCall) {

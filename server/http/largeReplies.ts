@@ -35,23 +35,24 @@ export class CompressedJson extends LargeReply {
   }
 }
 
-/** Reading this many lessons takes about ten milliseconds. */
-const batchSize = 100
+/** Reading this many rows takes about ten milliseconds: lessons are large, accounts and requests small. */
+export const batchSizes = { largeRows: 100, smallRows: 400 }
 
 /** A list that is read and sent in batches, with other requests answered in between. */
 export class BatchedList extends LargeReply {
   constructor(
     private readonly ids: readonly number[],
     private readonly read: (ids: number[], isFirst: boolean) => object[],
+    private readonly batchSize = batchSizes.largeRows,
   ) {
     super()
   }
 
   private async *json() {
     let isFirst = true
-    for (let at = 0; at < this.ids.length; at += batchSize) {
+    for (let at = 0; at < this.ids.length; at += this.batchSize) {
       if (at) await setImmediate()
-      const rows = this.read(this.ids.slice(at, at + batchSize), isFirst)
+      const rows = this.read(this.ids.slice(at, at + this.batchSize), isFirst)
       if (!rows.length) continue
       yield (isFirst ? '[' : ',') + JSON.stringify(rows).slice(1, -1)
       isFirst = false
