@@ -1,4 +1,4 @@
-import { shallowRef, watch } from 'vue'
+import { ref, shallowRef, watch } from 'vue'
 import type { ServerReply } from '../../records/record'
 import { common } from './common'
 
@@ -7,7 +7,7 @@ interface Size {
   height: number
 }
 
-/** Stores a PNG file that is shown at `size`. The whiteboard shows the reply's `msg`, if it has one. */
+/** Stores a picture that is shown at `size`. The whiteboard shows the reply's `msg`, if it has one. */
 type Save = (file: File, size: Size) => Promise<ServerReply>
 
 /** A writing area of a page. */
@@ -39,6 +39,9 @@ export type WhiteboardRequest = WhiteboardOpening & { onClosed(): void }
 
 /** The latest request to open the whiteboard. The window loads the dialog at the first one. */
 export const whiteboardRequest = shallowRef<WhiteboardRequest>()
+
+/** A screen sets this when it offers the whiteboard, so that the window loads the dialog's code before the click. */
+export const expectsWhiteboard = ref(false)
 
 // The next user of the device starts with a whiteboard of his own.
 watch(

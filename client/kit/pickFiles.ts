@@ -31,10 +31,12 @@ export async function pickPicture(): Promise<File | undefined> {
   return file && checkFile(file, common.pictypes) ? file : undefined
 }
 
-/** Validates a file's extension and size before an upload, and shows the error. Administrators have no size limit. */
+/** Returns the size of the largest file that the user may upload. Administrators have no limit. */
+export const maxUploadBytes = () => (common.role === roles.administrator ? Infinity : common.maxfilesize * 1024 * 1024)
+
+/** Validates a file's extension and size before an upload, and shows the error. */
 export function checkFile(file: File, accept: string): boolean {
-  const tooLarge = common.role !== roles.administrator && file.size > common.maxfilesize * 1024 * 1024
-  if (tooLarge) notifyError(`上传文件大小不能超过${common.maxfilesize}M！`)
+  if (file.size > maxUploadBytes()) notifyError(`上传文件大小不能超过${common.maxfilesize}M！`)
   else if (!accept.split(',').includes(extensionOf(file.name))) notifyError('上传文件格式错误！')
   else return true
   return false

@@ -4,10 +4,9 @@ import type { AnswerOpening } from '../core/whiteboard'
 import type { Drawing } from '../ink/drawing'
 import { createContext, loadPicture } from '../ink/pictures'
 import { notifyError } from '../kit/messages'
-import { pickPicture } from '../kit/pickFiles'
+import { maxUploadBytes, pickPicture } from '../kit/pickFiles'
 import { composition } from './geometry'
-import { copyOf, inWorker } from './inWorker'
-import { pngFile } from './pictureCommands'
+import { copyOf, toFile } from './inWorker'
 import { reportUpload } from './reportUpload'
 import type { Sheet } from './Sheet'
 
@@ -17,8 +16,7 @@ export function createAnswer(sheet: Sheet, { url, underlay: firstUnderlay, write
 
   const stopWatching = watch(
     () => sheet.version.load,
-    (load) =>
-      sheet.enqueue(async () => write(load ? await toDataUrl(await inWorker('encode', copyOf(await load()), false)) : '')),
+    (load) => sheet.enqueue(async () => write(load ? await toDataUrl(await toFile(copyOf(await load()))) : '')),
     { flush: 'sync' },
   )
 
@@ -31,7 +29,7 @@ export function createAnswer(sheet: Sheet, { url, underlay: firstUnderlay, write
     for (const layer of [ground, url ? undefined : await sheet.picture()])
       if (layer) context.drawImage(layer, 0, 0, context.canvas.width, context.canvas.height)
     await drawing.copyStrokes(context)
-    const file = pngFile(await inWorker('encode', context.canvas, false))
+    const file = await toFile(context.canvas, { maxBytes: maxUploadBytes() })
     if (!(await reportUpload(owner!.save(file, sheet.size)))) return
     underlay.value = await toDataUrl(file)
     drawing.dropStrokes()

@@ -10,15 +10,15 @@ export const atOrigin = ({ width, height }: Size): Box => ({ left: 0, top: 0, wi
 export const sameSize = (a: Size, b: Size) => a.width === b.width && a.height === b.height
 export const covers = (board: Box, picture: Size) => !board.left && !board.top && sameSize(board, picture)
 
-/** Returns a box multiplied by a factor, in whole pixels. */
-export const scaleBox = ({ left, top, width, height }: Box, factor: number): Box => ({
-  left: Math.round(left * factor),
-  top: Math.round(top * factor),
-  ...scaleSize({ width, height }, factor),
+/** Returns a box multiplied by a factor for each axis, in whole pixels. */
+export const scaleBox = ({ left, top, width, height }: Box, x: number, y = x): Box => ({
+  left: Math.round(left * x),
+  top: Math.round(top * y),
+  ...scaleSize({ width, height }, x, y),
 })
-export const scaleSize = ({ width, height }: Size, factor: number): Size => ({
-  width: Math.max(1, Math.round(width * factor)),
-  height: Math.max(1, Math.round(height * factor)),
+export const scaleSize = ({ width, height }: Size, x: number, y = x): Size => ({
+  width: Math.max(1, Math.round(width * x)),
+  height: Math.max(1, Math.round(height * y)),
 })
 
 /** Returns the size that holds both picture and board. */

@@ -1,6 +1,6 @@
 import { runWorker } from '../core/files/worker'
 import { createContext, type Drawable } from '../ink/pictures'
-import type { Jobs } from './pixelWorker'
+import type { Encoding, Jobs } from './pixelWorker'
 
 type Arguments<Job extends keyof Jobs> = Parameters<Jobs[Job]> extends [unknown, ...infer Rest] ? Rest : never
 
@@ -9,6 +9,12 @@ export function inWorker<Job extends keyof Jobs>(job: Job, canvas: OffscreenCanv
   const picture = canvas.transferToImageBitmap()
   const worker = new Worker(new URL('./pixelWorker.ts', import.meta.url), { type: 'module' })
   return runWorker<Awaited<ReturnType<Jobs[Job]>>>(worker, { job, args: [picture, ...args] }, [picture])
+}
+
+/** Returns a canvas as a file, and leaves the canvas empty. */
+export async function toFile(canvas: OffscreenCanvas, encoding?: Encoding) {
+  const content = await inWorker('encode', canvas, encoding)
+  return new File([content], `temp.${content.type.replace('image/', '')}`, { type: content.type })
 }
 
 /** Returns a copy of a picture that can be given to the worker. */

@@ -4,11 +4,9 @@ import { type Drawable, loadPicture, type Size } from '../ink/pictures'
 import { notifyError, notifyInfo, notifySuccess, notifyWarning } from '../kit/messages'
 import { captureScreen, printPicture } from './device'
 import { atOrigin, firstSize, scaleBox, scaleSize } from './geometry'
-import { copyOf, inWorker } from './inWorker'
-import type { Matrix } from './pixelWorker'
+import { copyOf, inWorker, toFile } from './inWorker'
+import type { Encoding, Matrix } from './pixelWorker'
 import { type Sheet, versionOf } from './Sheet'
-
-export const pngFile = (content: Blob) => new File([content], 'temp.png', { type: 'image/png' })
 
 /** Returns the commands on the picture as a whole. Each first merges the pad's strokes. `room` is the largest drawing area. */
 export function pictureCommands(sheet: Sheet, drawing: Drawing, room: () => Size) {
@@ -18,13 +16,13 @@ export function pictureCommands(sheet: Sheet, drawing: Drawing, room: () => Size
     return (await sheet.picture().catch(() => undefined)) ?? notifyError(failure)
   }
 
-  /** Returns picture and strokes as a PNG file, or undefined when the picture cannot be loaded. */
-  async function toPng(trims = false) {
+  /** Returns picture and strokes as a file, or undefined when the picture cannot be loaded. */
+  async function exportFile(encoding?: Encoding) {
     await drawing.merge()
     const context = await sheet.read().catch(() => notifyError('背景图片加载失败！'))
     if (!context) return undefined
     sheet.size = sheet.extent
-    return pngFile(await inWorker('encode', context.canvas, trims))
+    return toFile(context.canvas, encoding)
   }
 
   const show = (picture: Drawable) => sheet.show(versionOf(picture, firstSize(picture, room())))
@@ -36,7 +34,7 @@ export function pictureCommands(sheet: Sheet, drawing: Drawing, room: () => Size
   const flipFailure = '图片加载失败，无法进行翻转！'
 
   return {
-    toPng,
+    exportFile,
 
     /** Gives picture and board one size. The strokes stay where they are on the picture. */
     async resize(size: Size) {
@@ -66,7 +64,7 @@ export function pictureCommands(sheet: Sheet, drawing: Drawing, room: () => Size
     async cutPic() {
       if (!(await merged('没有背景图片，无法剪切图片！'))) return
       const [{ canvas }, board] = [await sheet.read(), sheet.board.value]
-      const { left, top, ...size } = scaleBox(board, canvas.width / sheet.extent.width)
+      const { left, top, ...size } = scaleBox(board, canvas.width / sheet.extent.width, canvas.height / sheet.extent.height)
       sheet.version = versionOf(await inWorker('transform', canvas, size, [1, 0, 0, 1, -left, -top]), scaleSize(board, 1))
       sheet.board.value = atOrigin(board)
     },
@@ -95,12 +93,12 @@ export function pictureCommands(sheet: Sheet, drawing: Drawing, room: () => Size
     },
 
     async handlePrint() {
-      const file = await toPng()
+      const file = await exportFile()
       if (file) await printPicture(file, sheet.size)
     },
 
     async handleDownload(trims: boolean) {
-      const file = await toPng(trims)
+      const file = await exportFile({ trims })
       if (file) await saveFile(file, '图片.png', { fileType: '图片' }).catch((error) => console.error('保存图片失败:', error))
     },
   }

@@ -6,6 +6,11 @@ import { contentBox, refineBoard } from './edges'
 /** The six numbers of a canvas transform. */
 export type Matrix = [number, number, number, number, number, number]
 
+export interface Encoding {
+  trims?: boolean
+  maxBytes?: number
+}
+
 function paint(picture: ImageBitmap, size: Size = picture, matrix: Matrix = [1, 0, 0, 1, 0, 0]) {
   const context = createContext(size)
   context.setTransform(...matrix)
@@ -28,10 +33,17 @@ const jobs = {
   refineBoard: (picture: ImageBitmap, shown: Size, board: Box, inwards: boolean) =>
     refineBoard(pixelsOf(picture), shown, board, inwards),
 
-  /** Returns a PNG file; with `trims` its transparent margins are cut off. */
-  encode(picture: ImageBitmap, trims: boolean) {
+  /**
+   * Returns a PNG file; with `trims` its transparent margins are cut off. A photograph whose PNG would exceed `maxBytes` is
+   * compressed instead, with all its pixels.
+   */
+  async encode(picture: ImageBitmap, { trims = false, maxBytes = Infinity }: Encoding = {}) {
     const box = trims ? contentBox(pixelsOf(picture)) : undefined
-    return paint(picture, box, box && [1, 0, 0, 1, -box.left, -box.top]).canvas.convertToBlob()
+    const { canvas } = paint(picture, box, box && [1, 0, 0, 1, -box.left, -box.top])
+    const png = await canvas.convertToBlob()
+    if (png.size <= maxBytes) return png
+    const isOpaque = pixelsOf(picture).data.every((value, i) => i % 4 < 3 || value === 255)
+    return canvas.convertToBlob({ type: isOpaque ? 'image/jpeg' : 'image/webp', quality: 0.92 })
   },
 }
 export type Jobs = typeof jobs

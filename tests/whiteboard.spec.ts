@@ -1,0 +1,164 @@
+import type { Page } from '@playwright/test'
+import sharp from 'sharp'
+import { uses } from '../records/item0'
+import { expectAccessible } from './accessibility'
+import { createLesson, element, lessonPage } from './reader/lessons'
+import { expect, test } from './start'
+
+type Spot = [x: number, y: number]
+
+test.use({ viewport: { width: 1280, height: 800 } })
+
+const board = (page: Page) => page.getByRole('dialog').filter({ has: page.locator('.whiteboard') })
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click()
+const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true }).last().click()
+
+const save = (page: Page) => Promise.all([page.waitForResponse('**/pic/uploadpicture*'), press(page, '保存')])
+
+async function close(page: Page) {
+  await board(page).locator('.el-dialog__headerbtn').click()
+  await expect(board(page)).toBeHidden()
+}
+
+/** Drags between spots of the sheet, in its pixels on screen. Without `to` it dabs. */
+async function drag(page: Page, [x, y]: Spot, to?: Spot) {
+  await page.locator('.sheet-view').hover({ position: { x, y } })
+  const origin = (await page.locator('.sheet-view').boundingBox())!
+  await page.mouse.down()
+  if (to) await page.mouse.move(origin.x + to[0], origin.y + to[1], { steps: 8 })
+  await page.mouse.up()
+}
+
+async function setNumbers(page: Page, numbers: Record<string, number>) {
+  for (const [name, value] of Object.entries(numbers)) {
+    await page.getByRole('spinbutton', { name }).fill(String(value))
+    await page.getByRole('spinbutton', { name }).blur()
+  }
+}
+
+/** Returns the size of a picture and for each spot whether it has dark ink. */
+async function inspect(page: Page, url: string, spots: Spot[]) {
+  const file = url.startsWith('data:') ? Buffer.from(url.split(',')[1]!, 'base64') : await (await page.request.get(url)).body()
+  const { data, info } = await sharp(file).flatten({ background: '#fff' }).greyscale().raw().toBuffer({ resolveWithObject: true })
+  return { size: [info.width, info.height], ink: spots.map(([x, y]) => data[y * info.width + x]! < 128) }
+}
+
+const yellow = () =>
+  sharp({ create: { width: 800, height: 500, channels: 3, background: '#ffe9a8' } })
+    .png()
+    .toBuffer()
+
+/** Opens the picture of a lesson's element on the whiteboard, from the page designer. */
+const editPicture = test.extend<{ stored(): Promise<string> }>({
+  stored: async ({ page, post, signIn }, use) => {
+    const Picfilecontent = `data:image/png;base64,${(await yellow()).toString('base64')}`
+    const id = await createLesson(post, {
+      itemvs: [lessonPage({ elements: [element({ Title: '春', Txtpic: 1, Picfilecontent })] })],
+    })
+    await signIn('author', `/#/itemdesign?lid=${id}`)
+    await expect(page.getByLabel('请稍候')).toBeHidden()
+    await page.locator('.design-page img').dblclick()
+    await tab(page, '图片')
+    await press(page, '图片')
+    await use(async () => (await post('author', 'lesson/getlesson', { body: { id } })).itemvs[0].itemvs[0].Picfilename)
+  },
+})
+const edit = (page: Page) => page.getByRole('button', { name: /^编辑 ?在白板/ }).click()
+
+// prettier-ignore
+editPicture('a picture shown at half its size is saved at its own, and the lesson shows it at once', async ({ page, stored }) => {
+  await edit(page)
+  await tab(page, '调整')
+  await setNumbers(page, { 背景宽度: 400, 背景高度: 250, 白板宽度: 300, 白板高度: 200, 白板左距: 50, 白板上距: 50 })
+  await expectAccessible(page)
+  await tab(page, '写画')
+  await drag(page, [100, 100], [300, 100])
+  await press(page, '保存')
+  await expect(page.getByText('上传图片成功！如果看到的不是修改后的图片，请重新加载课程。')).toBeVisible()
+  expect(await inspect(page, await stored(), [[400, 200], [400, 100], [150, 200]])).toEqual({ size: [800, 500], ink: [true, false, false] })
+
+  await press(page, '裁剪')
+  await press(page, '填色')
+  await drag(page, [20, 150])
+  await tab(page, '调整')
+  await press(page, '旋转图片')
+  await tab(page, '写画')
+  await save(page)
+  expect(await inspect(page, await stored(), [[10, 10]])).toEqual({ size: [400, 600], ink: [true] })
+  await close(page)
+  await press(page, '确定')
+  await expect(page.locator('.design-page img')).toHaveAttribute('src', await stored())
+})
+
+editPicture('a picture that fails to load is not overwritten by the strokes', async ({ page, stored }) => {
+  const before = await stored()
+  await page.route(`**${before}`, (route) => route.abort())
+  await edit(page)
+  await drag(page, [100, 100], [300, 100])
+  await press(page, '保存')
+  await page.getByRole('dialog', { name: '提示' }).getByRole('button', { name: '取消' }).click()
+  await expect(page.getByText('背景图片加载失败！')).toBeVisible()
+  expect(await stored()).toBe(before)
+
+  await page.unrouteAll()
+  await save(page)
+  expect(await inspect(page, await stored(), [[400, 200]])).toEqual({ size: [800, 500], ink: [true] })
+})
+
+// prettier-ignore
+test('a board keeps all ink through saving, renaming and closing, and the next user finds none of it', async ({ page, post, signIn }) => {
+  await signIn('author')
+  await press(page, '白板')
+  await press(page, '橡皮')
+  await expect(page.getByText('没有可擦除的内容！')).toBeVisible()
+  await expectAccessible(page)
+  await drag(page, [50, 50], [350, 50])
+  await press(page, '保存')
+  await page.getByLabel('白板标题').fill('板书')
+  await press(page, '确定')
+  await expect(page.getByText('上传图片成功！')).toBeVisible()
+  await drag(page, [50, 100], [350, 100])
+  await press(page, '编辑')
+  await page.getByLabel('白板标题').fill('生字')
+  await press(page, '确定')
+  await expect(page.getByLabel('白板名称').locator(':checked')).toHaveText('生字')
+  await drag(page, [50, 150], [350, 150])
+  await close(page)
+  await press(page, '白板')
+  await save(page)
+  const [{ Picfilename }] = await post('author', 'whiteboard/getwhiteboards')
+  expect((await inspect(page, Picfilename, [[200, 50], [200, 100], [200, 150], [200, 200]])).ink).toEqual([true, true, true, false])
+
+  await press(page, '菜单')
+  await press(page, '退出登录')
+  await expect(page.getByRole('link', { name: '登录' })).toBeVisible()
+  await press(page, '白板')
+  await expect(board(page).locator('.mode-commands button')).toHaveText(['下载', '页面', '打印'])
+  await expect(page.locator('.sheet-view .bitmap')).toBeHidden()
+})
+
+// prettier-ignore
+test('what a child writes into a writing area is in his record, where his teacher sees it', async ({ page, post, people, signIn }) => {
+  const area = element({ Static: uses.hand, Left0: 10, Width0: 30, Height0: 15 })
+  const lid = await createLesson(post, { itemvs: [lessonPage({ elements: [element({ Title: '写一写' }), area] })] })
+  await post('author', 'selectlesson/insertselectlesson', { body: { ids: lid, userid: people.student.ID } })
+  await signIn('student', `/#/showlessonread?lid=${lid}`)
+  const writing = page.locator('.hand-area img')
+  await press(page, '手写区')
+  await press(page, '写好了')
+  await expect(board(page)).toBeHidden()
+  await expect(writing).toHaveCount(0)
+
+  await press(page, '手写区')
+  await setNumbers(page, { 画笔粗细: 8 })
+  await drag(page, [50, 50])
+  await drag(page, [50, 120], [330, 120])
+  await close(page)
+  await press(page, '保存成绩')
+  await page.getByLabel('记录标题').fill('作业')
+  await page.getByLabel('记录标题').press('Enter')
+  await expect(page.getByText('成绩保存成功！')).toBeVisible()
+
+  await signIn('author', `/#/showlessonread?lid=${lid}&from=kidmgmt&userid=${people.student.ID}`)
+  expect((await inspect(page, (await writing.getAttribute('src'))!, [[50, 50], [200, 120], [200, 50]])).ink).toEqual([true, true, false])
+})
