@@ -86,6 +86,7 @@ editPicture('a picture shown at half its size is saved at its own, and the lesso
   await save(page)
   expect(await inspect(page, await stored(), [[10, 10]])).toEqual({ size: [400, 600], ink: [true] })
   await close(page)
+  await expect(page.getByRole('dialog', { name: '编辑图片' })).toBeHidden()
   await press(page, '确定')
   await expect(page.locator('.design-page img')).toHaveAttribute('src', await stored())
 })
