@@ -7,8 +7,8 @@ interface Size {
   height: number
 }
 
-/** Stores a picture that is shown at `size`. The whiteboard shows the reply's `msg`, if it has one. */
-type Save = (file: File, size: Size) => Promise<ServerReply>
+/** Stores the picture. The whiteboard shows the reply's `msg`, if it has one. */
+type Save = (file: File) => Promise<ServerReply>
 
 /** A writing area of a page. */
 export interface AnswerOpening {

@@ -23,7 +23,7 @@ function encode(canvas: OffscreenCanvas) {
 
 /**
  * The drawing of a page. Its URL, empty while nothing is drawn, is kept in a reactive place of the host:
- * `new Bitmap(toRef(reading.handpic, index))`. Changes run one after another, and the old picture stays until the new one
+ * `new Bitmap(toRef(reading.handpic, index))`. The old picture stays until the new one
  * is ready.
  */
 export class Bitmap extends Raster<string> {

@@ -32,7 +32,7 @@ export class Sheet extends Raster<SheetVersion> {
   readonly scale = ref(1)
   private current = shallowRef<SheetVersion>({ size: defaultSize })
 
-  /** `density` is the least number of pixels for each pixel on screen. */
+  /** `onLoadFailure` is called when a change finds the picture unreadable. `density` is the least number of pixels for each pixel on screen. */
   constructor(
     private onLoadFailure: () => void,
     private density = 1,

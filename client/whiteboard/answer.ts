@@ -30,7 +30,7 @@ export function createAnswer(sheet: Sheet, { url, underlay: firstUnderlay, write
       if (layer) context.drawImage(layer, 0, 0, context.canvas.width, context.canvas.height)
     await drawing.copyStrokes(context)
     const file = await toFile(context.canvas, { maxBytes: maxUploadBytes() })
-    if (!(await reportUpload(owner!.save(file, sheet.size)))) return
+    if (!(await reportUpload(owner!.save(file)))) return
     underlay.value = await toDataUrl(file)
     drawing.dropStrokes()
     if (!url) await sheet.replace({ size: sheet.size })
