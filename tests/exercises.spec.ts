@@ -7,14 +7,28 @@ import { choose, recordRequests } from './actions'
 import { createLesson, element, lessonPage, picture } from './reader/lessons'
 import { expect, test as base } from './start'
 
-const test = base.extend<{ sample(title: string): Promise<Lesson> }>({
+const test = base.extend<{
+  sample(title: string): Promise<Lesson>
+  /** stores the step settings of a lesson, which hold for everybody who plays it */
+  setSteps(lessonid: number, settings: Partial<Lessonstep>): Promise<unknown>
+}>({
+  setSteps: ({ post }, use) =>
+    use((lessonid, settings) => {
+      const body = Object.entries({ lessonid, Staytime, ...settings }).map(([key, value]) => [key.toLowerCase(), value])
+      return post('administrator', 'lessonstep/updatelessonstep', { body: Object.fromEntries(body) })
+    }),
   sample: ({ post }, use) =>
     use(async (title) => {
       const [{ ID: id }] = await post('administrator', 'lesson/getlessons', { body: { title } })
       return post('administrator', 'lesson/getlesson', { body: { id } })
     }),
 })
-test.use({ withSamples: true, hasTouch: true, viewport: { width: 1024, height: 768 } })
+test.use({
+  withSamples: true,
+  hasTouch: true,
+  viewport: { width: 1024, height: 768 },
+  contextOptions: { reducedMotion: 'reduce' },
+})
 
 // Every sound ends at once, and the tests move the clock themselves.
 test.beforeEach(async ({ page }) => {
@@ -62,9 +76,6 @@ async function fill(page: Page, sentence: Locator, keys: string[], face: '答对
 async function preview(page: Page, { itemvs }: Lesson, entries: number) {
   for (const index of itemvs!.keys()) await view(page, step(page, '预习').locator('.item-card').nth(index), entries)
 }
-
-const withSettings = (page: Page, settings: Partial<Lessonstep>) =>
-  page.route('**/getrunlessonstep*', (route) => route.fulfill({ json: { ...lessonstep, Staytime, ...settings } }))
 
 /** How each sample is played, and the scores that this gives. */
 const samples: [title: string, path: string, scores: string[], play: (page: Page, lesson: Lesson) => Promise<void>][] = [
@@ -128,12 +139,13 @@ for (const [title, path, scores, play] of samples)
   test(`${title} is played to its summary by finger, and the teacher gets one record with its scores`, async ({
     page,
     sample,
+    setSteps,
     signIn,
     post,
     people,
   }) => {
     const lesson = await sample(title)
-    await withSettings(page, { Skipable: 0, Repeat2: 1, Step5: 0, Step6: 0, Step7: 0 })
+    await setSteps(lesson.ID, { Skipable: 0, Repeat2: 1, Step5: 0, Step6: 0, Step7: 0 })
     await signIn('student', `/#/showlesson${path}?lid=${lesson.ID}`)
     await play(page, lesson)
     await expect(step(page, '总结').locator('.score')).toHaveText(scores)
@@ -154,9 +166,14 @@ const question = (Title: string, right: string[], wrong = '错') =>
 const stepLesson = (...itemvs: ReturnType<typeof question>[]) => ({ Type: lessonTypes.steps, Quo: 1, Fsize5: 10, itemvs })
 const onlyReview = { Step1: 0, Step2: 0, Step4: 0, Step5: 0, Step6: 0, Step7: 0, Skipable: 0 }
 
-test('in the review a missed question comes back at the end, and no question holds a child', async ({ page, post, signIn }) => {
+test('in the review a missed question comes back at the end, and no question holds a child', async ({
+  page,
+  post,
+  setSteps,
+  signIn,
+}) => {
   const lid = await createLesson(post, stepLesson(question('甲', ['天', '地']), question('乙', ['人']), question('丙', [])))
-  await withSettings(page, { ...onlyReview, Repeat3: 2 })
+  await setSteps(lid, { ...onlyReview, Repeat3: 2 })
   await signIn('author', `/#/showlessonreme?lid=${lid}`)
   const asked = page.locator('.question-card')
 
@@ -174,9 +191,9 @@ test('in the review a missed question comes back at the end, and no question hol
   await expect(page.locator('.score')).toHaveText(['3/5', '1/1', '0/0'])
 })
 
-test('a result that was not saved says so, and can be saved again', async ({ page, post, signIn }) => {
+test('a result that was not saved says so, and can be saved again', async ({ page, post, setSteps, signIn }) => {
   const lid = await createLesson(post, stepLesson(question('甲', ['天'])))
-  await withSettings(page, onlyReview)
+  await setSteps(lid, onlyReview)
   await page.route('**/insertresult*', (route) => route.abort(), { times: 1 })
   await signIn('author', `/#/showlessonreme?lid=${lid}`)
   await view(page, card(page, '天'))
@@ -189,12 +206,13 @@ test('a result that was not saved says so, and can be saved again', async ({ pag
 test('during automatic play the popup goes through its answers by itself, in front of the scene', async ({
   page,
   post,
+  setSteps,
   signIn,
 }) => {
   const lid = await createLesson(post, stepLesson(question('甲', ['天', '地']), question('乙', ['人'])))
   const scene = { ID: 1, Ctitle: '海边', Pictype1: 1, Picfilename1: picture('一'), Pictype9: 1, Picfilename9: picture('九') }
   await page.route('**/getrunselectcartoons*', (route) => route.fulfill({ json: [scene] }))
-  await withSettings(page, {})
+  await setSteps(lid, {})
   await signIn('author', `/#/showlessonreme?lid=${lid}`)
   await tap(page, card(page, '甲'))
   await expect(popup(page).locator('.step-background img')).toHaveAttribute('src', scene.Picfilename9)
@@ -214,10 +232,11 @@ test('during automatic play the popup goes through its answers by itself, in fro
 test('a guest plays a public lesson by its link and saves nothing; a lesson of another type is refused', async ({
   page,
   sample,
+  setSteps,
 }) => {
   const saves = recordRequests(page, 'insertresult')
   const lesson = await sample('排一排')
-  await withSettings(page, { Step1: 0, Skipable: 0 })
+  await setSteps(lesson.ID, { Step1: 0, Skipable: 0 })
   await page.goto(`/#/showlessonsort?lid=${lesson.ID}&from=homelesson`)
   for (const { Title } of lesson.itemvs!.flatMap(({ itemvs }) => itemvs!)) await view(page, card(page, Title))
   await expect(page.locator('.score')).toHaveText(['4/4', '4/4', '4/4'])

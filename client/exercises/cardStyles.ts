@@ -5,10 +5,11 @@ import { common } from '../core/common'
 import { withChosenFont } from '../play/chosenFont'
 import { cursorStyle } from '../play/cursorStyles'
 import { type Pane, panePixels } from '../play/geometry'
-import { type GridSlot, gridPictureStyle, gridTextStyle } from '../play/gridStyles'
+import { colsOf, type GridSlot, gridPictureStyle, gridTextStyle } from '../play/gridStyles'
 import { wholePane } from '../play/pane'
 import { familyOf, numberStyle, outline, type Style } from '../play/styles'
 import { fittedSize } from './fittedSize'
+import { lessonIn, questionIn } from './phoneLayout'
 import type { Popup } from './popups'
 
 /** The lesson's sets of sizes and colours, by where a card stands. */
@@ -33,13 +34,26 @@ function zoomedPane(): Pane {
 /** Returns a percentage of the window's width in zoomed pixels. */
 export const zoomedSize = (percent: number) => panePixels(zoomedPane()).vw2px(percent)
 
+/** Returns a lesson and its question with the font, sizes and columns in which they are shown. */
+function asShown(lesson: Lesson, question?: Item) {
+  const pane = wholePane.value
+  return [lessonIn(pane, withChosenFont(lesson)), question && questionIn(pane, question, lesson.Txtpic0)] as const
+}
+
+export const questionColumns = (lesson: Lesson) => lessonIn(wholePane.value, lesson).Col1
+
+export function answerColumns(lesson: Lesson, question: Item) {
+  const [shownLesson, shownQuestion] = asShown(lesson, question)
+  return colsOf(shownLesson, shownQuestion!)
+}
+
 /** Returns the style of a card's text. The zoom spares questions and their answers, and the user's colours spare answers. */
 export function textStyle({ lesson, record, kind, question, isDone }: Card): Style {
   const pane = kind === cardKinds.list || kind === cardKinds.learn ? zoomedPane() : wholePane.value
   const isAnswer = kind === cardKinds.answer
   const Fcolor00 = isAnswer ? (question?.Fcolor00 ?? '') : common.Fontcolor0 || record.Fcolor00
   const colour = isAnswer ? (isDone ? question?.Fcolor40 || lesson.Fcolor40 : '') : common.Fontcolor
-  return gridTextStyle(pane, withChosenFont(lesson), question, kind, { ...record, Fcolor00 }, colour)
+  return gridTextStyle(pane, ...asShown(lesson, question), kind, { ...record, Fcolor00 }, colour)
 }
 
 /** On an upright screen a box is often far higher than its picture, and gives up the empty part. */
@@ -50,7 +64,7 @@ function withoutSpareHeight(box: Style, { Picwidth, Picheight }: Item | Item0): 
 }
 
 export const pictureStyle = ({ lesson, record, kind, question }: Card) =>
-  withoutSpareHeight(gridPictureStyle(zoomedPane(), lesson, question, kind, record), record)
+  withoutSpareHeight(gridPictureStyle(zoomedPane(), ...asShown(lesson, question), kind, record), record)
 
 /** Returns the style of the word being spoken; a question's own colours apply only if it has columns of its own. */
 export const spokenStyle = (lesson: Lesson, question?: Item) => cursorStyle(common, question?.Col3 ? question : lesson)
@@ -75,10 +89,11 @@ function titleSize(lesson: Lesson, record: Item | Item0, { display, withKeyboard
 }
 
 /** Returns the styles of the popup's title, note and picture. */
-export function popupStyles(lesson: Lesson, record: Item | Item0, popup: Popup) {
+export function popupStyles(stored: Lesson, record: Item | Item0, popup: Popup) {
+  const [lesson] = asShown(stored)
   const { vw2px, vh2px } = panePixels(zoomedPane())
   const text = (size: number, colour: string, lineHeight: number, indent: number): Style => ({
-    fontFamily: familyOf(withChosenFont(lesson).Ffamily),
+    fontFamily: familyOf(lesson.Ffamily),
     fontSize: `${vw2px(size)}px`,
     color: common.Fontcolor || colour,
     lineHeight,

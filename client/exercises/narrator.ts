@@ -1,26 +1,44 @@
 import { shallowReactive } from 'vue'
 import type { Item } from '../../records/item'
+import { myAudio } from '../core/audio'
 import { speak } from '../play/narration'
 
 /** The question or answer that is being read aloud, and the fraction of its sound that has played. */
 const narration = shallowReactive({ id: 0, progress: 0 })
 let running = new AbortController()
+let latest = Promise.resolve()
 
 export function stopNarration() {
   running.abort()
   narration.id = 0
 }
 
-/** Reads a question or an answer aloud, in place of what is being read. It resolves when the sound ends or is replaced. */
-export async function narrate(record: Pick<Item, 'ID' | 'Pointspeed' | 'Aufilename'>, file = record.Aufilename) {
+type Narrated = Pick<Item, 'ID' | 'Pointspeed' | 'Aufilename'>
+
+async function read(record: Narrated, file: string) {
   stopNarration()
   const { signal } = (running = new AbortController())
   narration.id = record.ID
+  // The device pauses the sound for a call, or when headphones are pulled out. Nobody resumes it, so it counts as ended.
+  const endIfPaused = () => myAudio.paused && stopNarration()
+  myAudio.addEventListener('pause', endIfPaused)
   try {
     await speak({ file, lead: record.Pointspeed }, { signal, progress: (fraction) => (narration.progress = fraction) })
   } catch (error) {
     if (!signal.aborted) throw error
+  } finally {
+    myAudio.removeEventListener('pause', endIfPaused)
   }
+}
+
+/** Reads a question or an answer aloud, in place of what is being read. It resolves when the sound ends or is replaced. */
+export const narrate = (record: Narrated, file = record.Aufilename) => (latest = read(record, file))
+
+/** Resolves when the sound that is playing has ended, and every sound that replaced it. */
+export async function untilSilent() {
+  const awaited = latest
+  await awaited
+  if (latest !== awaited) await untilSilent()
 }
 
 /** Returns how far a record has been read, or undefined while it is not being read. */

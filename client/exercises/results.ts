@@ -10,6 +10,12 @@ export function entryFor(results: Stepresult[], questionId: number): Stepresult 
   return resultOf(results, questionId)!
 }
 
+/** Returns how many wrong answers a question has got. */
+export function missesOf(results: readonly Stepresult[], questionId: number) {
+  const entry = resultOf(results, questionId)
+  return entry ? entry.t - entry.c : 0
+}
+
 /** Counts one attempt at a question. */
 export function updateItemResult(results: Stepresult[], questionId: number, isRight: boolean) {
   const entry = entryFor(results, questionId)

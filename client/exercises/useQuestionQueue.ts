@@ -6,7 +6,7 @@ import { playEffect } from '../play/narration'
 import { useTask, wait } from '../play/task'
 import { questionOrder } from './answers'
 import type { Exercise, StepProps } from './exercise'
-import { narrate } from './narrator'
+import { narrate, untilSilent } from './narrator'
 import type { Popup } from './popups'
 import { advance, isOver, newQueue, type Queue, skip } from './queue'
 import { updateItemResult } from './results'
@@ -41,12 +41,12 @@ export function useQuestionQueue({ exercise, step }: StepProps, rules: Rules) {
   const task = useTask()
   const queue = shallowRef(newQueue<Item>([]))
   const question = computed(() => queue.value.questions[queue.value.index]!)
-  /** An answer is being shown, and taps are ignored. */
+  /** An answer is being shown, and taps on answers are ignored. */
   const isBusy = ref(false)
   /** The question has nothing to find, so it can always be passed and is never asked again. */
   const isEmpty = ref(false)
 
-  const playAudio = () => void (isBusy.value || narrate(question.value))
+  const playAudio = () => void narrate(question.value)
 
   function ask(next: Queue<Item>) {
     task.stop()
@@ -78,7 +78,10 @@ export function useQuestionQueue({ exercise, step }: StepProps, rules: Rules) {
       await show(signal)
       const over = isOver(queue.value, missing(), allowedMistakes(step, exercise.settings))
       if (over && missing()) notifyError(`答题次数已用完，遗漏 ${missing()} 个答案！`)
-      else if (over && closingNarration) await narrate(question.value, question.value.Aufilename0)
+      else if (over && closingNarration) {
+        void narrate(question.value, question.value.Aufilename0)
+        await untilSilent()
+      }
       signal.throwIfAborted()
       isBusy.value = false
       if (over) askOr(advance(queue.value), exercise.finishStep)

@@ -46,6 +46,11 @@ export function useOpenLesson(player: Player) {
 
   const fetchLesson = (id: number, voice: number) => source.getLesson(id, 0, 1, Number(query.treeid0) || 0, voice)
 
+  /** The visit cannot be logged without a network; a lesson file plays all the same. */
+  function logVisit({ ID }: Lesson) {
+    if (navigator.onLine) void withoutSpinner(source.insertLessonlog(ID))
+  }
+
   async function load(lessonId: number, signal: AbortSignal): Promise<void> {
     // The route's voice belongs to the route's lesson, not to the next one of a film.
     const voice = lessonId === Number(query.lid) ? Number(query.laid) || 0 : 0
@@ -58,8 +63,7 @@ export function useOpenLesson(player: Player) {
     rootWindow.Lessontype = lesson.Type
     loader.setDocumentTitle(lesson.Title)
     const showing = player.show(lesson)
-    // The visit cannot be logged without a network; a lesson file plays all the same.
-    if (navigator.onLine) void withoutSpinner(source.insertLessonlog(lesson.ID))
+    logVisit(lesson)
     await Promise.all([showing, player.preload?.(lesson, signal)])
     signal.throwIfAborted()
     player.start?.()
@@ -70,6 +74,7 @@ export function useOpenLesson(player: Player) {
     const lesson = await fetchLesson(lessonId(), voice)
     if (!scope?.active || player.current()?.ID !== lesson.ID) return
     rootWindow.Lessonaudioid = voice
+    logVisit(lesson)
     if (player.replace) player.replace(lesson)
     else {
       await player.show(lesson)
