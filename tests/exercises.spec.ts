@@ -50,10 +50,7 @@ const popup = (page: Page) => page.locator('.popup')
 /** Taps a button a second after the last tap, so that the two are no double tap. */
 async function tap(page: Page, target: string | Locator) {
   const button = typeof target === 'string' ? page.getByRole('button', { name: target, exact: true }) : target
-  await expect(async () => {
-    await page.clock.fastForward(1000)
-    await expect(button).toBeVisible({ timeout: 100 })
-  }).toPass({ intervals: [0] })
+  await page.clock.fastForward(1000)
   await button.tap()
 }
 
@@ -189,6 +186,32 @@ test('in the review a missed question comes back at the end, and no question hol
   await expect(page.locator('.answer-mark')).toHaveCount(0)
   for (const name of ['地', '天']) await view(page, card(page, name))
   await expect(page.locator('.score')).toHaveText(['3/5', '1/1', '0/0'])
+})
+
+test('a closing sound that the device pauses does not hold a child', async ({ page, sample, setSteps, signIn }) => {
+  const { ID, itemvs } = await sample('排一排')
+  await setSteps(ID, { Step1: 0, Skipable: 0 })
+  await signIn('student', `/#/showlessonsort?lid=${ID}`)
+  await page.evaluate(() => {
+    HTMLMediaElement.prototype.play = async function () {
+      this.dispatchEvent(new Event('pause'))
+    }
+  })
+  for (const { Title } of itemvs![0]!.itemvs!) await view(page, card(page, Title))
+  await expect(page.getByText('进度：2:1/3')).toBeVisible()
+})
+
+test('a statement that has to be typed may be passed after three misses', async ({ page, post, setSteps, signIn }) => {
+  const itemvs = [lessonPage({ Title: '算一算', elements: [element({ Title: '1+1=【?】', Content: '2' })] })]
+  const lid = await createLesson(post, { Type: lessonTypes.relations, itemvs })
+  await setSteps(lid, { Step1: 0, Skipable: 0 })
+  await signIn('author', `/#/showlessonrela?lid=${lid}`)
+  for (const digit of '345') {
+    await expect(page.getByRole('button', { name: '下一题' })).toBeHidden()
+    await fill(page, card(page, '1+1'), [digit, '确定'], '答错了')
+  }
+  await tap(page, '下一题')
+  await expect(page.locator('.score')).toHaveText('0/3')
 })
 
 test('a result that was not saved says so, and can be saved again', async ({ page, post, setSteps, signIn }) => {

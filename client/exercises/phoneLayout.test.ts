@@ -14,7 +14,7 @@ test.each<[string, number, Partial<Lesson>, Partial<Lesson>]>([
   ['small pictures grow', 400, { Txtpic0: picture, Col2: 4, Psizew4: 10, Psizeh4: 4 }, { Col2: 2, Psizew4: 20, Psizeh4: 8 }],
   ['a high box gets no higher', 400, { Txtpic0: picture, Col2: 4, Psizew4: 20, Psizeh4: 34 }, { Psizew4: 40, Psizeh4: 34 }],
 ])('%s', (_, width, own, shown) => {
-  expect(lessonIn({ ...phone, width }, { ...lesson, ...own })).toMatchObject(shown)
+  expect(lessonIn({ ...phone, width }, { ...lesson, ...own } as Lesson)).toMatchObject(shown)
 })
 
 test('a question with columns of its own follows the same rule', () => {

@@ -94,5 +94,7 @@ export function followStroke(element: HTMLElement, handlers: StrokeHandlers, sig
 
   element.style.touchAction = element.style.userSelect = 'none'
   element.addEventListener('pointerdown', press, { signal })
+  // Otherwise the browser takes a quick stroke for a fling, and spends the next tap on stopping it.
+  element.addEventListener('touchmove', (event) => event.cancelable && event.preventDefault(), { signal })
   signal.addEventListener('abort', () => end())
 }
