@@ -179,6 +179,7 @@ test('a document becomes lessons, which travel to another folder as a file', asy
   await range(0, '甲', 5, 3)
   await click(page, '上传PDF文件')
   await expect(page.getByText('开始页码不能大于结束页码！')).toBeVisible()
+  await expect(page.getByPlaceholder('开始页码')).toBeFocused()
   await range(0, '甲', 1, 10)
   await click(page, '添加')
   await range(1, '乙', 9, 10)

@@ -226,6 +226,7 @@ persist(common, {
   Token: 'token',
   Role: 'role',
   Olright: 'Olright',
+  randstr: 'randstr',
   filmlist: 'filmlist',
   filmid: 'filmid',
   filmlid0: 'filmlid0',

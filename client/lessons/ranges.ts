@@ -1,4 +1,5 @@
 import { maxPages } from '../../records/item'
+import type { Invalid } from '../kit/invalid'
 
 /** One lesson to create from a range of the pages of a file. */
 export interface PageRange {
@@ -17,16 +18,19 @@ export function toNumbers({ Pagefrom, Pageto }: Pages, next?: Pages) {
   return { Pagefrom: from, Pageto: Pageto === '' ? end : Number(Pageto) }
 }
 
-/** Returns the error message for an invalid range of pages. */
-export function validatePages(from: number, to: number): string | undefined {
-  if (from > to) return '开始页码不能大于结束页码！'
-  return from && to ? undefined : '开始页码不能等于0！'
+/** Returns what is wrong with a range of pages. */
+export function validatePages(from: number, to: number): Invalid | undefined {
+  if (from > to) return ['Pagefrom', '开始页码不能大于结束页码！']
+  return from && to ? undefined : ['Pagefrom', '开始页码不能等于0！']
 }
-export function validateRanges(ranges: readonly PageRange[]): string | undefined {
-  if (!ranges.length) return '请输入课程名称及页码！'
-  for (const { Title, Pagefrom, Pageto } of ranges) {
-    const error = validatePages(Number(Pagefrom), Number(Pageto)) ?? (Title ? undefined : '请填写标题！')
-    if (error) return error
+
+/** Returns what is wrong with the first invalid row. Its field is named with the row's index: `Title2`. */
+export function validateRanges(ranges: readonly PageRange[]): Invalid | undefined {
+  if (!ranges.length) return ['lessons', '请输入课程名称及页码！']
+  for (const [index, { Title, Pagefrom, Pageto }] of ranges.entries()) {
+    const invalid = validatePages(Number(Pagefrom), Number(Pageto))
+    if (invalid) return [invalid[0] + index, invalid[1]]
+    if (!Title) return [`Title${index}`, '请填写标题！']
   }
   return undefined
 }
