@@ -1,14 +1,14 @@
 import { cpSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { gzipSync } from 'node:zlib'
+import { gunzipSync, gzipSync } from 'node:zlib'
 import type { Page } from '@playwright/test'
 import sharp from 'sharp'
 import { displays } from '../records/item0'
 import { lessonTypes } from '../records/lesson'
 import { sysNodes } from '../records/sys'
 import { createApp } from '../server/app'
-import { chinesePdf, choose } from './actions'
+import { chinesePdf, choose, click } from './actions'
 import { element, lessonPage, picture } from './reader/lessons'
 import { expect, test as base } from './start'
 
@@ -30,13 +30,14 @@ const test = base.extend<{ site: { address: string; client: string; stop(): Prom
 test.use({ serviceWorkers: 'allow' })
 
 const elements = [element({ Title: '小草' }), element({ Txtpic: displays.picture, Picfilecontent: picture('草') })]
+const exercise = { Title: '认字', Type: lessonTypes.steps, itemvs: [lessonPage({ Title: '山' })] }
 const lesson = { Title: '春天', Type: lessonTypes.combined, itemvs: [lessonPage({ elements })] }
-/** As some JSON writers make it, with escaped slashes. */
-const lessonFile = {
+/** Returns a lesson file as some JSON writers make it, with escaped slashes. */
+const fileOf = (lessons: object[]) => ({
   name: '春天.vorn',
   mimeType: 'application/gzip',
-  buffer: gzipSync(JSON.stringify([lesson]).replaceAll('/', '\\/')),
-}
+  buffer: gzipSync(JSON.stringify(lessons).replaceAll('/', '\\/')),
+})
 
 /** The option lists are the last thing that is stored. */
 const untilPrepared = (page: Page) =>
@@ -46,6 +47,14 @@ const untilPrepared = (page: Page) =>
     { timeout: 60_000 },
   )
 
+async function stopAndReload(page: Page, site: { stop(): Promise<void> }) {
+  await site.stop()
+  // Only what the service worker has stored may help.
+  await (await page.context().newCDPSession(page)).send('Network.clearBrowserCache')
+  await page.reload()
+  await expect(page.getByText('网络连接失败，无法使用服务器资源')).toBeVisible()
+}
+
 test('with the server stopped, a reload leads to lesson files, which play, and Chinese documents open', async ({
   page,
   signIn,
@@ -53,13 +62,9 @@ test('with the server stopped, a reload leads to lesson files, which play, and C
 }) => {
   await signIn('author')
   await untilPrepared(page)
-  await site.stop()
-  // Only what the service worker has stored may help.
-  await (await page.context().newCDPSession(page)).send('Network.clearBrowserCache')
-  await page.reload()
-  await expect(page.getByText('网络连接失败，无法使用服务器资源')).toBeVisible()
+  await stopAndReload(page, site)
 
-  await choose(page, '打开', [lessonFile, chinesePdf()])
+  await choose(page, '打开', [fileOf([lesson]), chinesePdf()])
   await page.getByRole('row', { name: '春天' }).getByRole('link', { name: '播放' }).click()
   await expect(page.getByText('小草').first()).toBeVisible()
   const shown = page.locator('img[src^="blob:"]').first()
@@ -72,6 +77,36 @@ test('with the server stopped, a reload leads to lesson files, which play, and C
   ])
   const { channels } = await sharp(Buffer.from(bytes)).stats()
   expect(channels[0]!.mean).toBeLessThan(245)
+})
+
+test('with the server stopped, an exercise plays, and a page takes a drawing that is saved with its file', async ({
+  page,
+  signIn,
+  site,
+}) => {
+  await signIn('student')
+  await untilPrepared(page)
+  await stopAndReload(page, site)
+  await choose(page, '打开', fileOf([lesson, exercise]))
+  await page.getByRole('row', { name: '认字' }).getByRole('link', { name: '播放' }).click()
+  await page.getByRole('region', { name: '预习' }).getByRole('button', { name: '山' }).click()
+  await expect(page.locator('.popup')).toContainText('山')
+  await page.goBack()
+
+  await page.getByRole('row', { name: '春天' }).getByRole('link', { name: '播放' }).click()
+  await click(page, '手写')
+  await page.locator('.pen-pad.live').click()
+  await click(page, '保存成绩')
+  await click(page, '确定')
+  await expect(page.getByText('保存成功！')).toBeVisible()
+  await page.getByLabel('返回').click()
+  await page.getByLabel('全选').click()
+  await click(page, '保存')
+  const saved = page.waitForEvent('download')
+  await click(page, '确定')
+  await click(page, '下载学习记录')
+  const [{ results }] = JSON.parse(gunzipSync(readFileSync(await (await saved).path())).toString())
+  expect(results[0].Result).toContain('data:image/png')
 })
 
 test('a new version leaves the open page working, and comes with the next reload', async ({ page, signIn, site }) => {
@@ -87,7 +122,7 @@ test('a new version leaves the open page working, and comes with the next reload
   await expect.poll(() => page.evaluate(async () => (await navigator.serviceWorker.ready).waiting?.state)).toBe('installed')
 
   await page.goto('/#/offlinefile')
-  await choose(page, '打开', lessonFile)
+  await choose(page, '打开', fileOf([lesson]))
   await page.getByRole('link', { name: '播放' }).click()
   await expect(page.getByText('小草').first()).toBeVisible()
   await expect(page.locator('body.new')).toHaveCount(0)

@@ -4,6 +4,8 @@ import type { Figure, Fixture } from '../main'
 import { openLesson } from '../reading'
 
 const lessons = 30
+/** The baseline is taken after this many lessons, so that code loaded once does not count. */
+const warmUps = 5
 
 /** Lessons are opened and left one after another: what the page's memory has grown by once all have gone. */
 export default async function lessonMemory(fixture: Fixture): Promise<Figure[]> {
@@ -11,6 +13,10 @@ export default async function lessonMemory(fixture: Fixture): Promise<Figure[]> 
     element({ Title: '春天来了', Txtpic: displays.both, Picfilecontent: picture(`${i}`), Aufilecontent: sound(0.1) }),
   )
   const page = await openLesson(fixture, { itemvs: [lessonPage({ elements })] })
+  // Some seconds after the start the client prepares for working offline, which adds a few nodes once.
+  await page.waitForFunction(
+    () => Object.keys(localStorage).some((key) => key.startsWith('Options')) && navigator.serviceWorker.controller,
+  )
   const devtools = await page.context().newCDPSession(page)
   await devtools.send('Performance.enable')
   /** Returns the heap size and the number of DOM nodes, once that number has settled. */
@@ -23,11 +29,10 @@ export default async function lessonMemory(fixture: Fixture): Promise<Figure[]> 
     return nodes === before ? { heap: valueOf('JSHeapUsedSize'), nodes } : memoryInUse(nodes)
   }
   let before = { heap: 0, nodes: 0 }
-  for (let i = 0; i <= lessons; i++) {
+  for (let i = 0; i < warmUps + lessons; i++) {
     await page.getByRole('button', { name: '返回' }).click()
     await page.locator('.reading-page').waitFor({ state: 'detached' })
-    // The baseline is taken after the first lessons, so that code loaded once does not count.
-    if (i === 1) before = await memoryInUse()
+    if (i === warmUps) before = await memoryInUse()
     await page.goBack()
     await page.locator('.reading-page').waitFor()
   }
