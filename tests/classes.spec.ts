@@ -1,4 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
+import { pageTypes } from '../records/item'
+import { answerKinds, uses } from '../records/item0'
 import { shareStatuses } from '../records/share'
 import { expectAccessible } from './accessibility'
 import { click, tick, tile } from './actions'
@@ -32,7 +34,7 @@ const withClass = test.extend<{ deptid: number }>({
   },
 })
 
-withClass('he joins by the code, she agrees and sees his result', async ({ page, people, signIn, post, deptid }) => {
+withClass('he joins by the code, and she agrees', async ({ page, people, signIn, post, deptid }) => {
   await signIn('student', '/#/sharefolder')
   await click(page, '发起请求')
   const request = dialog(page, '请求共享')
@@ -57,26 +59,16 @@ withClass('he joins by the code, she agrees and sees his result', async ({ page,
   await close(dialog(page, '编辑共享'), '同意')
   await expect(page.getByRole('img', { name: '已同意' })).toBeVisible()
   await expectAccessible(page)
-
-  const lessonid = await createLesson(post, {
-    Title: '小河',
-    itemvs: [lessonPage({ elements: [element({ Title: '河水清清' })] })],
-  })
-  await post('author', 'selectlesson/insertselectlesson', { body: { ids: lessonid, userid: people.student.ID } })
-  await post('student', 'lesson/insertresult', { body: { lessonid, title: '第一次', result: '{}' } })
-  await tile(page, people.student.Realname).click()
-  await click(page, '查看成绩')
-  await tile(page, '小河').click()
-  await click(page, '查看')
-  await expect(page.getByRole('button', { name: '河水清清' })).toBeVisible()
-  await click(page, '返回')
-  await expect(tile(page, '小河')).toBeVisible()
-  await click(page, '返回')
-  await expect(page.getByRole('heading', { name: '一班' })).toBeVisible()
 })
 
-test('she shares a folder, he plays from it, and she ends the share', async ({ page, people, signIn, post }) => {
-  const lesson = await createLesson(post, { Title: '小河', itemvs: [lessonPage({ elements: [element({ Title: '河水清清' })] })] })
+withClass('he plays from her folder, she sees his result, she ends the share', async ({ page, people, signIn, post, deptid }) => {
+  // He becomes somebody else's student, so that only the class and the share connect them.
+  const { ID: userid, Realname, Username } = people.student
+  await post('administrator', 'user/updateuser', { body: { id: userid, pid: people.administrator.ID } })
+  const { id } = await post('student', 'share/insertshare', { body: { userid, cid: userid, deptid, deptvercode: '8642' } })
+  await post('author', 'share/updateshare', { body: { id, status: shareStatuses.agreed } })
+  const elements = [element({ Title: '河水', Correct: answerKinds.right }), element({ Title: '⭐', Static: uses.star, Star: 1 })]
+  const lesson = await createLesson(post, { Title: '小河', itemvs: [lessonPage({ Type: pageTypes.choice, elements })] })
   const pid = await post('author', 'user/getusertree2', { body: { id: people.author.ID } })
   const { id: treeid } = await post('author', 'sys/insertsys', { body: { pid, title: '古诗' } })
   await post('author', 'selectlesson/insertselectlesson', { body: { ids: lesson, treeid } })
@@ -86,7 +78,7 @@ test('she shares a folder, he plays from it, and she ends the share', async ({ p
   const request = dialog(page, '请求共享')
   await request.getByLabel('标题').fill('本周')
   await request.getByText('分享', { exact: true }).click()
-  await pickUser(page, request.getByLabel('用户姓名'), people.student.Username)
+  await pickUser(page, request.getByLabel('用户姓名'), Username)
   await request.getByLabel('目录标题').click()
   await node(page, '古诗').click()
   await close(request)
@@ -97,13 +89,30 @@ test('she shares a folder, he plays from it, and she ends the share', async ({ p
   await node(page, '古诗').click()
   await tile(page, '小河').click()
   await click(page, '播放')
-  await expect(page.getByRole('button', { name: '河水清清' })).toBeVisible()
+  await click(page, '开始')
+  await click(page, '河水')
+  await expect(page.getByText('⭐')).toBeVisible()
+  await click(page, '保存成绩')
+  await page.getByLabel('记录标题').fill('第一次')
+  await click(page, '确定')
+  await expect(page.getByText('成绩保存成功！')).toBeVisible()
   const player = page.url()
   await click(page, '返回')
   await expect(tile(page, '小河')).toBeVisible()
 
-  await signIn('author', '/#/sharefolder')
-  await node(page, `${people.student.Realname}：本周（已同意）`).click()
+  await signIn('author', `/#/deptmgmt?deptid=${deptid}`)
+  await tile(page, Realname).click()
+  await click(page, '查看成绩')
+  await tile(page, '小河').click()
+  await click(page, '查看')
+  await expect(page.getByText('⭐')).toBeVisible()
+  await click(page, '返回')
+  await expect(tile(page, '小河')).toBeVisible()
+  await click(page, '返回')
+  await expect(page.getByRole('heading', { name: '一班' })).toBeVisible()
+
+  await page.goto('/#/sharefolder')
+  await node(page, `${Realname}：本周（已同意）`).click()
   await press(dialog(page, '编辑共享'), '删除')
   await close(dialog(page, '提示'))
   await expect(page.getByText('删除成功！')).toBeVisible()

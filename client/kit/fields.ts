@@ -22,6 +22,7 @@ export type Control =
 /** How a value is edited. */
 export interface ControlOptions {
   as?: Control
+  /** for a range, the word after 开始 and 结束 */
   placeholder?: string
   /** choices of a select or radio; `sys` takes them from a list of the system table, such as 39, the fonts */
   options?: readonly Option[]

@@ -30,6 +30,15 @@ export const membership = { Askwhat: shareKinds.join, Status: shareStatuses.agre
 export const isMasterOf = (context: ServerContext, user: Caller, member: number) =>
   context.tables.shares.ids({ ...membership, Userid: member, Deptid: deptsRunBy(context, user) }).length > 0
 
+/**
+ * Returns whether the caller may address a user with a request or make him a master, which shows his real name. IDs can be
+ * counted through, so of a stranger the caller must also know the login name.
+ */
+export function mayAddress(context: ServerContext, user: Caller, id: number, loginNames: readonly string[]) {
+  const account = context.tables.users.get(id)
+  return !!account && (loginNames.includes(account.Username) || actsFor(context, user, id) || isMasterOf(context, user, id))
+}
+
 /** A request is read, annotated and deleted by both sides. The other side of a request to join is the department. */
 export const isParty = (context: ServerContext, user: Caller, { Askwhat, Userid, Cid, Deptid }: Request) =>
   actsFor(context, user, Userid) || (Askwhat === shareKinds.join ? runsDept(context, user, Deptid) : actsFor(context, user, Cid))

@@ -72,6 +72,8 @@ test('only administrators change the ID and the parent, and references follow', 
   expect(context.tables.lessons.get(lesson)!.Cid).toBe(5000)
 
   expect(await update(administrator, 5000, { pid: author.ID })).toMatchObject({ code: 1 }) // has a student himself
+  const single = users.insert({ Role: roles.author })
+  expect(await update(administrator, single, { pid: single })).toMatchObject({ code: 1 })
   expect(await update(author, student.ID, { id: 6000, pid: stranger.ID })).toMatchObject({ code: 0 })
   expect(users.get(student.ID)!.Pid).toBe(author.ID)
 })

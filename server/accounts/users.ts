@@ -127,7 +127,8 @@ export function userEndpoints(context: ServerContext): Endpoints {
   function changeParent(account: Account, Pid: number) {
     if (Pid === account.Pid) return
     checkParent(Pid)
-    if (account.Role === roles.administrator || (Pid && users.where({ Pid: account.ID }).length)) refuse('这个用户不能成为学生！')
+    const staysParent = Pid === account.ID || (Pid && users.ids({ Pid: account.ID }).length)
+    if (account.Role === roles.administrator || staysParent) refuse('这个用户不能成为学生！')
     users.update(account.ID, { Pid, Role: roleByParent(Pid) })
   }
 
@@ -153,7 +154,17 @@ export function userEndpoints(context: ServerContext): Endpoints {
   /** Deletes an account's assigned lessons, results, folders, private scenes and personal media. */
   function deleteDataOf({ ID, Usertree, Usertree2, Picid, Aipicid }: Account) {
     signOutAll(context, ID)
-    for (const table of ['selectlesson', 'lessonstep', 'selectcartoon', 'result', 'film', 'deptmaster', 'share', 'audioset'])
+    for (const table of [
+      'selectlesson',
+      'lessonstep',
+      'selectcartoon',
+      'result',
+      'film',
+      'deptmaster',
+      'share',
+      'authorize',
+      'audioset',
+    ])
       store.db.prepare(`DELETE FROM "${table}" WHERE Userid = ?`).run(ID)
     tables.timbres.remove(tables.timbres.ids({ Userid: ID }))
     for (const table of ['template', 'share']) store.db.prepare(`DELETE FROM "${table}" WHERE Cid = ?`).run(ID)

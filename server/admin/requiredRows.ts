@@ -3,6 +3,7 @@ import { rightRules, rightTypes } from '../../records/authorize'
 import { favouriteRoot, lessonRoot } from '../../records/folders'
 import { pageTypes } from '../../records/item'
 import { feeKinds, lessonTypes } from '../../records/lesson'
+import { shareStatuses } from '../../records/share'
 import { voiceFamilies } from '../../records/speech'
 import { secretNodes, type Sys, sysNodes } from '../../records/sys'
 import type { ServerContext } from '../db/context'
@@ -22,7 +23,7 @@ const lookups: Record<number, Lookup> = {
   [sysNodes.lessonTypes]: numbers(lessonTypes),
   [sysNodes.rightTypes]: numbers(rightTypes),
   [sysNodes.rightRules]: numbers(rightRules),
-  [sysNodes.shareStatuses]: numbers([0, 1, 2]),
+  [sysNodes.shareStatuses]: numbers(shareStatuses),
   [sysNodes.prices]: ['Vstring', ['lesson', 'cartoon', 'timbre', 'timbreyear']],
   [sysNodes.speechKeys]: serviceSettings('url', 'speechModel', 'transcriptionModel'),
   [sysNodes.readingKeys]: serviceSettings(),

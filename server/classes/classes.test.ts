@@ -21,6 +21,7 @@ beforeEach(async () => {
 afterEach(() => server.close())
 
 const id = (who: Who) => server.people[who].ID
+const loginName = (who: Who) => tables.users.get(id(who))!.Username
 const call = (who: Who, endpoint: string, body?: object, query?: Record<string, number>) =>
   server.call(server.people[who], endpoint, { body, query })
 const answer = (who: Who, id0: number, status: number, more = {}) => call(who, 'share/updateshare', { status, ...more }, { id0 })
@@ -41,7 +42,7 @@ test('a master sees the results and quotas of agreed members only, and nobody an
   await answer('author', request, refused)
   expect(await masterSees('stranger')).toEqual([false, false])
 
-  const invite = { userid: id('strangerStudent'), deptid, title: '邀请', status: agreed }
+  const invite = { userid: id('strangerStudent'), username: loginName('strangerStudent'), deptid, title: '邀请', status: agreed }
   expect(await call('stranger', 'share/insertshare', invite)).toMatchObject({ code: 1 })
   const { id: invitation } = await call('author', 'share/insertshare', invite)
   expect(await answer('author', invitation, agreed, { cid: id('strangerStudent') })).toMatchObject({ code: 1 })
@@ -59,6 +60,23 @@ test('the join code is never sent to those who ask, and guessing it is throttled
   expect(JSON.stringify(replies)).not.toContain('8642')
   for (const guess of '01234') expect((await apply('stranger', guess)).msg).toBe('验证码错误！')
   expect((await apply('stranger')).msg).toContain('尝试次数过多')
+})
+
+test('a stranger is addressed by his login name, so that counting through IDs reveals and reaches nobody', async () => {
+  const [me, other] = [id('author'), id('stranger')]
+  const treeid = rootOf(server.context, me, 'Usertree2')
+  const codes = async (name?: string) => {
+    const replies = [
+      await call('author', 'share/insertshare', { userid: other, username: name, deptid }),
+      await call('author', 'share/insertshare', { askwhat: shareKinds.receive, userid: me, cid: other, usernamec: name }),
+      await call('author', 'share/insertshare', { askwhat: shareKinds.give, userid: other, username: name, cid: me, treeid }),
+      await call('author', 'dept/updatedeptmaster', { id: deptid, masterids: `${me},${other}`, usernames: [name] }),
+    ]
+    return replies.map(({ code }) => code)
+  }
+  expect(await codes()).toEqual([1, 1, 1, 1])
+  expect(await codes(loginName('author'))).toEqual([1, 1, 1, 1])
+  expect(await codes(loginName('stranger'))).toEqual([0, 0, 0, 0])
 })
 
 test('quotas move whole or not at all, and only from a stock that the caller runs', async () => {
@@ -116,7 +134,7 @@ test('an agreed share opens its folder no further than its giver may, and ends w
   const listed = () => call('strangerStudent', 'selectlesson/getselectlessons', {}, { treeid: below })
 
   const ask = { askwhat: shareKinds.receive, userid: id('strangerStudent'), cid: id('author'), treeid: shared, status: agreed }
-  const { id: request } = await call('strangerStudent', 'share/insertshare', ask)
+  const { id: request } = await call('strangerStudent', 'share/insertshare', { ...ask, usernamec: loginName('author') })
   expect(await playable()).toEqual([false, false, false, false])
   const foreign = rootOf(server.context, id('stranger'), 'Usertree2')
   expect(await answer('author', request, agreed, { treeid: foreign })).toMatchObject({ code: 1 })

@@ -1,13 +1,13 @@
 import type { Dept, Deptmaster } from '../../records/dept'
 import type { Body } from '../../records/record'
 import { quotas, type Quotas, roles } from '../../records/user'
-import { deptOrRefuse, deptsRunBy, isMasterOf, membership } from '../access/classes'
+import { deptOrRefuse, deptsRunBy, isMasterOf, mayAddress, membership } from '../access/classes'
 import type { ServerContext } from '../db/context'
 import { nest } from '../db/nest'
 import { authors, type Call, type Caller, done, type Endpoints, members, refuse, transactional } from '../http/endpoint'
 import { idsOf, int, type Keys, text } from '../http/values'
 
-type DeptCall = Call<Body<Dept> & Keys<'masterids'>, 'deptid' | 'id0' | 'fromdeptid'>
+type DeptCall = Call<Body<Dept> & Keys<'masterids' | 'usernames'>, 'deptid' | 'id0' | 'fromdeptid'>
 
 /** The fields that every master may set. */
 const formFields = ['Title', 'Seq', 'Vercode', 'Code', 'Content'] as const
@@ -110,10 +110,14 @@ export function deptEndpoints(context: ServerContext): Endpoints {
       .where({ Deptid: deptInQuery(call).ID })
       .map(({ Userid }) => ({ ID: Userid, Realname: users.get(Userid)?.Realname ?? '' }))
 
+  /** `usernames` lists the login names of the masters who are added. */
   function updateDeptmaster({ user, body }: DeptCall) {
     const { ID: Deptid } = deptOrRefuse(context, user, int(body.id))
     const masters = idsOf(body.masterids)
-    if (users.ids({ ID: masters, Role: authors }).length < masters.length) refuse('只有老师或家长可以成为机构管理员！')
+    const loginNames = [body.usernames].flat().map(text)
+    const added = masters.filter((Userid) => !deptmasters.ids({ Deptid, Userid }).length)
+    if (!added.every((id) => mayAddress(context, user, id, loginNames))) refuse('找不到用户！')
+    if (users.ids({ ID: added, Role: authors }).length < added.length) refuse('只有老师或家长可以成为机构管理员！')
     deptmasters.remove(deptmasters.ids({ Deptid }))
     masters.forEach((Userid, Seq) => deptmasters.insert({ Deptid, Userid, Seq }))
     return done()

@@ -14,7 +14,7 @@ export function sharesForReply(context: ServerContext, user: Caller, rows: (type
   const people = byID(users.where({ ID: rows.flatMap(({ Userid, Cid }) => [Userid, Cid]) }))
   const folders = byID(syss.where({ ID: rows.map(({ Treeid }) => Treeid) }))
   const departments = byID(depts.where({ ID: rows.map(({ Deptid }) => Deptid) }))
-  // Anybody can address a request to any ID, so the other side's login name would be a way to collect them all.
+  // A login name is half of a sign-in, so sending a request doesn't reveal it to the other side.
   const loginName = (id: number) => ((user.Role === roles.administrator || id === user.ID) && people.get(id)?.Username) || ''
   const avatars = rows.map(({ Askwhat, Status, Userid, Cid }) => {
     const { Pictype, Picfilename } = shareReplyFields

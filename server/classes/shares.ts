@@ -2,7 +2,7 @@ import { favouriteRoot } from '../../records/folders'
 import type { Body } from '../../records/record'
 import { noFolder, type Share, type share, shareKinds, shareStatuses } from '../../records/share'
 import { roles } from '../../records/user'
-import { decides, deptOrRefuse, isParty } from '../access/classes'
+import { decides, deptOrRefuse, isParty, mayAddress } from '../access/classes'
 import { actsFor } from '../access/users'
 import type { ServerContext } from '../db/context'
 import { foldersUnder, rootOf } from '../db/folderTrees'
@@ -49,7 +49,7 @@ export function shareEndpoints(context: ServerContext): Endpoints {
     if (!applies) deptOrRefuse(context, user, Deptid)
     else if (actsFor(context, user, Userid)) checkJoinCode(call, Deptid)
     else refuse('没有权限！')
-    if (!users.get(Userid)) refuse('请选择用户！')
+    if (!mayAddress(context, user, Userid, [text(body.username)])) refuse('请选择用户！')
     if (shares.ids({ Userid, Deptid }).length) refuse('已经有这个机构的进班请求了！')
     return { Userid, Deptid, Cid: applies ? Userid : 0, Treeid: noFolder }
   }
@@ -58,8 +58,9 @@ export function shareEndpoints(context: ServerContext): Endpoints {
   function folderRequest({ user, body }: ShareCall, gives: boolean): Partial<Request> {
     const [Userid, Cid, Treeid] = [int(body.userid), int(body.cid), gives ? int(body.treeid) : 0]
     if (!actsFor(context, user, gives ? Cid : Userid)) refuse('没有权限！')
+    if (!mayAddress(context, user, Cid, [text(body.usernamec)])) refuse('请选择共享用户！')
+    if (!mayAddress(context, user, Userid, [text(body.username)])) refuse('请选择分享用户！')
     if (!users.ids({ ID: Cid, Role: authors }).length) refuse('只有老师或家长可以共享目录！')
-    if (!users.get(Userid)) refuse('请选择分享用户！')
     if (Userid === Cid) refuse('不能和自己共享！')
     if (gives) checkFolder(Cid, Treeid)
     if (shares.ids({ Userid, Cid, Treeid }).length) refuse('已经有相同的共享请求了！')

@@ -1,6 +1,6 @@
 import type { Fixture, Rights } from '../testing/rights'
 
-const purchase = ({ context, owner }: Fixture) => context.tables.pays.insert({ Userid: owner.ID })
+const purchase = ({ context, owner }: Fixture) => context.tables.pays.insert({ Userid: owner.ID, Cartoonid: 1 })
 
 export default {
   //                 guest student author administrator

@@ -51,11 +51,11 @@ export function payEndpoints(context: ServerContext): Endpoints {
       .filter(({ Ltitle, Ctitle }) => Ltitle.includes(text(body.ltitle)) && Ctitle.includes(text(body.ctitle)))
   }
 
-  /** A buyer may give up his own purchases. */
+  /** A buyer may give up his scenes. The purchase of a lesson is also its rights holder's record of the sale. */
   function deletePays(call: Call) {
     const { ID, Role } = call.user
-    if (Role !== roles.administrator && pays.where({ ID: idsToDelete(call) }).some(({ Userid }) => Userid !== ID))
-      refuse('没有权限！')
+    const areOwnScenes = pays.where({ ID: idsToDelete(call) }).every(({ Userid, Cartoonid }) => Userid === ID && Cartoonid)
+    if (Role !== roles.administrator && !areOwnScenes) refuse('没有权限！')
     return deleteRows(pays)(call)
   }
 

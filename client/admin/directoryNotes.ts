@@ -1,11 +1,6 @@
 import { voiceFamilies } from '../../records/speech'
 import { sysNodes } from '../../records/sys'
 
-export const validities = [
-  { Title: '有效', value: 1 },
-  { Title: '无效', value: 0 },
-]
-
 const service = (models: string) =>
   `在“字符”中填写：url 是服务地址（以 /v1 结尾），apiKey 是密钥，${models}。服务要求换取 token 时再填 tokenurl 和 secretKey。使用服务会消耗用户的额度。`
 const voices = '每个音色一条：“标题”是显示的名称，“字符”是语音服务中的音色名。'
