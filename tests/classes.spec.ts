@@ -34,7 +34,7 @@ const withClass = test.extend<{ deptid: number }>({
   },
 })
 
-withClass('he joins by the code, and she agrees', async ({ page, people, signIn, post, deptid }) => {
+withClass('he joins by the code, and she agrees', async ({ page, people, signIn, deptid }) => {
   await signIn('student', '/#/sharefolder')
   await click(page, '发起请求')
   const request = dialog(page, '请求共享')
@@ -118,6 +118,35 @@ withClass('he plays from her folder, she sees his result, she ends the share', a
   await expect(page.getByText('删除成功！')).toBeVisible()
   await signIn('student', player)
   await expect(page.getByText('没有权限使用该课程！')).toBeVisible()
+})
+
+withClass('she invites a stranger, makes him a master, and asks him for a folder', async ({ page, signIn, post, deptid }) => {
+  await post('administrator', 'user/insertuser', { body: { username: 'lilaoshi', realname: '李老师' } })
+  const request = dialog(page, '请求共享')
+  async function send(field: string) {
+    await request.getByLabel('标题').fill('你好')
+    await pickUser(page, request.getByLabel(field), 'lilaoshi')
+    await close(request)
+  }
+  await signIn('author', `/#/deptmgmt?deptid=${deptid}`)
+  await node(page, '一班').click()
+  await tile(page, '添加学生').click()
+  await send('用户姓名')
+  await expect(tile(page, '李老师')).toBeVisible()
+
+  await node(page, '一班').hover()
+  await click(page, '管理员')
+  const masters = dialog(page, '一班_机构管理员')
+  await pickUser(page, masters.getByLabel('管理员ID'), 'lilaoshi')
+  await press(masters, '添加')
+  await close(masters)
+  expect(await post('author', 'dept/getmasters', { query: { deptid } })).toHaveLength(2)
+
+  await page.goto('/#/sharefolder')
+  await click(page, '发起请求')
+  await request.getByText('共享', { exact: true }).click()
+  await send('共享者姓名')
+  await expect(node(page, '李老师：你好（待处理）')).toBeVisible()
 })
 
 withClass('a double click hands quotas out once', async ({ page, people, signIn, post, deptid }) => {
