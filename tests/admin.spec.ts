@@ -41,7 +41,8 @@ test.describe('in New York', () => {
     await field(page, '日期').focus()
     await expect(page.locator('.el-date-picker')).toBeVisible()
     await page.getByRole('heading', { name: '编辑日志' }).click()
-    await expect(page.locator('.el-date-picker')).toBeHidden()
+    // The picker has a 确定 of its own, and shrinks to nothing a moment before it is removed.
+    await expect(page.getByRole('button', { name: '确定' })).toHaveCount(1)
     await save(page)
     expect(await post('administrator', 'log/getlogs', { body: { id: 500 } })).toMatchObject([{ Cdate: date }])
 
