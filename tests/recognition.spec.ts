@@ -96,6 +96,21 @@ test('dictation hides the question, and a child whose writing is never recognise
   await expect(page.locator('.score')).toHaveText('0/3')
 })
 
+test('on a phone on its side nothing of a panel lies under the bar of steps', async ({ page, post, signIn }) => {
+  await page.setViewportSize({ width: 844, height: 390 })
+  await onlyStep(page, { Step5: 1, Step6: 1, Skipable: 1 })
+  await signIn('author', `/#/showlessonreme?lid=${await createLesson(post, exercise('天地'))}`)
+  async function expectAboveBar(selector: string) {
+    const { y, height } = (await page.locator(selector).boundingBox())!
+    expect(y + height).toBeLessThanOrEqual((await page.locator('.step-navigation').boundingBox())!.y)
+  }
+  await expectAboveBar('.recording-panel')
+  await click(page, '下一个环节')
+  await click(page, '画笔')
+  await expect(page.getByText('橡皮擦')).toBeVisible()
+  await expectAboveBar('.writing-panel')
+})
+
 test('reading aloud says why it is not judged; with a service it earns the smiling face', async ({
   page,
   post,
@@ -112,6 +127,8 @@ test('reading aloud says why it is not judged; with a service it earns the smili
   await click(page, '确定')
   await expect(page.getByText('语音识别失败！没有设置语音识别服务，请联系管理员！')).toBeVisible()
   await expect(page.getByRole('button', { name: '下一题' })).toBeVisible()
+  // Sending only paused the recording.
+  await click(page, '继续录音')
 
   const service = await startOutsideService()
   service.transcript = '他来了'

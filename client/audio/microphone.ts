@@ -39,21 +39,25 @@ export async function openMicrophone() {
   const recorder = new MediaRecorder(stream, { audioBitsPerSecond: 128_000 })
   const chunks: Blob[] = []
   recorder.addEventListener('dataavailable', ({ data }) => chunks.push(data))
+  const next = (event: string) => new Promise((resolve) => recorder.addEventListener(event, resolve, { once: true }))
+  const recorded = async () => decode(await new Blob(chunks).arrayBuffer(), speechRate)
 
   return {
     /** Resolves once recording has really begun, so that the first word is not cut off. */
     start() {
-      const started = new Promise((resolve) => recorder.addEventListener('start', resolve, { once: true }))
       recorder.start()
-      return started
+      return next('start')
     },
     pause: () => recorder.pause(),
     resume: () => recorder.resume(),
-    async stop(): Promise<Sound> {
-      const stopped = new Promise((resolve) => recorder.addEventListener('stop', resolve, { once: true }))
+    /** Returns what has been recorded so far. The recording can go on. */
+    read(): Promise<Sound> {
+      recorder.requestData()
+      return next('dataavailable').then(recorded)
+    },
+    stop(): Promise<Sound> {
       recorder.stop()
-      await stopped
-      return decode(await new Blob(chunks).arrayBuffer(), speechRate)
+      return next('stop').then(recorded)
     },
     /** Returns the current input level, from 0 to 1. */
     level() {

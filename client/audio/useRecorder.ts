@@ -72,14 +72,17 @@ export function useRecorder({ countdownSeconds = 3, onFailure }: { countdownSeco
     level.value = 0
     task.stop()
   }
+  /** Returns what has been recorded so far. */
+  const read = () => microphone!.read()
   /** Ends the recording and returns it. */
   async function stop(): Promise<Sound> {
     state.value = 'ending'
     try {
       return await microphone!.stop()
     } finally {
-      cancel()
+      // A new recording may have been started meanwhile.
+      if (state.value === 'ending') cancel()
     }
   }
-  return proxyRefs({ state, countdown, seconds, level, start, pause, resume, stop, cancel })
+  return proxyRefs({ state, countdown, seconds, level, start, pause, resume, read, stop, cancel })
 }

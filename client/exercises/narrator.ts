@@ -1,6 +1,7 @@
 import { shallowReactive } from 'vue'
 import type { Item } from '../../records/item'
 import { myAudio } from '../core/audio'
+import { activePane } from '../core/rootWindow'
 import { speak } from '../play/narration'
 
 /** The question or answer that is being read aloud, and the fraction of its sound that has played. */
@@ -15,6 +16,9 @@ export function stopNarration() {
 
 type Narrated = Pick<Item, 'ID' | 'Pointspeed' | 'Aufilename'>
 
+/** The viewer of results has no sliders for sound, so it doesn't follow them. */
+const playback = () => (activePane()?.myself === 'showrecord' ? { volume: 100, rate: 1 } : {})
+
 async function read(record: Narrated, file: string) {
   stopNarration()
   const { signal } = (running = new AbortController())
@@ -23,7 +27,10 @@ async function read(record: Narrated, file: string) {
   const endIfPaused = () => myAudio.paused && stopNarration()
   myAudio.addEventListener('pause', endIfPaused)
   try {
-    await speak({ file, lead: record.Pointspeed }, { signal, progress: (fraction) => (narration.progress = fraction) })
+    await speak(
+      { file, lead: record.Pointspeed },
+      { ...playback(), signal, progress: (fraction) => (narration.progress = fraction) },
+    )
   } catch (error) {
     if (!signal.aborted) throw error
   } finally {

@@ -12,8 +12,8 @@ interface SpeakOptions {
   signal: AbortSignal
   /** receives the fraction of the clip that has played: -1 just before it starts, 0 when it is over */
   progress: (fraction: number) => void
-  /** volume 0: the child reads along */
-  silent?: boolean
+  /** from 0 to 100; by default that of the play settings */
+  volume?: number
   /** seconds into the clip where it begins */
   from?: number
   /** the playback rate; 1 is the recorded speed */
@@ -26,7 +26,7 @@ interface SpeakOptions {
  */
 export async function speak(
   { file, lead }: Clip,
-  { signal, progress, silent = false, from = 0, rate = common.voicespeed }: SpeakOptions,
+  { signal, progress, volume = common.volume, from = 0, rate = common.voicespeed }: SpeakOptions,
 ) {
   signal.throwIfAborted()
   audio.pause()
@@ -52,7 +52,7 @@ export async function speak(
 
     audio.src = randfilename(file)
     audio.currentTime = from
-    audio.volume = silent ? 0 : common.volume / 100
+    audio.volume = volume / 100
     audio.playbackRate = rate
     audio.addEventListener('ended', finish, untilDone)
     audio.addEventListener('error', finish, untilDone)

@@ -43,7 +43,7 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
   const say = (clip: Pick<Item0, 'Aufilename' | 'Pointspeed'>, signal: AbortSignal, silent = false) =>
     speak(
       { file: clip.Aufilename, lead: clip.Pointspeed },
-      { signal, silent, progress: (fraction) => (state.haveread = fraction) },
+      { signal, volume: silent ? 0 : undefined, progress: (fraction) => (state.haveread = fraction) },
     )
 
   function stop() {
