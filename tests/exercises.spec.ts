@@ -4,7 +4,7 @@ import { answerKinds } from '../records/item0'
 import { type Lesson, lessonTypes } from '../records/lesson'
 import { type Lessonstep, lessonstep } from '../records/lessonstep'
 import { choose, recordRequests } from './actions'
-import { createLesson, element, lessonPage, picture } from './reader/lessons'
+import { createLesson, element, lessonPage, picture, storeSteps } from './reader/lessons'
 import { expect, test as base } from './start'
 
 const test = base.extend<{
@@ -12,11 +12,7 @@ const test = base.extend<{
   /** stores the step settings of a lesson, which hold for everybody who plays it */
   setSteps(lessonid: number, settings: Partial<Lessonstep>): Promise<unknown>
 }>({
-  setSteps: ({ post }, use) =>
-    use((lessonid, settings) => {
-      const body = Object.entries({ lessonid, Staytime, ...settings }).map(([key, value]) => [key.toLowerCase(), value])
-      return post('administrator', 'lessonstep/updatelessonstep', { body: Object.fromEntries(body) })
-    }),
+  setSteps: ({ post }, use) => use((lessonid, settings) => storeSteps(post, lessonid, { Staytime, ...settings })),
   sample: ({ post }, use) =>
     use(async (title) => {
       const [{ ID: id }] = await post('administrator', 'lesson/getlessons', { body: { title } })

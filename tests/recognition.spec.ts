@@ -1,13 +1,12 @@
 import type { Page } from '@playwright/test'
 import { answerKinds } from '../records/item0'
 import { type Lesson, lessonTypes } from '../records/lesson'
-import { type Lessonstep, lessonstep } from '../records/lessonstep'
 import { sysNodes } from '../records/sys'
 import { penStrokes } from '../server/services/ocr/penStrokes'
 import { startOutsideService } from '../server/testing/outsideService'
 import { expectAccessible } from './accessibility'
 import { click, tile } from './actions'
-import { createLesson, element, lessonPage } from './reader/lessons'
+import { createLesson, element, lessonPage, storeSteps } from './reader/lessons'
 import { expect, test } from './start'
 
 test.use({
@@ -22,13 +21,8 @@ const exercise = (...titles: string[]): Partial<Lesson> => ({
   itemvs: titles.map((Title) => lessonPage({ Title, elements: [element({ Title, Correct: answerKinds.right })] })),
 })
 
-/** Enables one step and the summary, for a child who may not skip. */
-function onlyStep(page: Page, settings: Partial<Lessonstep>) {
-  const off = Object.fromEntries([1, 2, 3, 4, 5, 6, 7].map((step) => [`Step${step}`, 0]))
-  return page.route('**/getrunlessonstep*', (route) =>
-    route.fulfill({ json: { ...lessonstep, ...off, Skipable: 0, ...settings } }),
-  )
-}
+/** Step settings with nothing but the summary, for a child who may not skip. */
+const noSteps = { Step1: 0, Step2: 0, Step3: 0, Step4: 0, Step5: 0, Step6: 0, Step7: 0, Skipable: 0 }
 
 /** Writes on the pad, from the place of its first or a later character on. */
 async function write(page: Page, text: string, place = 0) {
@@ -59,7 +53,7 @@ async function record(page: Page) {
 
 test('copying is judged by what was written, and the summary shows the writing', async ({ page, post, signIn }) => {
   const lid = await createLesson(post, exercise('天地'))
-  await onlyStep(page, { Step6: 1 })
+  await storeSteps(post, lid, { ...noSteps, Step6: 1 })
   await signIn('author', `/#/showlessonreme?lid=${lid}`)
   await click(page, '确定')
   await expect(page.getByText('您没有写字！')).toBeVisible()
@@ -84,7 +78,7 @@ test('copying is judged by what was written, and the summary shows the writing',
 
 test('dictation hides the question, and a child whose writing is never recognised may go on', async ({ page, post, signIn }) => {
   const lid = await createLesson(post, exercise('龘'))
-  await onlyStep(page, { Step7: 1 })
+  await storeSteps(post, lid, { ...noSteps, Step7: 1 })
   await signIn('author', `/#/showlessonreme?lid=${lid}`)
   await write(page, '人')
   await expect(page.getByText('龘')).toBeHidden()
@@ -98,8 +92,9 @@ test('dictation hides the question, and a child whose writing is never recognise
 
 test('on a phone on its side nothing of a panel lies under the bar of steps', async ({ page, post, signIn }) => {
   await page.setViewportSize({ width: 844, height: 390 })
-  await onlyStep(page, { Step5: 1, Step6: 1, Skipable: 1 })
-  await signIn('author', `/#/showlessonreme?lid=${await createLesson(post, exercise('天地'))}`)
+  const lid = await createLesson(post, exercise('天地'))
+  await storeSteps(post, lid, { ...noSteps, Step5: 1, Step6: 1, Skipable: 1 })
+  await signIn('author', `/#/showlessonreme?lid=${lid}`)
   async function expectAboveBar(selector: string) {
     const { y, height } = (await page.locator(selector).boundingBox())!
     expect(y + height).toBeLessThanOrEqual((await page.locator('.step-navigation').boundingBox())!.y)
@@ -118,7 +113,7 @@ test('reading aloud says why it is not judged; with a service it earns the smili
   people,
 }) => {
   const lid = await createLesson(post, exercise('她'))
-  await onlyStep(page, { Step5: 1 })
+  await storeSteps(post, lid, { ...noSteps, Step5: 1 })
   await signIn('author', `/#/showlessonreme?lid=${lid}`)
   await click(page, '确定')
   await expect(page.getByText('请先录音')).toBeVisible()
@@ -146,7 +141,7 @@ test.describe('with the sample lessons', () => {
 
   test('a guest is told why nothing is recognised, and finishes the lesson', async ({ page, post }) => {
     const [{ ID }] = await post('administrator', 'lesson/getlessons', { body: { title: '小动物' } })
-    await onlyStep(page, { Step5: 1 })
+    await storeSteps(post, ID, { ...noSteps, Step5: 1 })
     await page.goto(`/#/showlessonreme?lid=${ID}&from=homelesson`)
     await record(page)
     await click(page, '确定')

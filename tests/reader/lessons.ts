@@ -1,6 +1,7 @@
 import { type Item, item, itemReplyFields, pageTypes } from '../../records/item'
 import { type Item0, item0, item0ReplyFields, uses } from '../../records/item0'
 import { type Lesson, lesson, lessonTypes } from '../../records/lesson'
+import type { Lessonstep } from '../../records/lessonstep'
 import { sysNodes } from '../../records/sys'
 import type { callApi, ApiRequest } from '../../server/testing/callApi'
 
@@ -84,4 +85,10 @@ export async function uploadSoundEffects(post: Post) {
     Auidf: await add(sysNodes.wrongSounds, 'wrong'),
     Auidp: await add(sysNodes.turnSounds, 'turn'),
   }
+}
+
+/** Stores the step settings of a lesson, which hold for everybody who plays it. */
+export function storeSteps(post: Post, lessonid: number, settings: Partial<Lessonstep>) {
+  const body = Object.entries({ lessonid, ...settings }).map(([key, value]) => [key.toLowerCase(), value])
+  return post('administrator', 'lessonstep/updatelessonstep', { body: Object.fromEntries(body) })
 }
