@@ -1,4 +1,5 @@
-import { runWorker } from '../../core/files/worker'
+import { captureFrame } from './captureFrame'
+import type { FrameTask } from './frameWorker'
 import { joinFrames } from './joinFrames'
 
 interface Conversion {
@@ -8,62 +9,71 @@ interface Conversion {
   signal: AbortSignal
   /** receives percentages: up to `capturedPercent` while frames are captured, the rest while they are encoded */
   progress(percent: number): void
-  captureFailed(error: unknown): void
+  /** receives the message about a capture that will be tried again */
+  warn(message: string): void
 }
 
 export const capturedPercent = 80
-const workers = 2
-/** The capture waits when this many frames are not yet encoded, because each takes megabytes. */
-const maxBacklog = 8
+const workerCount = 2
 const maxFailuresInARow = 3
 
-/** Seeks to a time and returns the picture there. */
-async function capture(video: HTMLVideoElement, seconds: number, canvas: OffscreenCanvas, signal: AbortSignal) {
-  const listening = new AbortController()
-  await new Promise((resolve, reject) => {
-    const fail = () => reject(new Error(video.error?.message))
-    video.addEventListener('seeked', resolve, listening)
-    video.addEventListener('error', fail, listening)
-    signal.addEventListener('abort', fail, listening)
-    if (video.error) fail()
-    video.currentTime = seconds
-  }).finally(() => listening.abort())
-  canvas.getContext('2d')!.drawImage(video, 0, 0, canvas.width, canvas.height)
-  return canvas.transferToImageBitmap()
+/** Returns an error for the user: what failed, followed by the reason. */
+const failure = (what: string, cause: unknown) => new Error(what + ((cause as Error).message || '未知错误'), { cause })
+
+/** Starts a worker that lasts until the signal aborts, and returns a function that has it encode one frame at a time. */
+function startEncoder(signal: AbortSignal) {
+  const worker = new Worker(new URL('./frameWorker.ts', import.meta.url), { type: 'module' })
+  const ended = new Promise<never>((_, reject) => {
+    worker.addEventListener('error', (error) => reject(failure('转换失败：', error)))
+    signal.addEventListener('abort', () => reject(signal.reason))
+  }).finally(() => worker.terminate())
+  // A failure is reported where a frame is awaited.
+  void Promise.allSettled([ended])
+  return (task: FrameTask) => {
+    const encoded = new Promise<Blob>((resolve) =>
+      worker.addEventListener('message', ({ data }) => resolve(data), { once: true }),
+    )
+    worker.postMessage(task, [task.frame])
+    const result = Promise.race([encoded, ended])
+    void Promise.allSettled([result])
+    return result
+  }
 }
 
-/** Plays a video and turns it into a GIF of its own size. Pausing the video ends the GIF with the frames taken so far. */
-export async function convert(video: HTMLVideoElement, conversion: Conversion): Promise<Blob> {
-  const { captureInterval, frameDelay, signal, progress, captureFailed } = conversion
-  const canvas = new OffscreenCanvas(video.videoWidth, video.videoHeight)
-  const totalFrames = Math.floor((1000 * video.duration) / captureInterval)
-  if (!totalFrames) throw new Error('视频比捕获间隔还短！')
-  const frames: Promise<Blob>[] = []
-
-  async function encode(bitmap: ImageBitmap, previous?: Promise<Blob>) {
-    await previous
-    signal.throwIfAborted()
-    const worker = new Worker(new URL('./frameWorker.ts', import.meta.url), { type: 'module' })
-    return runWorker<Blob>(worker, { bitmap, delay: frameDelay }, [bitmap])
-  }
-
-  await video.play()
-  let failures = 0
-  while (frames.length < totalFrames && !video.paused) {
-    await frames.at(-maxBacklog)
+/** Captures a frame, and tries again after a failure, but not forever. */
+async function captureWithRetries(video: HTMLVideoElement, seconds: number, { signal, warn }: Conversion) {
+  for (let attempt = 1; ; attempt++) {
     signal.throwIfAborted()
     try {
-      const bitmap = await capture(video, (frames.length * captureInterval) / 1000, canvas, signal)
-      const frame = encode(bitmap, frames.at(-workers))
-      // A failure is reported where the frame is awaited, which may be much later.
-      void Promise.allSettled([frame])
-      frames.push(frame)
-      failures = 0
-      progress(Math.floor((capturedPercent * frames.length) / totalFrames))
+      return await captureFrame(video, seconds, signal)
     } catch (error) {
-      if (signal.aborted || ++failures === maxFailuresInARow) throw error
-      captureFailed(error)
+      if (signal.aborted || attempt === maxFailuresInARow) throw failure('捕获视频帧时出错：', error)
+      warn(failure('捕获帧时出错：', error).message)
     }
+  }
+}
+
+/**
+ * Plays a video and turns it into a GIF of its own size. Pausing the video ends the GIF with the frames taken so far.
+ * The message of an error is meant for the user. The workers stop when the signal aborts, which the caller must do in the end.
+ */
+export async function convert(video: HTMLVideoElement, conversion: Conversion): Promise<Blob> {
+  const { captureInterval, frameDelay: delay, signal, progress } = conversion
+  const { videoWidth: width, videoHeight: height } = video
+  const totalFrames = Math.floor((1000 * video.duration) / captureInterval)
+  if (!totalFrames) throw new Error('转换失败：视频比捕获间隔还短！')
+  const encoders = Array.from({ length: workerCount }, () => startEncoder(signal))
+  await video.play().catch((error: unknown) => {
+    throw failure('转换过程中出错：', error)
+  })
+
+  const frames: Promise<Blob>[] = []
+  while (frames.length < totalFrames && !video.paused) {
+    const frame = await captureWithRetries(video, (frames.length * captureInterval) / 1000, conversion)
+    // The workers take turns, so the next one is free when its previous frame is done.
+    await frames.at(-workerCount)
+    frames.push(encoders[frames.length % workerCount]!({ frame, width, height, delay }))
+    progress(Math.floor((capturedPercent * frames.length) / totalFrames))
   }
   if (!frames.length) throw new Error('生成的GIF文件无效！')
 
@@ -71,7 +81,6 @@ export async function convert(video: HTMLVideoElement, conversion: Conversion): 
   for (const frame of frames) {
     progress(Math.floor(capturedPercent + ((100 - capturedPercent) * encoded.length) / frames.length))
     encoded.push(await frame)
-    signal.throwIfAborted()
   }
-  return joinFrames(encoded, canvas.width, canvas.height)
+  return joinFrames(encoded, width, height)
 }
