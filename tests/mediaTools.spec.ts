@@ -3,11 +3,13 @@ import type { Page } from '@playwright/test'
 import sharp from 'sharp'
 import { writeWav } from '../client/audio/wav'
 import { pictureFolders } from '../records/folders'
+import { displays } from '../records/item0'
 import type { Picture } from '../records/media'
 import { ffmpeg } from '../server/media/ffmpeg'
 import { sampleVideo } from '../server/testing/sampleVideo'
 import { expectAccessible } from './accessibility'
 import { choose, click, tick, tile } from './actions'
+import { createLesson, element, lessonPage } from './reader/lessons'
 import { expect, test as base } from './start'
 
 const tid = pictureFolders.selectpictreeID
@@ -54,6 +56,20 @@ test('a picture is compressed to the proposed size, and its tile follows', async
   const { Width, Filename_0 } = await stored()
   expect(Width).toBe(600)
   await expect(page.getByRole('button', { name: '样本' }).locator('img')).toHaveAttribute('src', Filename_0)
+})
+
+test('the lesson shows a compressed picture at once', async ({ page, post, signIn }) => {
+  const Picfilecontent = `data:image/png;base64,${(await white()).toString('base64')}`
+  const elements = [element({ Title: '雪', Txtpic: displays.picture, Picfilecontent })]
+  const lid = await createLesson(post, { itemvs: [lessonPage({ elements })] })
+  await signIn('author', `/#/itemdesign?lid=${lid}`)
+  const shown = page.locator('.design-page img')
+  await expect(shown).toHaveJSProperty('naturalWidth', 1000)
+  await expect(page.getByLabel('请稍候')).toBeHidden()
+  await shown.dblclick()
+  await page.getByRole('tab', { name: '图片', exact: true }).click()
+  for (const command of ['图片', '压缩', '开始压缩', '确定替换']) await click(page, command)
+  await expect(shown).toHaveJSProperty('naturalWidth', 800)
 })
 
 test('a picture lands on a video where it was shown, whatever the scale', async ({ page, openInLibrary, stored, server }) => {
@@ -142,6 +158,17 @@ test('a video becomes a GIF that looks like it', async ({ page }) => {
   expect(await sharp(gif).metadata()).toMatchObject({ width: 90, height: 160, delay: [100, 100, 100, 100], loop: 0 })
   const colours = await Promise.all([0, 3].map(async (page) => (await sharp(gif, { page }).stats()).dominant))
   expect(colours.map(({ r, g }) => (r > g ? 'red' : 'lime'))).toEqual(['red', 'lime'])
+})
+
+test('a GIF capture that keeps failing stops', async ({ page }) => {
+  await page.goto('/#/video2gif')
+  await choose(page, '选择视频文件', picked('手机.mp4', await sampleVideo()))
+  const video = page.locator('.player video')
+  await expect(video).toHaveJSProperty('readyState', 4)
+  await video.evaluate((player) => Object.defineProperty(player, 'error', { value: { message: '解码失败' } }))
+  await click(page, '开始转换')
+  await expect(page.getByText('捕获视频帧时出错：解码失败')).toBeVisible()
+  await expect(page.getByRole('button', { name: '开始转换' })).toBeEnabled()
 })
 
 test('a teacher keeps samples for a voice, which is trained only once it is paid for', async ({ page, signIn, post }) => {

@@ -75,14 +75,17 @@ export const compressPicture0 = (id: number) => write('pic/compresspicture0', fo
 type Span = Fields<'id' | 'from' | 'to'>
 type Size = Fields<'width' | 'height'>
 type Corner = Fields<'x' | 'y'>
-type Embedded = Fields<'width0' | 'height0'> & { file: File }
+type FrameSize = Fields<'width0' | 'height0'>
 
 /** `opt` 1 keeps what lies within the time, 0 what lies outside; 2 keeps the video and returns its sound's location in `msg`. */
 export const videoCut = (fields: Span & Size & Corner & { opt: 0 | 1 | 2 }) => write('pic/videocut', form(fields))
 export const videoTrans = (fields: Span & Size) => write('pic/videotrans', form(fields))
 /** `width0` and `height0` are the video's size. */
-export const addPictovideo = (fields: Span & Size & Corner & Embedded) => write('pic/addpictovideo', form(fields))
-export const addVideotovideo = (fields: Span & Embedded) => write('pic/addvideotovideo', form(fields))
+export const addPictovideo = (fields: Span & Size & Corner & FrameSize & { file: File }) =>
+  write('pic/addpictovideo', form(fields))
+/** Inserts an uploaded video, or the stored one `sourceid`. */
+export const addVideotovideo = (fields: Span & FrameSize & ({ file: File } | { sourceid: number })) =>
+  write('pic/addvideotovideo', form(fields))
 
 /** The stroke order of each character, line by line; '' where there is no picture. */
 export const getBishun = (txt: string) =>

@@ -11,7 +11,7 @@ import { startTestServer } from '../../testing/testServer'
 import { ffmpeg, probe } from '../ffmpeg'
 import { mediaPath } from '../files'
 import { replacePictureFile } from '../records'
-import { openVideo } from './video'
+import { openVideo, slowFfmpeg } from './video'
 
 const server = await startTestServer()
 afterAll(server.close)
@@ -123,6 +123,18 @@ test.each([
   const before = pictures.get(id)
   expect(await post(name, { id, ...whole, from: 0, to: 7, ...fields })).toEqual({ code: 1, msg })
   expect(pictures.get(id)).toEqual(before)
+})
+
+test.skipIf(!existsSync('/dev/full'))('a video whose end finds no room on the disk is a failure', async () => {
+  await expect(slowFfmpeg('-i', pathOf(await stored(video)), '-f', 'webm', '/dev/full')).rejects.toThrow('No space left')
+})
+
+test('a stored video is inserted by its ID, unless it is private to somebody else', async () => {
+  const [id, sourceid] = [await stored(video), await stored(video)]
+  expect(await post('addvideotovideo', { id, ...whole, sourceid })).toMatchObject({ code: 0 })
+  expect((await openVideo(pathOf(id))).Videolength).toBeCloseTo(12, 0.5)
+  pictures.update(sourceid, { Cid: people.stranger.ID })
+  expect(await post('addvideotovideo', { id, ...whole, sourceid })).toEqual({ code: 1, msg: '没有权限使用这个文件！' })
 })
 
 test('drawings arrive in the folder and cost a unit each; a failure costs none', async ({ onTestFinished }) => {

@@ -3,19 +3,20 @@ import sharp from 'sharp'
 import { audioFolders } from '../../../records/folders'
 import { mediaKinds, type Picture } from '../../../records/media'
 import { minSidePixels, videoCuts } from '../../../records/mediaTools'
-import { editsMedium } from '../../access/media'
+import { checkUsesMedia, editsMedium } from '../../access/media'
 import type { ServerContext } from '../../db/context'
 import { type Call, done, type Endpoints, refuse } from '../../http/endpoint'
-import { type Keys, wholeNumbers } from '../../http/values'
+import { int, type Keys, wholeNumbers } from '../../http/values'
 import { mediaPath } from '../files'
 import { inspectFile, sharpLimits } from '../inspect'
+import { resolveLink } from '../records'
 import { mediaUrl } from '../slots'
 import { withSharpThread } from '../thumbnail'
 import { uploadedPaths } from '../uploads'
 import { editablePicture, rewriteFile, runTool } from './rewrite'
 import { even, inputOf, joinClips, openVideo, scaleTo, slowFfmpeg, type Video } from './video'
 
-type EditCall = Call<Keys<'id' | 'x' | 'y' | 'width' | 'height' | 'from' | 'to' | 'opt' | 'width0' | 'height0'>>
+type EditCall = Call<Keys<'id' | 'x' | 'y' | 'width' | 'height' | 'from' | 'to' | 'opt' | 'width0' | 'height0' | 'sourceid'>>
 
 /** A video may be enlarged up to this many pixels a side. */
 const maxSidePixels = 4096
@@ -36,10 +37,14 @@ function rectangleOf(call: EditCall, { Width, Height }: Video) {
   return x + width > Width || y + height > Height ? refuse('不能超出视频尺寸！') : { x, y, width, height }
 }
 
-/** Returns the path of the file to embed. `width0` and `height0` show whether the sender saw the video as it is now. */
-async function embeddedFile(call: EditCall, { Width, Height }: Video, kind: number) {
-  const { width0, height0 } = wholeNumbers(call.body, ['width0', 'height0'])
+/** Refuses a request whose `width0` and `height0` show that the sender didn't see the video as it is now. */
+function checkFrameSize({ body }: EditCall, { Width, Height }: Video) {
+  const { width0, height0 } = wholeNumbers(body, ['width0', 'height0'])
   if (width0 !== Width || height0 !== Height) refuse('视频的尺寸已经改变，请重新打开再试！')
+}
+
+/** Returns the path of the uploaded file, which must be of this kind. */
+async function uploadedFile(call: EditCall, kind: number) {
   const [file] = uploadedPaths(call)
   return (await inspectFile(file!))?.Type === kind ? file! : refuse('上传文件格式错误！')
 }
@@ -97,7 +102,8 @@ export function videoEditingEndpoints(context: ServerContext): Endpoints {
   async function overlayPicture(picture: Picture, video: Video, call: EditCall) {
     const { x, y, width, height } = rectangleOf(call, video)
     const { from, to } = spanOf(call, video)
-    const file = await embeddedFile(call, video, mediaKinds.picture)
+    checkFrameSize(call, video)
+    const file = await uploadedFile(call, mediaKinds.picture)
     const filter = `[1:v]overlay=${x}:${y}:format=auto:enable='gte(t,${from})*lt(t,${to})',${scaleTo(video.Width, video.Height)}`
     await rewriteFile(context, picture, async (_, workFolder) => {
       const overlay = join(workFolder, 'overlay.png')
@@ -107,10 +113,20 @@ export function videoEditingEndpoints(context: ServerContext): Endpoints {
     return done()
   }
 
+  /** Returns the path of the video to insert. One from the library is named by `sourceid`, since it may be too large to upload. */
+  function videoToInsert(call: EditCall) {
+    const id = int(call.body.sourceid)
+    if (!id) return uploadedFile(call, mediaKinds.video)
+    checkUsesMedia(context, 'picture', call.user, [id])
+    const source = resolveLink(context, id)
+    return source?.Type === mediaKinds.video ? mediaPath(context.folder, source.Filename) : refuse('请选择视频格式文件！')
+  }
+
   /** Inserts a video at `from`; it ends at `to` at the latest, if that is later. Nothing of the stored video is lost. */
   async function insertVideo(picture: Picture, video: Video, call: EditCall) {
     const { from, to } = wholeNumbers(call.body, ['from', 'to'])
-    const inserted = await openVideo(await embeddedFile(call, video, mediaKinds.video))
+    checkFrameSize(call, video)
+    const inserted = await openVideo(await videoToInsert(call))
     const seconds = to > from && to - from < inserted.Videolength ? to - from : undefined
     const filter = scaleTo(video.Width, video.Height)
     const letterbox = `${filter}:force_original_aspect_ratio=decrease:force_divisible_by=2,pad=${even(video.Width)}:${even(video.Height)}:-1:-1`
