@@ -66,6 +66,16 @@ async function fill(page: Page, sentence: Locator, keys: string[], face: '答对
   await expect(popup(page)).toBeHidden()
 }
 
+/** Moves a finger 300 pixels in 40 ms. */
+async function swipeRight(page: Page, x: number, y: number) {
+  const screen = await page.context().newCDPSession(page)
+  const start = Date.now() / 1000
+  for (const [index, type] of (['touchStart', 'touchMove', 'touchMove', 'touchMove', 'touchEnd'] as const).entries()) {
+    const touchPoints = type === 'touchEnd' ? [] : [{ x: x + 100 * index, y }]
+    await screen.send('Input.dispatchTouchEvent', { type, touchPoints, timestamp: start + index / 100 })
+  }
+}
+
 async function preview(page: Page, { itemvs }: Lesson, entries: number) {
   for (const index of itemvs!.keys()) await view(page, step(page, '预习').locator('.item-card').nth(index), entries)
 }
@@ -208,6 +218,18 @@ test('a statement that has to be typed may be passed after three misses', async 
   }
   await tap(page, '下一题')
   await expect(page.locator('.score')).toHaveText('0/3')
+})
+
+test('a swipe does not leave the lesson, and the tap after a quick stroke counts', async ({ page, post, setSteps, signIn }) => {
+  const lid = await createLesson(post, stepLesson(question('一', ['一'])))
+  await setSteps(lid, { ...onlyReview, Step3: 0, Step6: 1 })
+  await signIn('author', `/#/showlessonreme?lid=${lid}`)
+  await tap(page, '清空')
+  const { x, y } = (await page.locator('.pen-pad').boundingBox())!
+  await swipeRight(page, 40, 120)
+  await swipeRight(page, x + 40, y + 100)
+  await tap(page, '确定')
+  await expect(popup(page)).toContainText('文字识别')
 })
 
 test('a result that was not saved says so, and can be saved again', async ({ page, post, setSteps, signIn }) => {

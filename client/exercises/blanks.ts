@@ -8,9 +8,6 @@ import { sentencePopup } from './popups'
 
 type Blank = (Item | Item0) & { Audiocf?: number }
 
-/** After this many wrong answers a question no longer holds back a child who may not skip. */
-export const maxMisses = 3
-
 /** Returns a title as the child sees it, with his filling if there is one. */
 export const filledTitle = ({ Title }: Blank, filling?: Filling) =>
   withoutBrackets(filling ? fillBlank(Title, filling.text) : Title)

@@ -10,6 +10,9 @@ export function entryFor(results: Stepresult[], questionId: number): Stepresult 
   return resultOf(results, questionId)!
 }
 
+/** After this many wrong answers a question no longer holds back a child who may not skip. */
+export const maxMisses = 3
+
 /** Returns how many wrong answers a question has got. */
 export function missesOf(results: readonly Stepresult[], questionId: number) {
   const entry = resultOf(results, questionId)

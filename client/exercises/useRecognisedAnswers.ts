@@ -5,6 +5,7 @@ import { common } from '../core/common'
 import { notifyError } from '../kit/messages'
 import { answersToFind } from './answers'
 import type { StepProps } from './exercise'
+import { maxMisses } from './results'
 import { showVerdict, useQuestionQueue } from './useQuestionQueue'
 
 /** What the server made of a spoken or written answer. */
@@ -14,9 +15,6 @@ export interface Recognition {
   isRight: boolean
 }
 
-/** Some titles are never recognised, such as a rare character. After this many misses a child may pass the question. */
-const missesUntilPassable = 3
-
 /**
  * Asks the questions of a step whose answers the server recognises. Where it can't judge an answer the child may always go
  * on, even if he may not skip.
@@ -24,6 +22,7 @@ const missesUntilPassable = 3
 export function useRecognisedAnswers(props: StepProps, skipped?: () => void) {
   const { exercise } = props
   const cannotJudge = ref(common.role === roles.guest)
+  /** Some titles are never recognised, such as a rare character. */
   const misses = reactive(new Map<number, number>())
   let missing = 0
   let isSending = false
@@ -31,7 +30,7 @@ export function useRecognisedAnswers(props: StepProps, skipped?: () => void) {
   const queue = useQuestionQueue(props, {
     prepare: (question) => (missing = answersToFind(lessonTypes.steps, question).length),
     missing: () => missing,
-    mayPass: ({ ID }) => cannotJudge.value || (misses.get(ID) ?? 0) >= missesUntilPassable,
+    mayPass: ({ ID }) => cannotJudge.value || (misses.get(ID) ?? 0) >= maxMisses,
     skipped,
   })
 
