@@ -31,7 +31,7 @@ beforeEach(async () => {
 })
 afterEach(async () => {
   vi.useRealTimers()
-  gateways.behaviour.forgesAnswers = false
+  gateways.reset()
   delete voiceCloning.service
   await server.close()
 })

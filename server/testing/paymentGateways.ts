@@ -166,6 +166,11 @@ export async function startPaymentGateways() {
   return {
     address,
     behaviour,
+    /** Forgets all trades. Order numbers count in seconds, so two tests can make the same one. */
+    reset() {
+      trades.length = 0
+      behaviour.forgesAnswers = false
+    },
     /** Pays the latest order, which no notice reports yet. An Alipay order exists only once its `form` is submitted. */
     pay(form?: string): Trade {
       if (form) {
