@@ -25,9 +25,12 @@ async function openBarePage({ browser }: Fixture) {
 
 /** Two pages of 300 elements are turned, without and with the ink layer. */
 export default async function pageTurn(fixture: Fixture): Promise<Figure[]> {
-  const elements = () =>
-    Array.from({ length: 300 }, (_, i) => element({ Title: '春天来了', Left0: 10 * (i % 10), Width0: 10, Fsize0: 1.5 }))
-  const page = await openLesson(fixture, { itemvs: [lessonPage({ elements: elements() }), lessonPage({ elements: elements() })] })
+  // Every text and position differs between the pages, so that reusing a DOM node saves no more than it does in a lesson.
+  const itemvs = ['春天来了', '小草绿了'].map((Title, shift) => {
+    const elementAt = (i: number) => element({ Title, Left0: shift + 10 * (i % 10), Width0: 10, Fsize0: 1.5 })
+    return lessonPage({ elements: Array.from({ length: 300 }, (_, i) => elementAt(i)) })
+  })
+  const page = await openLesson(fixture, { itemvs })
   const plain = await timeTurns(page)
   await takeUpPen(page)
   const inked = await timeTurns(page)

@@ -96,7 +96,6 @@ export function pictureStyle({ pane, scale, panX, panY }: View, element: Item0, 
     height: `${round(scale * height)}px`,
     border: border(b, element.Picbstyle, element.Picbcolor),
     backgroundColor: element.Picbgcolor || undefined,
-    zIndex: element.Zindex + face,
     ...(element.Static === uses.hand ? {} : fading(Number(element.Picblur))),
   }
 }
@@ -130,23 +129,19 @@ export function textStyle({ pane, scale, panX, panY }: View, element: Item0, fac
   const size = face ? element.Fsize1 : element.Fsize0
   const done = context.read && !face && element.Static <= uses.static ? element.Fcolor40 || context.page.Fcolor40 : ''
   return {
-    position: 'absolute',
-    boxSizing: 'content-box',
-    left: `${-element.Txtbwidth + panX}px`,
-    top: `${-element.Txtbwidth + panY}px`,
+    margin: `${-element.Txtbwidth + panY}px 0 0 ${-element.Txtbwidth + panX}px`,
     // Half a pixel more stops a line that just fits from wrapping through rounding.
     width: `${scale * letter2px(face ? element.Width1 : element.Width0) + 0.5}px`,
     fontFamily: familyOf(element.Ffamily, context.page.Ffamily, context.lesson.Ffamily),
     fontSize: `${scale * letter2px(size)}px`,
     color: done || (face ? element.Fcolor1 : element.Fcolor0) || undefined,
     whiteSpace: Number(element.Whitespace) === 0 ? 'nowrap' : undefined,
-    letterSpacing: `${element.Lspacing}em`,
-    textIndent: `${element.Indent}em`,
+    letterSpacing: element.Lspacing ? `${element.Lspacing}em` : undefined,
+    textIndent: element.Indent ? `${element.Indent}em` : undefined,
     lineHeight: element.Lheight,
     textAlign: element.Textalign,
     border: border(element.Txtbwidth, element.Txtbstyle, element.Txtbcolor),
     backgroundColor: (face ? element.Txtbgcolor1 : element.Txtbgcolor) || undefined,
-    zIndex: element.Zindex + face,
     ...outline(face ? element.Fcolor10 : element.Fcolor00, scale * vw2px2(size / 20)),
     ...(face
       ? underline(element.Txtustyle1, element.Txtucolor1, context.ulOffset)
