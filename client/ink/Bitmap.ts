@@ -1,5 +1,8 @@
 import { markRaw } from 'vue'
 import { runWorker } from '../core/files/worker'
+// The worker is inlined, so that ink is merged also while the line is cut.
+// oxlint-disable-next-line import/default -- Vite makes this export
+import EncodeWorker from './encodeWorker?worker&inline'
 import { createContext, type Drawable, loadPicture, type Size } from './pictures'
 import { type Draw, Raster } from './Raster'
 
@@ -17,8 +20,7 @@ function remember(url: string, picture: Promise<Drawable>) {
 
 function encode(canvas: OffscreenCanvas) {
   const picture = canvas.transferToImageBitmap()
-  const worker = new Worker(new URL('./encodeWorker.ts', import.meta.url), { type: 'module' })
-  return runWorker<{ picture: ImageBitmap; url: string }>(worker, picture, [picture])
+  return runWorker<{ picture: ImageBitmap; url: string }>(new EncodeWorker(), picture, [picture])
 }
 
 /**

@@ -33,7 +33,7 @@ const defaults: StrokeSettings = {
 export class StrokeEngine extends EventTarget {
   /** The owner may change the settings at any time. */
   readonly settings: StrokeSettings & { smoothedWidth?: number }
-  private context: CanvasRenderingContext2D
+  private contextOptions?: CanvasRenderingContext2DSettings
   private groups: StrokeGroup[] = []
   private current?: { group: StrokeGroup; tracer: CurveTracer }
   private hasPicture = false
@@ -49,9 +49,14 @@ export class StrokeEngine extends EventTarget {
     super()
     const given = Object.entries(options).filter(([name, value]) => value || (name === 'minDistance' && value === 0))
     this.settings = { ...defaults, ...Object.fromEntries(given) }
-    this.context = canvas.getContext('2d', canvasContextOptions)!
-    this.clear()
+    this.contextOptions = canvasContextOptions
+    if (options.backgroundColor) this.clear()
     this.on()
+  }
+
+  /** The context is made with the first painting, so that a page turns fast with an empty pad on it. */
+  private get context() {
+    return this.canvas.getContext('2d', this.contextOptions)!
   }
 
   on() {

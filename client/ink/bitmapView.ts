@@ -21,18 +21,22 @@ export function useBitmapView(
     if (canvas.value) paintScaled(canvas.value.getContext('2d')!, size(), mark)
   }
 
+  /** Returns the mark that replaces all that the canvas shows by a picture. */
+  const pictureMark =
+    (shown: Drawable): Mark =>
+    (context) => {
+      // Thin lines break up when a picture is shrunk to less than half without mipmaps.
+      context.imageSmoothingQuality = shown.width > 2 * context.canvas.width ? 'medium' : 'low'
+      context.clearRect(0, 0, size().width, size().height)
+      context.drawImage(shown, 0, 0, pictureSize().width, pictureSize().height)
+    }
+
   function repaint() {
     if (!canvas.value) return
     const { width, height } = size()
     isUsed.value = true
     Object.assign(canvas.value, { width: width * devicePixelRatio, height: height * devicePixelRatio })
-    const shown = picture.value
-    if (shown)
-      paint((context) => {
-        // Thin lines break up when a picture is shrunk to less than half without mipmaps.
-        context.imageSmoothingQuality = shown.width > 2 * context.canvas.width ? 'medium' : 'low'
-        context.drawImage(shown, 0, 0, pictureSize().width, pictureSize().height)
-      })
+    if (picture.value) paint(pictureMark(picture.value))
     pending.forEach(paint)
   }
 
@@ -57,6 +61,7 @@ export function useBitmapView(
   return {
     isUsed,
     paint,
+    pictureMark,
     /** Shows a mark at once. Returns the function that takes it away. */
     show(mark: Mark) {
       paint(mark)

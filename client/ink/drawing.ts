@@ -190,7 +190,15 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
     async fillAt(point: Point) {
       const { lineColor, colordist } = tools
       if (!lineColor) return notifySuccess('请选择填充颜色！')
-      await change((context) => bitmap.fill(...pixelAt(point, context.canvas), toRgba(lineColor), colordist)(context))
+      let hide: (() => void) | undefined
+      await change(async (context) => {
+        const fill = bitmap.fill(...pixelAt(point, context.canvas), toRgba(lineColor), colordist)
+        if ((await fill(context)) === false) return false
+        // The result is shown before it is encoded, which takes longer than the fill.
+        hide = view.show(view.pictureMark(await createImageBitmap(context.canvas)))
+        return true
+      })
+      hide?.()
     },
 
     async pickColourAt(point: Point) {

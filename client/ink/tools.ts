@@ -59,10 +59,17 @@ export function leaveEraser(tools: Tools) {
   if (isErasing(tools)) changedrawwhat(tools, 'shouxie')
 }
 
-/** Applies the ruler's switch. Showing the ruler frees its movement; either way the pen is taken up. */
+/** Returns from any tool to the pen. Unlike the pen's button, it keeps a tablet pen. */
+export function resumePen(tools: Tools) {
+  leaveEraser(tools)
+  Object.assign(tools, { drawwhat: 'shouxie', padShown: true })
+}
+
+/** Applies the ruler's switch. Showing the ruler frees its movement and takes up the pen. */
 export function setRuler(tools: Tools) {
   tools.overlayShown = tools.ruler !== 0
-  if (tools.overlayShown) tools.direction = 'both'
+  if (!tools.overlayShown) return
+  tools.direction = 'both'
   changedrawwhat(tools, 'shouxie')
 }
 
@@ -72,7 +79,6 @@ export function enterPanel(tools: Tools, panel?: 'pen' | 'ruler') {
     leaveEraser(tools)
     Object.assign(tools, { drawwhat: '', padShown: false, ruler: 1 })
   }
-  if (panel === 'pen' && !isErasing(tools) && !usesPointerTool(tools))
-    Object.assign(tools, { drawwhat: 'shouxie', padShown: true })
+  if (panel === 'pen' && !isErasing(tools) && !usesPointerTool(tools)) resumePen(tools)
   tools.overlayShown = panel !== undefined && tools.ruler !== 0
 }

@@ -1,7 +1,7 @@
 import { effectScope, watch } from 'vue'
 import { common, type PaneName } from '../core/common'
 import { useOverlay } from '../ink/overlay'
-import { changedrawwhat, createTools, leaveEraser, usesPointerTool } from '../ink/tools'
+import { createTools, leaveEraser, resumePen, usesPointerTool } from '../ink/tools'
 import { panePixels } from '../play/geometry'
 import { pane } from '../play/pane'
 import { reading } from './engine/reading'
@@ -16,7 +16,7 @@ export function pageDensity() {
 }
 
 function leaveShapes() {
-  if (usesPointerTool(pageTools)) changedrawwhat(pageTools, 'shouxie')
+  if (usesPointerTool(pageTools)) resumePen(pageTools)
 }
 
 /** Each pane keeps its overlay box from page to page. The scope is detached, since no component owns these watchers. */
@@ -31,11 +31,11 @@ export const overlays = effectScope(true).run(() => {
     () => common.hand,
     (hand) => {
       if (hand) return
-      changedrawwhat(pageTools, 'shouxie')
+      resumePen(pageTools)
       pageTools.overlayShown = false
     },
   )
-  watch(() => pane.value.width, leaveShapes)
+  watch([() => pane.value.width, () => pane.value.height], leaveShapes)
   watch(
     () => common.scale,
     () => {
