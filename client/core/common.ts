@@ -198,8 +198,8 @@ export const common = reactive({
   ...designerView,
 
   // Drawing. Sizes and distances in pixels.
+  /** the factor by which a captured part of a page is enlarged, in both directions */
   canvasScalew: 2 * devicePixelRatio,
-  canvasScaleh: 2 * devicePixelRatio,
   stickSize: 15,
   rotateSize: 1.5,
   snapDistance: 10,

@@ -1,4 +1,4 @@
-import type { LocationQueryRaw, Router } from 'vue-router'
+import type { LocationQueryRaw } from 'vue-router'
 import { type Item, pageTypes } from '../../records/item'
 import { type Lesson, lessonTypes } from '../../records/lesson'
 
@@ -29,8 +29,6 @@ export const toDesigner = (lesson: Lesson, item?: Pick<Item, 'Title' | 'Type'> &
   path: '/itemdesign',
   query: { ...lessonQuery(lesson), from0: 'itemmgmt', itemid: item?.ID0, itemtitle: item?.Title, type: item?.Type },
 })
-
-export const hasRoute = (router: Router, path: string) => router.getRoutes().some((route) => route.path === path)
 
 /** Returns what an item's children are called. A fill-in question has none. */
 export function elementsLabel(lessonType: number, { Type }: Item) {

@@ -25,7 +25,7 @@ export function lessonMenu(
   { returnQuery, rules = {}, edit, remove }: MenuOptions,
 ): LessonCommand[] {
   const player = playRoute(lesson, returnQuery)
-  const screens = lessonScreens(router)
+  const screens = lessonScreens
     .filter(({ label, acceptsType }) => (rules[label] ?? acceptsType)(lesson.Type))
     .map(({ label, icon, path, query }) => ({
       label,

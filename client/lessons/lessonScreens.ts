@@ -1,5 +1,5 @@
 import type { Component } from 'vue'
-import type { LocationQueryRaw, Router } from 'vue-router'
+import type { LocationQueryRaw } from 'vue-router'
 import IconScene from '~icons/ph/film-slate-duotone'
 import IconDesign from '~icons/ph/paint-brush-duotone'
 import IconPages from '~icons/ph/notebook-duotone'
@@ -52,9 +52,5 @@ const designScreen: LessonScreen = {
   }),
 }
 
-export const hasRoute = (router: Router, { path }: Pick<LessonScreen, 'path'>) =>
-  router.getRoutes().some((route) => route.path === path)
-
-/** Returns the screens that work on a lesson, in the order of its menu. */
-export const lessonScreens = (router: Router) =>
-  [stepScreen, sceneScreen, itemScreen, designScreen].filter((screen) => hasRoute(router, screen))
+/** The screens that work on a lesson, in the order of its menu. */
+export const lessonScreens = [stepScreen, sceneScreen, itemScreen, designScreen]

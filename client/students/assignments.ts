@@ -11,7 +11,6 @@ import { getSysList } from '../core/api/sys'
 import { getUsertree } from '../core/api/user'
 import { notifyError } from '../kit/messages'
 import type { MenuRules } from '../lessons/lessonMenu'
-import { hasRoute } from '../lessons/lessonScreens'
 
 type Lessons = readonly CatalogueLesson[]
 
@@ -23,18 +22,16 @@ const assignmentScreens: { label: string; path: string; query(lesson: CatalogueL
 ]
 
 const screenCommands = (router: Router) =>
-  assignmentScreens
-    .filter((screen) => hasRoute(router, screen))
-    .map(({ label, path, query }): CatalogueCommand => ({
-      label,
-      needs: 'one',
-      run([ticked], catalogue) {
-        const lesson = ticked!
-        if (lesson.Type === lessonTypes.combined) return notifyError('您选的是综合课，综合课不支持这种操作！')
-        const assignment = { selectlessonid: lesson.rowID, ltitle: lesson.Title }
-        return router.push({ path, query: { ...catalogue.returnQuery(), ...assignment, ...query(lesson) } })
-      },
-    }))
+  assignmentScreens.map(({ label, path, query }): CatalogueCommand => ({
+    label,
+    needs: 'one',
+    run([ticked], catalogue) {
+      const lesson = ticked!
+      if (lesson.Type === lessonTypes.combined) return notifyError('您选的是综合课，综合课不支持这种操作！')
+      const assignment = { selectlessonid: lesson.rowID, ltitle: lesson.Title }
+      return router.push({ path, query: { ...catalogue.returnQuery(), ...assignment, ...query(lesson) } })
+    },
+  }))
 
 const menuRules: MenuRules = {
   场景: (type) => type === lessonTypes.steps,

@@ -4,7 +4,7 @@ import IconResults from '~icons/ph/chart-bar-duotone'
 import IconFilms from '~icons/ph/film-reel-duotone'
 import type { User } from '../../records/user'
 import type { LessonCommand } from '../lessons/ChooseCommand.vue'
-import { hasRoute, sceneScreen, stepScreen } from '../lessons/lessonScreens'
+import { sceneScreen, stepScreen } from '../lessons/lessonScreens'
 
 /** Returns the entries of a student's menu that lead to his screens. */
 export function studentScreens(router: Router, { ID, Realname: realname }: User): LessonCommand[] {
@@ -15,9 +15,7 @@ export function studentScreens(router: Router, { ID, Realname: realname }: User)
     { ...stepScreen, label: '学习环节', query: { ...allLessons, lessonid: 0, ltype: 0, selectlessonid: 0 } },
     { ...sceneScreen, label: '选择场景', query: { ...allLessons, lid: 0 } },
     { label: '查看成绩', icon: IconResults, path: '/kidrecord', query: { ...allLessons, lid: 0 } },
-  ]
-    .filter((screen) => hasRoute(router, screen))
-    .map(({ label, icon, path, query }) => ({ label, icon, run: () => router.push({ path, query }) }))
+  ].map(({ label, icon, path, query }) => ({ label, icon, run: () => router.push({ path, query }) }))
 }
 
 /** Returns the question before a student is deleted. It warns of the quotas that are lost with him. */
