@@ -3,7 +3,7 @@ import { pageTypes } from '../records/item'
 import { answerKinds } from '../records/item0'
 import type { Lesson } from '../records/lesson'
 import { click } from './actions'
-import { createLesson, element, lessonPage, sound } from './reader/lessons'
+import { createLesson, element, lessonPage, sound, uploadSoundEffects } from './reader/lessons'
 import { installFakePlayback } from './reader/player'
 import { expect, test as base } from './start'
 
@@ -13,13 +13,14 @@ const numberedPages = (count: number) => Array.from({ length: count }, (_, i) =>
 
 interface Fixtures {
   /** plays a new lesson with the play settings open; the fake clock stands still until the test advances it */
-  open(itemvs: Lesson['itemvs']): Promise<Awaited<ReturnType<typeof installFakePlayback>>>
+  open(itemvs: Lesson['itemvs'], fields?: Partial<Lesson>): Promise<Awaited<ReturnType<typeof installFakePlayback>>>
 }
 const test = base.extend<Fixtures>({
   open: ({ page, post, signIn }, use) =>
-    use(async (itemvs) => {
+    use(async (itemvs, fields) => {
       const [first, ...others] = itemvs!
       const lid = await createLesson(post, {
+        ...fields,
         itemvs: [{ ...first!, Title: '开始', Aufilecontent: sound(0.1) } as never, ...others],
       })
       const clock = await installFakePlayback(page, await post('author', 'lesson/getlesson', { body: { id: lid } }))
@@ -36,10 +37,11 @@ const slider = (page: Page, name: string) => page.getByRole('slider', { name })
 const choose = (page: Page, label: string) => page.getByRole('dialog').getByText(label, { exact: true }).click()
 const inPane = (page: Page, index: number) => page.locator('.pane').nth(index)
 
-test('取消 returns to what 暂存 applied, and the next clip plays with it', async ({ page, open }) => {
-  const { run } = await open(numberedPages(1))
+test('取消 returns to what 暂存 applied, and the next sounds play with it', async ({ page, open, post }) => {
+  const { run, heard } = await open([pageOf(spoken('第1页')), pageOf()], await uploadSoundEffects(post))
   await slider(page, '朗读音量').fill('50')
   await slider(page, '朗读速度').fill('2')
+  await slider(page, '音效音量').fill('30')
   await click(page, '暂存')
   await slider(page, '朗读音量').fill('20')
   await showTab(page, '字体')
@@ -55,6 +57,9 @@ test('取消 returns to what 暂存 applied, and the next clip plays with it', a
 
   await text.click()
   expect(await page.evaluate(() => window.lastPlayed)).toMatchObject({ volume: 0.5, playbackRate: 2 })
+  await click(page, '下一页')
+  expect((await heard()).at(-1)![1]).toBe('翻页')
+  expect(await page.evaluate(() => window.lastPlayed)).toMatchObject({ volume: 0.3, playbackRate: 2 })
 })
 
 test('elements, pages and the lesson repeat as often as set, and then it ends', async ({ page, open }) => {

@@ -75,7 +75,8 @@ export async function speak(
 /** The sound effects that are playing. */
 const effects = new Set<HTMLAudioElement>()
 
-export function playEffect(file: string, volume = common.volumee, rate = 1) {
+/** Plays a sound that nothing waits for, on an audio element of its own. `volume` is in percent. */
+export function playEffect(file: string, volume = common.volumee, rate = common.voicespeed) {
   if (!file) return
   const effect = new Audio(randfilename(file))
   const forget = () => void effects.delete(effect)

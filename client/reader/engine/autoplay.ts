@@ -130,7 +130,7 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
 
   /** Plays the page's answer sound after its last right answer, and turns the page while playing. */
   function completePage() {
-    playEffect(state.runItem!.Aufilename0, common.volume, common.voicespeed)
+    playEffect(state.runItem!.Aufilename0, common.volume)
     leavePage()
   }
 

@@ -71,7 +71,7 @@ export function useMatching(state: ReaderState, setSMeffect: (id: number) => voi
     playEffect(right)
     delayedSound.begin(async (signal) => {
       await wait(right ? 1 : 0, signal)
-      playEffect(response.Aufilename0, common.volume, common.voicespeed)
+      playEffect(response.Aufilename0, common.volume)
     })
   }
 
