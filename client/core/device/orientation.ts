@@ -16,13 +16,13 @@ export function toggleOrientation() {
 }
 
 /**
- * Keeps the screen on while a player is mounted, and sets the orientation: the user's preference, else the lesson's, else
- * the last one used in a player.
+ * Keeps the screen on while a player is mounted, and sets the orientation for each lesson: the user's preference, else the
+ * lesson's, else the last one used in a player.
  */
-export function useDevice(lesson: () => { Orient: number } | null | undefined) {
+export function useDevice(lesson: () => { ID: number; Orient: number } | null | undefined) {
   watch(
-    () => lesson()?.Orient,
-    (lessonOrient) => {
+    [() => lesson()?.Orient, () => lesson()?.ID],
+    ([lessonOrient]) => {
       if (lessonOrient !== undefined) rootWindow.Orient = common.orient1 || lessonOrient || common.orient
     },
     { immediate: true },
