@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { pageTypes } from '../records/item'
 import { answerKinds } from '../records/item0'
-import type { Lesson } from '../records/lesson'
+import { type Lesson, lessonTypes } from '../records/lesson'
 import { click } from './actions'
 import { createLesson, element, lessonPage, sound, uploadSoundEffects } from './reader/lessons'
 import { installFakePlayback } from './reader/player'
@@ -157,6 +157,24 @@ test('page height, zoom and pan act at once and outlast 关闭; colours go into 
   const [tallSheet, zoomed] = await boxes()
   expect(tallSheet!.height).toBe(2 * sheet!.height)
   expect(zoomed!.x - sheet!.x).toBeCloseTo(2 * (text!.x - sheet!.x) - 1.5 * sheet!.width, -1)
+})
+
+test('an exercise takes the zoom and the answer numbers at once, and 取消 takes back only the numbers', async ({
+  page,
+  post,
+  signIn,
+}) => {
+  const lid = await createLesson(post, { Type: lessonTypes.steps, itemvs: [lessonPage({ Title: '鸟' })] })
+  await signIn('author', `/#/showlessonreme?lid=${lid}&from=userlesson`)
+  const fontSize = () => page.getByText('鸟').evaluate((text) => parseFloat(getComputedStyle(text).fontSize))
+  const fullSize = await fontSize()
+  await click(page, '播放设置')
+  await slider(page, '缩放比例').fill('0.5')
+  await choose(page, '显 示')
+  await expect(page.locator('.card-number')).toHaveText('1')
+  await click(page, '取消')
+  await expect(page.locator('.card-number')).toBeHidden()
+  expect(await fontSize()).toBeCloseTo(fullSize / 2, -0.5)
 })
 
 test('the designer hides faces and navigation at once, and has the whole window after a split', async ({ page, open }) => {
