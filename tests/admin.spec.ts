@@ -96,6 +96,7 @@ test('a new value shows in the forms that use it, and a needed one stays', async
   const types = page.getByRole('combobox', { name: '授权类型' })
   await expect(types).toContainText('删除')
   await page.goto('/#/sysmgmt')
+  await expect(types).toBeHidden()
   await click(page, '新建')
   await expect(page.getByText('请选择目录！')).toBeVisible()
   await openDirectory(page, '共享与授权', '授权类型')

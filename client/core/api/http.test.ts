@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { report } from '../report'
 
 vi.mock('../common', () => ({ common: { serverPath: '/', token: 'secret', userID: 7 } }))
-const { download, form, http, list, read, Refused, uploadPercent, pending, write } = await import('./http')
+const { download, http, list, read, Refused, pending, write } = await import('./http')
 
 const told: string[] = []
 report.error = (message) => told.push(message)
@@ -77,22 +77,4 @@ test('a request that its caller cancels is no failure', async () => {
   await expect(http.post('lesson/getlessons', {}, { signal: AbortSignal.abort() })).rejects.toThrow()
   expect(told).toEqual([])
   expect(pending.requests).toBe(0)
-})
-
-test('uploads that run together show one progress', async () => {
-  const ends: (() => void)[] = []
-  http.defaults.adapter = async (config) => {
-    const total = (config.data as FormData).getAll('file').length * 100
-    config.onUploadProgress!({ loaded: 50, total } as never)
-    config.onUploadProgress!({ loaded: 100, total } as never)
-    await new Promise<void>((resolve) => ends.push(resolve))
-    return { data: { code: 0 }, status: 200, statusText: '', headers: {}, config }
-  }
-  const part = new Blob(['x'])
-  const running = [write('pic/uploadpictures', form({ file: [part, part, part] })), write('au/uploadaudio', form({ file: part }))]
-  await vi.waitFor(() => expect(ends).toHaveLength(2))
-  expect(uploadPercent.value).toBe(50)
-  for (const end of ends) end()
-  await Promise.all(running)
-  expect(uploadPercent.value).toBe(0)
 })

@@ -6,7 +6,7 @@ import {
   isAxiosError,
   isCancel,
 } from 'axios'
-import { computed, reactive } from 'vue'
+import { reactive } from 'vue'
 import type { EndpointName } from '../../../records/endpoints'
 import type { ServerReply } from '../../../records/record'
 import { common } from '../common'
@@ -15,11 +15,8 @@ import { report } from '../report'
 /** Keys without a value are left out of the URL. */
 type Query = Record<string, string | number | boolean | null | undefined>
 
-/** The number of pending requests and the bytes of their uploads. The window shows a spinner while there are any. */
-export const pending = reactive({ requests: 0, sent: 0, size: 0 })
-
-/** How much of the running uploads has been sent, in percent. */
-export const uploadPercent = computed(() => Math.round((100 * pending.sent) / (pending.size || 1)))
+/** The number of pending requests. The window shows a spinner while there are any. */
+export const pending = reactive({ requests: 0 })
 
 /** Conditions of a list read, as typed: an empty text or null sets none, a range of dates is a pair. */
 export type Filter<Key extends string> = { [K in Key]?: unknown }
@@ -39,7 +36,6 @@ export const http = create()
 http.interceptors.request.use((config) => {
   config.baseURL = common.serverPath
   addCredentials(config)
-  if (config.data instanceof FormData) trackUpload(config)
   if (!pending.requests) unreachableReported = false
   pending.requests++
   return config
@@ -63,18 +59,8 @@ function addCredentials(config: InternalAxiosRequestConfig) {
   else config.headers.set({ Token: token, ID: String(id) })
 }
 
-function trackUpload(config: InternalAxiosRequestConfig) {
-  const counted = { sent: 0, size: 0 }
-  config.onUploadProgress = ({ loaded, total = loaded }) => {
-    pending.sent += loaded - counted.sent
-    pending.size += total - counted.size
-    Object.assign(counted, { sent: loaded, size: total })
-  }
-}
-
 function finishRequest() {
   pending.requests--
-  if (!pending.requests) Object.assign(pending, { sent: 0, size: 0 })
 }
 
 /** Awaits a request without showing the spinner, for saves in the background. */
