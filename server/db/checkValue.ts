@@ -13,6 +13,7 @@ const maxLengths: Record<string, number> = {
   Sex: 100,
   Birthday: 100,
   Code: 100,
+  Vercode: 100,
   Deptvercode: 100,
   Ip: 100,
   Address: 200,
@@ -21,6 +22,16 @@ const maxLengths: Record<string, number> = {
   Title: 2000,
   Ltitle: 2000,
   Url: 2000,
+}
+
+/** Fields whose length depends on their table. An item's title is the text that a page shows; these contents are remarks. */
+const maxLengthsByTable: Record<string, number> = {
+  'item.Title': Infinity,
+  'cartoon.Content': 2000,
+  'dept.Content': 2000,
+  'share.Content': 2000,
+  'timbre.Content': 2000,
+  'whiteboard.Content': 2000,
 }
 
 /** These text fields hold JSON, which a request may also send as the object itself. */
@@ -38,8 +49,7 @@ export function plain<T>(value: T): T {
 export function checkValue(table: string, field: string, value: unknown) {
   if (typeof value === 'number' || jsonFields.includes(field)) return
   plain(value)
-  // The title of an item is the text that a page shows.
-  const max = table === 'item' && field === 'Title' ? undefined : maxLengths[field]
+  const max = maxLengthsByTable[`${table}.${field}`] ?? maxLengths[field]
   if (max && String(value).length > max) throw new InvalidValue(`内容太长，最多${max}个字！`)
 }
 

@@ -51,3 +51,16 @@ test.each([{ realname: { a: 1 } }, { realname: '长'.repeat(101) }, { address: '
   'an account takes neither an object nor a long text as its name or address (%#)',
   async (body) => expect(await call(author, 'user/updateuser', { body: { id: author.ID, ...body } })).toMatchObject({ code: 1 }),
 )
+
+test.each([
+  ['dept/insertdept', 'vercode'],
+  ['dept/insertdept', 'content'],
+  ['share/insertshare', 'content'],
+  ['timbre/inserttimbre', 'content'],
+  ['cartoon/insertcartoon', 'content'],
+  ['whiteboard/insertwhiteboard', 'content'],
+] as const)('%s refuses a long %s', async (endpoint, key) => {
+  const { body, query } = rights[endpoint]![4]!({ context, owner: author })
+  const reply = await call(author, endpoint, { query, body: { ...(body as object), [key]: '长'.repeat(2001) } })
+  expect(reply).toMatchObject({ code: 1, msg: expect.stringContaining('内容太长') })
+})
