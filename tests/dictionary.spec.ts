@@ -7,14 +7,16 @@ test.use({ viewport: { width: 1024, height: 768 }, hasTouch: true })
 
 const inDialog = (page: Page, name: string) => page.getByRole('dialog').getByRole('button', { name, exact: true })
 
-/** Draws a line across the writing pad, between points given as fractions of its size. */
+/** Draws a line across the writing pad with a finger, between points given as fractions of its size. */
 async function draw(page: Page, [x0, y0, x1, y1]: number[]) {
   await page.locator('.writing-pad').hover()
   const { x, y, width } = (await page.locator('.writing-pad').boundingBox())!
-  await page.mouse.move(x + x0! * width, y + y0! * width)
-  await page.mouse.down()
-  await page.mouse.move(x + x1! * width, y + y1! * width, { steps: 12 })
-  await page.mouse.up()
+  const session = await page.context().newCDPSession(page)
+  for (let step = 0; step <= 12; step++) {
+    const point = { x: x + (x0! + ((x1! - x0!) * step) / 12) * width, y: y + (y0! + ((y1! - y0!) * step) / 12) * width }
+    await session.send('Input.dispatchTouchEvent', { type: step ? 'touchMove' : 'touchStart', touchPoints: [point] })
+  }
+  await session.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
 }
 const across = [0.1, 0.5, 0.9, 0.5]
 const down = [0.5, 0.1, 0.5, 0.9]
