@@ -158,3 +158,14 @@ test('a picture becomes a page, whose background is drawn on and shows in its sn
     })
   await expect.poll(() => page.getByRole('dialog').locator('canvas').evaluateAll(hasDarkPixel)).toBe(true)
 })
+
+test('a writing lesson plays from a file, without a way back or a link to share', async ({ page, signIn }) => {
+  await signIn('author', '/#/offlinefile')
+  await openAndPlay(
+    page,
+    gzipSync(JSON.stringify([{ ID: 5, Type: lessonTypes.writing, Title: '写', Content: '天地', itemvs: [] }])),
+  )
+  await expect(page.locator('.words p')).toHaveText(['天地'])
+  await expect(page.getByRole('button', { name: '播放设置' })).toBeVisible()
+  await expect(page.getByRole('button', { name: /返回|分享链接/ })).toHaveCount(0)
+})

@@ -25,7 +25,7 @@ import { clientKinds, common } from '../core/common'
 import { toggleFullscreen } from '../core/device/fullscreen'
 import { toggleOrientation } from '../core/device/orientation'
 import { canSplit, playSetting, showPlaysetting } from '../core/playSetting'
-import { activePane, type PaneScreen, setstay } from '../core/rootWindow'
+import { activePane, type PaneScreen, rootWindow, setstay } from '../core/rootWindow'
 import { showUserset } from '../core/userset'
 import { showWhiteboard } from '../core/whiteboard'
 import type { Command } from './command'
@@ -105,7 +105,7 @@ export const overflowTools: Command[] = [
     run: () => activePane()?.saverecord?.(),
   },
   { label: '查看成绩', icon: IconResults, roles: members, when: paneSupports('goResult'), run: () => activePane()?.goResult?.() },
-  { label: '分享链接', icon: IconShare, when: inPlayer, run: sharelesson },
+  { label: '分享链接', icon: IconShare, when: () => inPlayer() && !(common.showdict && rootWindow.isOffline), run: sharelesson },
   whiteboardTool,
   usersetTool,
   // Only the Android app can turn its screen.
