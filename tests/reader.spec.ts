@@ -237,7 +237,7 @@ test('a film goes on with its next lesson, where nothing is earned yet', async (
   await expect(page.getByText('⭐')).toBeVisible()
   await button(page, '播放').click()
   await page.keyboard.press('PageDown')
-  await expect(page.getByText('小鸟')).toBeVisible()
+  await expect(page.getByText('小鸟').first()).toBeVisible()
   await expect(page.getByText('奖章')).toBeHidden()
   expect(await page.evaluate(() => localStorage.getItem('filmlist'))).toBe(`${second},${first}`)
 })

@@ -27,12 +27,6 @@ export const guestState = {
   role: roles.guest as RoleKind,
   /** time of the last sign-in */
   Olright: '',
-  /** what is left of the user's quotas: pictures drawn, texts written, sound made, speech and text recognised */
-  aipic: 0,
-  aitoken: 0,
-  yyhc: 0,
-  yysb: 0,
-  ocr: 0,
   /** comma list of the film being played, '' for none; the film, and the lesson where it goes on */
   filmlist: '',
   filmid: 0,

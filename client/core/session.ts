@@ -3,17 +3,9 @@ import { testtoken } from './api/connection'
 import { getUserList, logout } from './api/user'
 import { common, guestState } from './common'
 
-/** Copies the name and the quotas of an account into the shared state. */
+/** Copies the name and the last sign-in time of an account into the shared state. */
 function applyAccount(user: User) {
-  Object.assign(common, {
-    realName: user.Realname,
-    Olright: user.Olright ?? '',
-    aipic: user.Aipic,
-    aitoken: user.Aitoken,
-    yyhc: user.Yyhc,
-    yysb: user.Yysb,
-    ocr: user.Ocr,
-  })
+  Object.assign(common, { realName: user.Realname, Olright: user.Olright ?? '' })
 }
 
 /** Makes the user of a sign-in reply the current one, and clears all state of the previous user. */
@@ -28,7 +20,7 @@ export async function signOut() {
   Object.assign(common, guestState)
 }
 
-/** Reads the signed-in user's account again: name and what is left of the quotas. Returns the account. */
+/** Reads the signed-in user's account again and returns it. */
 export async function loadUser() {
   const id = common.userID
   const [user] = id ? await getUserList({ id }, true, false) : []
