@@ -95,8 +95,11 @@ test('playing a premium lesson offers it; the buyer can back out of either gatew
   await order('微信')
   await click(page, '取消支付')
   await gateways.notify(gateways.pay())
+  // The lesson has no pages, so its player says so and leads back at once.
+  const opened = page.waitForEvent('framenavigated', (frame) => new RegExp(`showlesson.*lid=${lessonIDs[0]}`).test(frame.url()))
   await play()
-  await expect(page).toHaveURL(new RegExp(`showlesson.*lid=${lessonIDs[0]}`))
+  await opened
+  await expect(page.getByText('课程没有内容！')).toBeVisible()
 })
 
 test("the Alipay page submits nothing but the shop's own form", async ({ page, signIn, gateways }) => {
