@@ -28,7 +28,7 @@ export default async function soundStart(fixture: Fixture): Promise<Figure[]> {
       }),
     elements.length,
   )
-  await page.getByRole('button', { name: '播放' }).click()
+  await page.getByRole('button', { name: '开始' }).click()
   const times = (await gaps).toSorted((a, b) => a - b)
   await page.close()
   return [{ label: 'a sound begins after its time', value: times[Math.floor(times.length / 2)]!, unit: 'ms', max: 100 }]
