@@ -12,6 +12,10 @@ export type Control =
   | 'slider'
   | 'colour'
   | 'select'
+  /** a select that is filtered by typing */
+  | 'search'
+  /** the same, where the typed text is a value too */
+  | 'combo'
   | 'radio'
   | 'switch'
   | 'date'
