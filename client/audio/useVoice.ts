@@ -24,12 +24,11 @@ export function useVoice() {
   /** Pass 0 as `lesson` for a lesson that is not on the server. */
   async function load(lesson = 0) {
     lid = lesson
-    const [found, settings, used] = await Promise.all([
-      getVoiceList(),
+    const [, settings, used] = await Promise.all([
+      getVoiceList().then((found) => (voices.value = found)),
       getAudioset(common.userID),
       lesson ? getLessonvoiceids(lesson) : '',
     ])
-    voices.value = found
     Object.assign(form, toForm(settings))
     voiceids.value = used.split(',').map(Number)
     savedSnapshot = JSON.stringify(body())

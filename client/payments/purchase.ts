@@ -29,7 +29,8 @@ export interface Quote {
 
 /** Returns a price of the price list, in yuan. Shows an error and returns undefined if the list lacks it. */
 export async function loadListPrice(key: PriceKey): Promise<number | undefined> {
-  const row = (await getValueSysList(sysNodes.prices)).find(({ Vstring }) => Vstring === key)
+  const prices = await getValueSysList(sysNodes.prices).catch(() => [])
+  const row = prices.find(({ Vstring }) => Vstring === key)
   if (!row) notifyError('查不到价格！')
   return row?.Vinteger
 }

@@ -53,7 +53,7 @@ export const updatePspeedm = (forwhat: 'lesson' | 'item', pointspeed: number, le
   write('au/updatepspeedm', [], { forwhat, pointspeed, lessonid, itemid })
 
 /** The folders under `id`, 0 for all. */
-export const getAutreeList = (id: number) => list<Autree>('au/getautrees', { id })
+export const getAutreeList = (id: number, config?: { silent: true }) => list<Autree>('au/getautrees', { id }, undefined, config)
 export const insertAutree = (body: Body<Autree>) => write('au/insertautree', body)
 export const updateAutree = (body: Body<Autree>, id0: number) => write('au/updateautree', body, { id0 })
 export const deleteAutree = (id: number) => write('au/deleteautree', { id })

@@ -54,6 +54,12 @@ test.each([
   expect(told).toEqual([msg])
 })
 
+test.each([list, read])('the refusal of a silent read is only thrown', async (ask) => {
+  answer(refusal)
+  await expect(ask('lesson/getlesson', {}, {}, { silent: true })).rejects.toThrow(Refused)
+  expect(told).toEqual([])
+})
+
 test('a refused write is left to its caller to report, a server error is reported here', async () => {
   answer(refusal)
   expect(await write('lesson/insertlesson')).toEqual(refusal)

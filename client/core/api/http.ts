@@ -26,8 +26,8 @@ export type Fields<Key extends string> = Record<Key, string | number>
 
 declare module 'axios' {
   interface AxiosRequestConfig {
-    /** a network failure of this request shows no message */
-    silent?: boolean
+    /** a network failure of this request, or the refusal of a read, shows no message */
+    silent?: true
   }
 }
 
@@ -106,8 +106,10 @@ export async function post<T>(endpoint: EndpointName, body?: unknown, query?: Qu
 export const write = <More = unknown>(endpoint: EndpointName, body?: unknown, query?: Query) =>
   post<ServerReply & Partial<More>>(endpoint, body, query)
 
-/** A refusal of the server, with its reason. It has been shown by the time it is thrown. */
-export class Refused extends Error {}
+/** A refusal of the server, with its reason. It has been shown by the time it is thrown, unless the request was silent. */
+export class Refused extends Error {
+  declare cause?: ServerReply
+}
 
 /** Returns whether an error is a refusal or a network failure, which this module shows to the user itself. */
 export const isReported = (error: unknown) => error instanceof Refused || isAxiosError(error)
@@ -117,18 +119,19 @@ export const isRefusal = (reply: unknown): reply is ServerReply =>
 
 export const isServerError = (reply?: ServerReply) => String(reply?.code) === '50000'
 
-function throwRefusal(reply: ServerReply, reported = isServerError(reply)): never {
-  if (!reported) report.error(reply.msg || '读取失败！')
-  throw new Refused(reply.msg)
+function throwRefusal(reply: ServerReply, silent = isServerError(reply)): never {
+  if (!silent) report.error(reply.msg || '读取失败！')
+  throw new Refused(reply.msg, { cause: reply })
 }
 
 /** Returns the reply. A refusal is shown and thrown instead, so that no caller takes it for a record. */
-export const throwIfRefused = <T>(reply: T | ServerReply): T => (isRefusal(reply) ? throwRefusal(reply) : (reply as T))
+export const throwIfRefused = <T>(reply: T | ServerReply, silent?: true): T =>
+  isRefusal(reply) ? throwRefusal(reply, silent) : (reply as T)
 
 /** Reads a list. A refusal is shown and thrown. */
 export async function list<T>(endpoint: EndpointName, body?: unknown, query?: Query, config?: AxiosRequestConfig): Promise<T[]> {
   const reply = await post<T[] | ServerReply>(endpoint, body, query, config)
-  return Array.isArray(reply) ? reply : throwRefusal(reply)
+  return Array.isArray(reply) ? reply : throwRefusal(reply, config?.silent)
 }
 
 /** Reads a list that a screen can do without: after a refusal or a network failure it is empty, and nothing is shown. */
@@ -139,7 +142,7 @@ export async function optionalList<T>(endpoint: EndpointName, body?: unknown): P
 
 /** Reads one record. A refusal is shown and thrown. */
 export const read = async <T>(endpoint: EndpointName, body?: unknown, query?: Query, config?: AxiosRequestConfig) =>
-  throwIfRefused(await post<T | ServerReply>(endpoint, body, query, config))
+  throwIfRefused(await post<T | ServerReply>(endpoint, body, query, config), config?.silent)
 
 /** Reads one record, or returns undefined if there is none. */
 export const find = async <T>(endpoint: EndpointName, body?: unknown, query?: Query) =>

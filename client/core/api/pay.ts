@@ -23,7 +23,7 @@ export const getPaymentSetup = () => read<PaymentSetup>('pay/getsetup')
 
 /** Returns one of `orderStates`. While the server fails or can't be reached, the order counts as waiting: it may yet be paid. */
 export async function getPaystatus(out_trade_no: string): Promise<number> {
-  const config = { params: { out_trade_no }, silent: true }
+  const config = { params: { out_trade_no }, silent: true as const }
   const request = http.get<ServerReply & { status?: number }>('pay/status' satisfies EndpointName, config)
   const reply = await withoutSpinner(request).catch(() => undefined)
   return !reply || isServerError(reply.data) ? orderStates.waiting : (reply.data.status ?? orderStates.failed)

@@ -65,9 +65,9 @@ export function useMusicPlayer(pieces: () => readonly Piece[]) {
 
   /** Plays the selection in turn, or with `single` 1 its only piece in a loop. */
   function start(single: 0 | 1) {
+    common.audiosingle = single
     if (!selected.value.length) return notifyWarning('请选择音乐！')
     if (single && selected.value.length > 1) return notifyWarning('只能选择一个音乐！')
-    common.audiosingle = single
     playPiece(selected.value[currentIndex()] ?? selected.value[0])
   }
 
@@ -102,6 +102,8 @@ export function useMusicPlayer(pieces: () => readonly Piece[]) {
     stop,
     resume,
     playTrial: (file: string) => play(file),
+    /** Unlike `stop`, this lets the music go on after the next trial. */
+    pause: () => audio.pause(),
   })
 }
 export type MusicPlayer = ReturnType<typeof useMusicPlayer>
