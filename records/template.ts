@@ -3,8 +3,17 @@ import { lesson } from './lesson'
 import { unset } from './record'
 
 const symbolSizes = ['Isize1', 'Isize2', 'Isize3'] as const
-const readColours = ['Ucolor', 'Ufcolor', 'Ucolor1', 'Ufcolor1', 'Frcolor0', 'Frbgcolor0', 'Frcolor1', 'Frbgcolor1'] as const
-const readLines = ['Frustyle0', 'Frucolor0', 'Frustyle1', 'Frucolor1'] as const
+export const readColours = [
+  'Ucolor',
+  'Ufcolor',
+  'Ucolor1',
+  'Ufcolor1',
+  'Frcolor0',
+  'Frbgcolor0',
+  'Frcolor1',
+  'Frbgcolor1',
+] as const
+export const readLines = ['Frustyle0', 'Frucolor0', 'Frustyle1', 'Frucolor1'] as const
 const textLines = ['Txtustyle0', 'Txtucolor0', 'Txtustyle1', 'Txtucolor1'] as const
 
 /** What templates hold: fields of the lesson, element or settings that they are saved from and applied to. */

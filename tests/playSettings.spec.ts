@@ -77,6 +77,21 @@ test('elements, pages and the lesson repeat as often as set, and then it ends', 
   await expect(page.getByRole('button', { name: '播放', exact: true })).toBeVisible()
 })
 
+test('following along is silent, and 暂存 starts the countdowns again though no count changed', async ({ page, open }) => {
+  const { run, heard } = await open([pageOf(spoken('一')), pageOf(spoken('二'))])
+  await showTab(page, '朗读')
+  for (const name of ['页面复读次数', '题目跟读次数']) await slider(page, name).fill('1')
+  await click(page, '暂存')
+  await click(page, '播放')
+  const volumes = []
+  for (const seconds of [1.5, 1, 2]) volumes.push(await run(seconds).then(() => page.evaluate(() => window.lastPlayed.volume)))
+  expect(volumes).toEqual([1, 0, 1])
+  await expect(page.locator('.repeats')).toHaveText('0:0:1')
+  await click(page, '暂存')
+  await run(30)
+  expect((await heard()).map(([, name]) => name).join('')).toBe('开始一一'.repeat(3) + '二二')
+})
+
 test('reading stops at a pause mark unless the marks are disabled or hidden', async ({ page, open }) => {
   const pause = element({ Title: '停', Correct: answerKinds.pauseOn })
   const { run, heard } = await open(
@@ -111,15 +126,29 @@ test('three panes: linked ones turn together, also by key from inside the settin
   await slider(page, '朗读音量').press('PageDown')
   await expect(slider(page, '朗读音量')).toHaveValue('100')
   await page.getByRole('spinbutton', { name: '朗读音量' }).press('PageDown')
+  await expect(inPane(page, 0)).toContainText('第2页')
   await click(page, '分屏')
   await choose(page, '横向三屏')
   await choose(page, '一、三 屏连续')
   await click(page, '确定')
-  await expect(inPane(page, 0)).toContainText('第2页')
-  await expect(inPane(page, 2)).toContainText('第3页')
+  await expect(inPane(page, 2)).toContainText('第2页')
   await run(1)
-  for (let i = 0; i < 2; i++) await inPane(page, 0).getByRole('button', { name: '下一页' }).click()
+  for (let i = 0; i < 3; i++) await inPane(page, 0).getByRole('button', { name: '下一页' }).click()
   for (const [pane, shown] of ['第4页', '第1页', '第5页'].entries()) await expect(inPane(page, pane)).toContainText(shown)
+})
+
+test('on a phone no pane lies under the settings', async ({ page, open }) => {
+  await open(numberedPages(3))
+  await page.clock.resume()
+  await showTab(page, '分屏')
+  await choose(page, '纵向三屏')
+  await click(page, '确定')
+  await click(page, '播放设置')
+  await page.setViewportSize({ width: 390, height: 844 })
+  await expect(async () => {
+    const [pane, dialog] = [await inPane(page, 2).boundingBox(), await page.locator('.play-setting').boundingBox()]
+    expect(pane!.y + pane!.height).toBeCloseTo(dialog!.y, 0)
+  }).toPass()
 })
 
 test('the transport steps, reads again, and ends autoplay when the audio is paused', async ({ page, open }) => {

@@ -4,11 +4,12 @@ import { orientations } from '../../records/lesson'
 import { playStates } from '../../records/playback'
 import { type RoleKind, roles } from '../../records/user'
 import { persist } from './persist'
+import type { paneNames } from './split'
 
 /** What the client runs on: the values of `common.client`. */
 export const clientKinds = { androidApp: 1, androidBrowser: 2, ios: 3, windows: 4, other: 5 } as const
 type ClientKind = (typeof clientKinds)[keyof typeof clientKinds]
-export type PaneName = 'mainwindow' | 'mainwindow1' | 'mainwindow2'
+export type PaneName = (typeof paneNames)[number]
 
 function clientKind(): ClientKind {
   const agent = navigator.userAgent
@@ -47,6 +48,8 @@ export const designerView = {
   showdiv4: true,
   /** the learning step in whose layout it shows an exercise */
   Lessonstep: 1,
+  /** the order value that its voice dialog showed last */
+  laSeq: 0,
 }
 
 /** The shared state. Screens read a value here where they need it and make no copies. */
@@ -92,7 +95,7 @@ export const common = reactive({
   showLitem: false,
 
   // View.
-  /** 0 one pane, 1 two side by side, 2 three, 3 two stacked, 4 three */
+  /** see `splitLayouts` */
   split: 0 as 0 | 1 | 2 | 3 | 4,
   /** 0 panes turn on their own, 12 13 23 123 consecutive pages, 120 130 230 1230 the same page */
   splitlink: 0,

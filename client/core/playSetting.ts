@@ -4,7 +4,8 @@ import { activePane } from './rootWindow'
 
 /** What the window and its screens know of the play settings. The dialog is loaded when it is first opened. */
 export const playSetting = reactive({
-  wasOpened: false,
+  /** Each opening fills the dialog anew, also while it is open. */
+  openings: 0,
   visible: false,
   /** the name of the tab last chosen */
   activeName: 'first',
@@ -12,7 +13,7 @@ export const playSetting = reactive({
 
 /** Opens the play settings for the lesson in the active pane, by default on the tab last chosen. */
 export function showPlaysetting(activeName = playSetting.activeName) {
-  if (activePane()?.pvData) Object.assign(playSetting, { wasOpened: true, visible: true, activeName })
+  if (activePane()?.pvData) Object.assign(playSetting, { openings: playSetting.openings + 1, visible: true, activeName })
 }
 
 /** The window can be split for a lesson in the reading player, unless it hides its navigation or plays in a film. */

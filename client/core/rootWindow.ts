@@ -39,6 +39,8 @@ export interface PaneScreen {
 export interface ReaderControls {
   /** Returns the seconds that the current page and the current element wait by themselves. */
   staytimes(): { page: number; element: number }
+  /** Starts the countdowns of the lesson, the page and the element again from the set counts. */
+  restartRepeats(): void
   /** go to the neighbouring element, or on a page without any to the neighbouring page */
   previous(): void
   next(): void
@@ -86,7 +88,7 @@ export const rootWindow = reactive({
 })
 
 export const activePane = () => rootWindow.panes[common.activewindow]
-const visiblePanes = () => Object.values(rootWindow.panes).filter((pane) => pane !== undefined)
+export const visiblePanes = () => Object.values(rootWindow.panes).filter((pane) => pane !== undefined)
 
 /** While a dialog of the window is open the screens' swipes and keys do nothing. */
 export const haveOpendialog = () => rootWindow.openDialogs > 0

@@ -1,5 +1,6 @@
 import type { Item } from '../../records/item'
 import { orientations } from '../../records/lesson'
+import { splitLayout } from '../core/split'
 
 /** A pane, in pixels. Every stored measure of a page is a percentage of it. */
 export interface Pane {
@@ -56,21 +57,10 @@ export function areaSize(width: number, height: number, toolHeight: number, orie
   return turned ? { width: height, height: width - toolHeight } : { width, height: height - toolHeight }
 }
 
-/**
- * Returns the size of one pane. `split` is 0 for one pane, 1 and 2 for two and three columns, 3 and 4 for two and three
- * rows.
- */
+/** Returns the size of one pane; see `splitLayouts`. The panes of a split window each lose two pixels to their border. */
 export function paneSize(split: number, width: number, height: number) {
-  switch (split) {
-    case 1:
-      return { width: (width - 4) / 2, height: height - 2 }
-    case 2:
-      return { width: (width - 6) / 3, height: height - 2 }
-    case 3:
-      return { width: width - 2, height: (height - 4) / 2 }
-    case 4:
-      return { width: width - 2, height: (height - 6) / 3 }
-    default:
-      return { width, height }
-  }
+  const { panes, isStacked } = splitLayout(split)
+  if (panes === 1) return { width, height }
+  const [columns, rows] = isStacked ? [1, panes] : [panes, 1]
+  return { width: (width - 2 * columns) / columns, height: (height - 2 * rows) / rows }
 }

@@ -2,11 +2,10 @@ import { onScopeDispose } from 'vue'
 import { common, type PaneName } from '../core/common'
 import { toggleFullscreen } from '../core/device/fullscreen'
 import { haveOpendialog, rootWindow, setActivePane } from '../core/rootWindow'
-
-const panes: PaneName[] = ['mainwindow', 'mainwindow1', 'mainwindow2']
+import { paneNames } from '../core/split'
 
 function activateNextPane() {
-  const visible = panes.filter((pane) => rootWindow.panes[pane])
+  const visible = paneNames.filter((pane) => rootWindow.panes[pane])
   void setActivePane(visible[(visible.indexOf(common.activewindow) + 1) % visible.length]!)
 }
 

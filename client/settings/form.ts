@@ -1,7 +1,8 @@
 import { computed, reactive, toRefs } from 'vue'
+import { readColours, readLines } from '../../records/template'
 import { common } from '../core/common'
 import { playSetting } from '../core/playSetting'
-import { activePane, rootWindow, setActivePane } from '../core/rootWindow'
+import { activePane, rootWindow, setActivePane, visiblePanes } from '../core/rootWindow'
 import { pick } from '../elements/form'
 import { ask } from '../kit/messages'
 import { reading } from '../reader/engine/reading'
@@ -16,18 +17,26 @@ const stagedFields = [
 /** The settings that the screen shows at once and that 取消 takes back. */
 const previewedFields = ['showSN', 'sizeSN', 'colorSN', 'chosenFont'] as const
 
-const readDraft = () => ({ ...pick(common, [...stagedFields, 'split', 'splitlink']), Lessonaudioid: rootWindow.Lessonaudioid })
+const readDraft = () => ({
+  ...pick(common, [...stagedFields, 'sizeSN', 'split', 'splitlink']),
+  Lessonaudioid: rootWindow.Lessonaudioid,
+})
 const draft = reactive(readDraft())
 let snapshot = pick(common, previewedFields)
+
+/** The colours and lines of the reading effect. A template fills only this copy, which lasts for the run. */
+const effectFields = [...readColours, ...readLines]
+const effect = reactive(pick(common, effectFields))
 
 /** The reader keeps its pan as a fraction of the page; the dialog shows whole percent. */
 const inPercent = (field: 'positionLeft' | 'positionTop') =>
   computed({ get: () => Math.round(reading[field] * 100), set: (percent) => (reading[field] = percent / 100) })
 
-/** What the rows of the play settings edit: the draft for staged settings, and `common` itself for all others. */
+/** What the rows of the play settings edit: the draft, the reading effect, and `common` itself for all else. */
 export const form = reactive({
   ...toRefs(common),
   ...toRefs(draft),
+  ...toRefs(effect),
   positionLeft: inPercent('positionLeft'),
   positionTop: inPercent('positionTop'),
   // These have no row: they only travel into and out of templates.
@@ -47,8 +56,21 @@ const ownStaytimes = {
 export type Staytime = keyof typeof ownStaytimes
 
 /** Puts the screen's own time on the slider of a stay time that is left at 缺省. */
-export function showOwnStaytime(field: Staytime) {
+function showOwnStaytime(field: Staytime) {
   if (!draft[`show${field}`]) draft[field] = ownStaytimes[field]() ?? draft[field]
+}
+
+/** The controls that hand the reading effect to the players. */
+const effectControls: (keyof PlayForm)[] = [...effectFields, 'PointerStyle', 'showSet', 'ulOffset']
+
+/** Does what follows from a change of a control, besides its own value. */
+export function followChange(field: keyof PlayForm) {
+  for (const time of Object.keys(ownStaytimes) as Staytime[]) {
+    if (field === time) draft[`show${time}`] = 1
+    if (field === `show${time}`) showOwnStaytime(time)
+  }
+  if (field === 'showSN' || field === 'colorSN') common.sizeSN = draft.sizeSN
+  if (effectControls.includes(field)) Object.assign(common, effect)
 }
 
 /** Fills the form for an opening. */
@@ -71,8 +93,10 @@ export function cancelSet() {
 /** Applies the form. From now on 取消 returns to these values. */
 export function okSet(staysOpen: boolean) {
   Object.assign(common, pick(draft, stagedFields))
-  snapshot = pick(common, previewedFields)
-  playSetting.visible = staysOpen
+  for (const pane of visiblePanes()) pane.reader?.restartRepeats()
+  // The size of the numbers reaches the screen when the dialog closes.
+  snapshot = { ...pick(common, previewedFields), sizeSN: draft.sizeSN }
+  if (!staysOpen) cancelSet()
   return applyVoice(draft.Lessonaudioid)
 }
 

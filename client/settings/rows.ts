@@ -2,6 +2,7 @@ import { pageTypes, isPlacedPage } from '../../records/item'
 import { isPageLesson, lessonTypes } from '../../records/lesson'
 import { sysNodes } from '../../records/sys'
 import { rootWindow } from '../core/rootWindow'
+import { splitLayout, splitLayouts } from '../core/split'
 import { fieldBuilders } from '../kit/fieldBuilders'
 import type { Field, Fields } from '../kit/fields'
 import type { PlayForm, Staytime } from './form'
@@ -9,6 +10,8 @@ import { onDesigner, onDictionary, onExercise, onPlayer, onReader, onScreen, onV
 
 type Row = Field<PlayForm>
 const { slider, anyColour, choice, both } = fieldBuilders<PlayForm>()
+/** A slider that acts on the screen when it is released. */
+const lazySlider: typeof slider = (...row) => ({ ...slider(...row), lazy: true })
 const toggle = (label: string, field: Row['field'], when: Row['when']): Row => ({ label, field, as: 'switch', when })
 
 const setOrDefault = { '设 置': 1, '缺 省': 0 }
@@ -42,8 +45,8 @@ const designsPage = (test: (type: number) => boolean) => () =>
   onDesigner() && isPageLesson(rootWindow.Lessontype) && test(rootWindow.Itemtype)
 
 export const basicRows: Fields<PlayForm> = [
-  slider('缩放比例', 'scale', 0.2, 2, 0.01, () => onDictionary() || onExercise() || onViewer()),
-  slider('移动格子', 'top0', 0, 100, 1, onDictionary),
+  lazySlider('缩放比例', 'scale', 0.2, 2, 0.01, () => onDictionary() || onExercise() || onViewer()),
+  lazySlider('移动格子', 'top0', 0, 100, 1, onDictionary),
   slider('朗读音量', 'volume', 0, 100, 1, onPlayer),
   slider('朗读速度', 'voicespeed', 0.3, 4, 0.1, onPlayer),
   slider('音效音量', 'volumee', 0, 100, 1, onPlayer),
@@ -117,17 +120,17 @@ export const colourRows: Fields<PlayForm> = [
 
 /** Returns the rows of the reader's page. A zoomed page can be moved further to the left and upwards. */
 export const pageRows = (scale: number): Fields<PlayForm> => [
-  slider('下划线距离', 'ulOffset', 0, 30, 1),
-  slider('页面高度', 'heightscale', 20, 300, 1),
-  slider('缩放比例', 'scale', 0.2, 2, 0.1),
-  slider('页面横移', 'positionLeft', Math.round(-100 * scale), 100, 1),
-  slider('页面纵移', 'positionTop', Math.round(-100 * scale), 100, 1),
+  lazySlider('下划线距离', 'ulOffset', 0, 30, 1),
+  lazySlider('页面高度', 'heightscale', 20, 300, 1),
+  lazySlider('缩放比例', 'scale', 0.2, 2, 0.1),
+  lazySlider('页面横移', 'positionLeft', Math.round(-100 * scale), 100, 1),
+  lazySlider('页面纵移', 'positionTop', Math.round(-100 * scale), 100, 1),
 ]
 
-const hasPanes = (count: number) => (form: PlayForm) => [1, 2, 3, 2, 3][form.split] === count
+const hasPanes = (count: number) => (form: PlayForm) => splitLayout(form.split).panes === count
 
 export const splitRows: Fields<PlayForm> = [
-  choice('分屏', 'split', { 不分屏: 0, 横向双屏: 1, 横向三屏: 2, 纵向双屏: 3, 纵向三屏: 4 }),
+  choice('分屏', 'split', Object.fromEntries(splitLayouts.map(({ title }, split) => [title, split]))),
   choice('联动', 'splitlink', { 独立: 0, 连续: 123, 同步: 1230 }, hasPanes(2)),
   choice(
     '联动',

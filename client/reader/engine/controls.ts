@@ -41,6 +41,10 @@ export function createControls(state: ReaderState, narration: Task, dependencies
 
   return {
     staytimes: () => ({ page: state.runItem?.Staytime ?? 0, element: state.runItem0?.Staytime ?? 1 }),
+    restartRepeats() {
+      const { repeatL, repeatP, repeatI, repeatIf } = common
+      Object.assign(state, { repeatL, repeatP, repeatI: repeatI + repeatIf })
+    },
     previous: () => (hasSteps() ? back0() : back1()),
     next,
     readAgain,

@@ -24,8 +24,6 @@ const initialProgress = () => ({
   positionTop: 0,
   /** the zoom frame is shown */
   doscale: false,
-  /** the page of the first pane before the window was split anew */
-  pageBeforeSplit: 1,
   /** there is progress that is not saved */
   haveDraw: false,
 })

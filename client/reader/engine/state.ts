@@ -1,4 +1,4 @@
-import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { computed, reactive, ref, shallowRef } from 'vue'
 import { type Item, isPlacedPage, pageTypes } from '../../../records/item'
 import { answerKinds, type Item0 } from '../../../records/item0'
 import { playStates } from '../../../records/playback'
@@ -61,12 +61,6 @@ export function readerState(pane: PaneName) {
     repeatP: common.repeatP,
     repeatI: 0,
   })
-
-  // Repeat settings that change while a lesson plays apply at once.
-  watch(
-    () => ({ repeatL: common.repeatL, repeatP: common.repeatP }),
-    (repeats) => Object.assign(state, repeats),
-  )
 
   function inDisplayOrder(page: Item): Item0[] {
     const items = page.itemvs ?? []
