@@ -1,9 +1,16 @@
 import { feeKinds, type Lesson } from './lesson'
+import type { Sys } from './sys'
 
 export type PricedLesson = Pick<Lesson, 'ID' | 'Title' | 'Feeid' | 'Price'>
 
 /** The keys of the price list: the `Vstring` of its rows in the system table. */
 export type PriceKey = 'lesson' | 'cartoon' | 'timbre' | 'timbreyear'
+
+/** Returns a price of the price list, in yuan, if it has one. An empty price is stored as 0, at which no voice is sold. */
+export function findListPrice(priceList: readonly Pick<Sys, 'Vstring' | 'Vinteger'>[], key: PriceKey): number | undefined {
+  const price = priceList.find(({ Vstring }) => Vstring === key)?.Vinteger
+  return key === 'lesson' ? price : price || undefined
+}
 
 /** Returns what a lesson costs, in yuan. A premium lesson without a price of its own costs the list price, as charged ones do. */
 export function lessonPrice({ Feeid, Price }: Pick<Lesson, 'Feeid' | 'Price'>, listPrice: number): number {

@@ -1,5 +1,6 @@
 import type { GatewayName, PaymentSetup } from '../../records/pay'
 import {
+  findListPrice,
   lessonPrice,
   maxOrderNumberLength,
   type OrderKind,
@@ -30,31 +31,34 @@ export interface Quote {
 /** Returns a price of the price list, in yuan. Shows an error and returns undefined if the list lacks it. */
 export async function loadListPrice(key: PriceKey): Promise<number | undefined> {
   const prices = await getValueSysList(sysNodes.prices).catch(() => [])
-  const row = prices.find(({ Vstring }) => Vstring === key)
-  if (!row) notifyError('查不到价格！')
-  return row?.Vinteger
+  const price = findListPrice(prices, key)
+  if (price === undefined) notifyError('查不到价格！')
+  return price
 }
 
-const newOrder = (kind: OrderKind, ids: readonly number[], total_amount: number): Order => ({
+const idsOf = (records: readonly { ID: number }[]) => records.map(({ ID }) => ID)
+
+const newOrder = (kind: OrderKind, goods: readonly { ID: number }[], total_amount = 0): Order => ({
   userid: common.userID,
-  out_trade_no: orderNumber(new Date(), common.userID, kind, ids),
+  out_trade_no: orderNumber(new Date(), common.userID, kind, idsOf(goods)),
   total_amount,
   subject: orderSubjects[kind],
-  body: ids.join(),
+  body: idsOf(goods).join(),
   // A screen keeps its whole state in its address.
   returnurl: location.hash,
 })
 
 /** Works out the order for the premium ones among the lessons. Shows an error and returns undefined if they can't be ordered. */
 export async function quoteLessons(lessons: readonly PricedLesson[]): Promise<Quote | undefined> {
+  const premium = premiumLessons(lessons)
+  const order = newOrder('lesson', premium)
+  if (order.out_trade_no.length > maxOrderNumberLength) return void notifyError('一次选择的课程太多了，请分次选择！')
   const listPrice = await loadListPrice('lesson')
   if (listPrice === undefined) return undefined
-  const premium = premiumLessons(lessons)
-  const ids = premium.map(({ ID }) => ID)
-  const order = newOrder('lesson', ids, totalPrice(premium, listPrice))
-  if (order.out_trade_no.length <= maxOrderNumberLength) return { order, text: priceText(lessons, listPrice) }
-  notifyError('一次选择的课程太多了，请分次选择！')
-  return undefined
+  return {
+    order: { ...order, total_amount: totalPrice(premium, listPrice), body: idsOf(lessons).join() },
+    text: priceText(lessons, listPrice),
+  }
 }
 
 /** Buys one charged or premium lesson. */
@@ -63,7 +67,7 @@ export async function buyLesson(lesson: PricedLesson) {
   if (listPrice === undefined) return
   const price = lessonPrice(lesson, listPrice)
   const question = `您选择了1门课程，每门课程价格：${price}元，合计金额：${price}元。有效期1年。`
-  await purchase(newOrder('lesson', [lesson.ID], price), question)
+  await purchase(newOrder('lesson', [lesson], price), question)
 }
 
 /** Pays for a cloned voice: the base fee with the first year, or one more year. */
@@ -77,7 +81,7 @@ export async function payTimbre(timbre: Pick<Timbre, 'ID' | 'Speakerid'>) {
     kind === 'timbre'
       ? `音色基础费用${base}元，加1年的维护费${upkeep}元，合计金额：${amount}元。`
       : `音色1年的维护费${upkeep}元。`
-  await purchase(newOrder(kind, [timbre.ID], amount), question, { isVoice: true })
+  await purchase(newOrder(kind, [timbre], amount), question, { isVoice: true })
 }
 
 /** Offers the gateways that are set up. Returns undefined if the buyer chooses none. */

@@ -1,7 +1,7 @@
 // What can be bought: what each kind costs, and what its payment gives.
 import { randomUUID } from 'node:crypto'
 import type { PayOrder } from '../../records/pay'
-import { type OrderKind, type PriceKey, timbreKind, timbrePrice, totalPrice } from '../../records/prices'
+import { findListPrice, type OrderKind, type PriceKey, timbreKind, timbrePrice, totalPrice } from '../../records/prices'
 import { sysNodes } from '../../records/sys'
 import { mayBuy } from '../access/lessons'
 import { timbreOrRefuse } from '../access/timbres'
@@ -13,7 +13,8 @@ import { voiceCloning } from '../services/voiceCloning'
 /** Returns what the goods cost the caller, in yuan. Refuses what is not for sale to him. */
 export function priceOf(context: ServerContext, user: Caller, kind: OrderKind, ids: number[]): number {
   const { lessons, syss } = context.tables
-  const listPrice = (key: PriceKey) => syss.where({ Pid: sysNodes.prices, Vstring: key })[0]?.Vinteger ?? refuse('查不到价格！')
+  const priceList = syss.where({ Pid: sysNodes.prices })
+  const listPrice = (key: PriceKey) => findListPrice(priceList, key) ?? refuse('查不到价格！')
 
   if (kind === 'lesson') {
     const found = mayBuy(context, user, ids) ? lessons.where({ ID: ids }) : []

@@ -1,4 +1,5 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { createPrivateKey, createPublicKey, type KeyObject } from 'node:crypto'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
@@ -31,6 +32,7 @@ beforeEach(async () => {
 })
 afterEach(async () => {
   vi.useRealTimers()
+  vi.unstubAllEnvs()
   gateways.reset()
   delete voiceCloning.service
   await server.close()
@@ -81,6 +83,11 @@ describe.for(['wxpay', 'alipay'] as const)('%s', (gateway) => {
     expect(purchases()).toHaveLength(2)
   })
 
+  test('notices go to the public address, if one is set', async () => {
+    vi.stubEnv('PUBLIC_URL', 'https://school.example/qelvo')
+    expect(gateways.pay((await order(gateway)).formaction).notifyUrl).toBe(`https://school.example/qelvo/${gateway}/notify`)
+  })
+
   test('an unpaid order is given up, and a late notice still counts', async () => {
     const { formaction, status } = await order(gateway)
     server.context.store.db.exec(`UPDATE payorder SET cdate = '2001-01-01'`)
@@ -89,6 +96,23 @@ describe.for(['wxpay', 'alipay'] as const)('%s', (gateway) => {
     await gateways.notify(gateways.pay(formaction))
     expect(await status()).toBe(orderStates.paid)
   })
+})
+
+test("another text that Alipay has signed doesn't pass as a notice", async () => {
+  expect(await gateways.notify(gateways.pay((await order('alipay')).formaction), { quoted: true })).toBe(false)
+  expect(purchases()).toEqual([])
+})
+
+test.for(['pkcs8', 'pkcs1'] as const)("Alipay's keys may be bare Base64: %s", async (privateType) => {
+  function rewrite(setting: string, parse: (pem: Buffer) => KeyObject, type: 'spki' | typeof privateType) {
+    const [pemFile, bareFile] = [process.env[setting]!, `${process.env[setting]}.txt`]
+    writeFileSync(bareFile, parse(readFileSync(pemFile)).export({ format: 'der', type }).toString('base64'))
+    vi.stubEnv(setting, bareFile)
+  }
+  rewrite('ALIPAY_PRIVATE_KEY_FILE', createPrivateKey, privateType)
+  rewrite('ALIPAY_PUBLIC_KEY_FILE', createPublicKey, 'spki')
+  await gateways.notify(gateways.pay((await order('alipay')).formaction))
+  expect(purchases()).toHaveLength(2)
 })
 
 test.for([
@@ -101,6 +125,11 @@ test.for([
   server.context.tables.lessons.update(lessonIDs[0]!, lesson)
   expect(await order('alipay', changes)).toMatchObject({ code: 1, msg })
   expect(server.context.tables.payorders.where({})).toEqual([])
+})
+
+test('an order that names a lesson twice is refused', async () => {
+  const twice = [lessonIDs[0]!, lessonIDs[0]!]
+  expect(await order('alipay', { total_amount: 30 }, 'lesson', twice)).toMatchObject({ msg: '所选的课程不能购买！' })
 })
 
 test('an order number is used once', async () => {
@@ -125,7 +154,7 @@ test('a year later the lesson is refused, to the buyer and to her student', asyn
 })
 
 test('a voice is sold only where it can be trained; each payment adds a year', async () => {
-  const { timbres } = server.context.tables
+  const { syss, timbres } = server.context.tables
   const id = timbres.insert({ Userid: server.people.author.ID })
   const orderVoice = (kind: OrderKind, total_amount: number) => order('wxpay', { total_amount }, kind, [id])
   expect((await orderVoice('timbre', 150)).msg).toContain('没有设置声音复刻服务')
@@ -141,6 +170,10 @@ test('a voice is sold only where it can be trained; each payment adds a year', a
   await gateways.notify(gateways.pay())
   expect(timbres.get(id)).toMatchObject({ Speakerid, Payto: '3000-05-01T00:00:00.000Z' })
   expect(purchases()).toMatchObject([{ Timbreid: id }, { Timbreid: id }])
+
+  syss.update(syss.ids({ Vstring: 'timbre' })[0]!, { Vinteger: 0 })
+  const unpaid = timbres.insert({ Userid: server.people.author.ID })
+  expect((await order('wxpay', { total_amount: 50 }, 'timbre', [unpaid])).msg).toBe('查不到价格！')
 })
 
 test('a server that was killed between payment and notice has the purchase afterwards, once', { timeout: 120_000 }, async () => {

@@ -22,6 +22,8 @@ export interface Tampering {
   shop?: string
   forged?: boolean
   unpaid?: boolean
+  /** Alipay only: the signature is that of an API answer to another shop, which quotes the notice's fields. */
+  quoted?: boolean
 }
 
 type Fields = Record<string, string>
@@ -137,7 +139,8 @@ export async function startPaymentGateways() {
       return { body, headers: signedHeaders('wxpay', body, tampering.forged) }
     }
     const more = { app_id: tampering.shop ?? shopID, buyer_id: '2088', subject: '100%好', gmt_create: '2026-03-05 19:00:00' }
-    const fields = { ...alipayTrade(trade, tampering), ...more }
+    const quotation = tampering.quoted && { [`${Date.now()}\nnonce\n{"subject":"`]: '', z: '"}\n' }
+    const fields = { ...alipayTrade(trade, tampering), ...more, ...quotation }
     const signed = signature(canonical(fields), signingKey(tampering.forged))
     return { body: new URLSearchParams({ ...fields, sign_type: 'RSA2', sign: signed }) }
   }

@@ -9,7 +9,7 @@ export interface Order {
   /** yuan */
   total_amount: number
   subject: string
-  /** comma list of what is bought */
+  /** comma list of what was selected; the order number names what is bought */
   body: string
   /** the route to return to, from "#/" on */
   returnurl: string

@@ -27,10 +27,20 @@ function reportOf(trade: Trade): TradeReport {
   }
 }
 
-/** Returns a private key as PKCS#8 PEM. Alipay's key tool writes bare Base64, which is PKCS#8 unless the user chose otherwise. */
+/** Alipay's key tool writes bare Base64, which doesn't say whether it is PKCS#8 or PKCS#1. */
+function parseBareKey(base64: string) {
+  const der = { key: Buffer.from(base64, 'base64'), format: 'der' } as const
+  try {
+    return createPrivateKey({ ...der, type: 'pkcs8' })
+  } catch {
+    return createPrivateKey({ ...der, type: 'pkcs1' })
+  }
+}
+
+/** Returns a private key as PKCS#8 PEM. */
 function readPrivateKey(file: string) {
   const text = readFileSync(file, 'utf8')
-  const key = createPrivateKey(text.includes('-----') ? text : { key: Buffer.from(text, 'base64'), format: 'der', type: 'pkcs8' })
+  const key = text.includes('-----') ? createPrivateKey(text) : parseBareKey(text)
   return key.export({ format: 'pem', type: 'pkcs8' }) as string
 }
 
@@ -78,6 +88,8 @@ export function alipay(): (Gateway & { shop: AlipayShop }) | undefined {
     },
     async readNotice({ body }) {
       const trade = Object.fromEntries(new URLSearchParams(body))
+      // The signature covers "name=value&…". With arbitrary names, any signed text that quotes such fields would pass as a notice.
+      if (!Object.keys(trade).every((name) => /^\w+$/.test(name))) return undefined
       // The gateway signs the notices of all shops with the same key.
       const isOurs = trade.app_id === shop.appId && trade.sign_type === 'RSA2'
       return isOurs && (await client()).checkNotifySignV2(trade) ? reportOf(trade) : undefined
