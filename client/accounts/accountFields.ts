@@ -1,5 +1,5 @@
-import { roles, type User } from '../../records/user'
-import { common } from '../core/common'
+import type { User } from '../../records/user'
+import { isAdministrator } from '../core/common'
 import type { Field } from '../kit/fields'
 
 export const sexes = [
@@ -16,8 +16,6 @@ export const accountFields: Field<User>[] = [
   { label: '生日', field: 'Birthday', as: 'date' },
   { label: '地址', field: 'Address' },
 ]
-
-export const isAdministrator = () => common.role === roles.administrator
 
 /** The fields of somebody else's account. */
 export const managedAccountFields: Field<User>[] = [

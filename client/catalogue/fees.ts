@@ -2,7 +2,7 @@ import { feeKinds } from '../../records/lesson'
 import { sysNodes } from '../../records/sys'
 import { roles } from '../../records/user'
 import { mayOpenLesson } from '../core/api/lesson'
-import { common } from '../core/common'
+import { common, isAdministrator } from '../core/common'
 import { sysOptions } from '../kit/sysOptions'
 import type { CatalogueLesson } from './catalogueLessons'
 
@@ -21,7 +21,7 @@ export const withFeeKind = (lessons: readonly CatalogueLesson[], feeKind?: numbe
  * ones. A lesson without its record was assigned to him. The server makes the final check.
  */
 export function isUnlocked({ lesson }: CatalogueLesson): boolean {
-  if (!lesson || common.role === roles.administrator || lesson.Feeid === feeKinds.public) return true
+  if (!lesson || isAdministrator() || lesson.Feeid === feeKinds.public) return true
   return common.role !== roles.guest && (lesson.Cid === common.userID || lesson.Feeid === feeKinds.free)
 }
 

@@ -1,7 +1,6 @@
 import type { Lesson } from '../../records/lesson'
 import { sysNodes } from '../../records/sys'
-import { roles } from '../../records/user'
-import { common } from '../core/common'
+import { isAdministrator } from '../core/common'
 import type { Column } from '../kit/columns'
 import type { Field } from '../kit/fields'
 import { sysOptions } from '../kit/sysOptions'
@@ -27,7 +26,7 @@ export const filterFields = (ownOnly: boolean): Field<typeof emptyFilter>[] => [
     as: 'select',
     sys: sysNodes.feeKinds,
     clearable: true,
-    when: () => common.role === roles.administrator,
+    when: isAdministrator,
   },
   { label: '说明', field: 'Content' },
   { label: '日期', field: 'Adate', as: 'range' },
@@ -43,7 +42,7 @@ export function lessonColumns(ownOnly: boolean): Column<Lesson>[] {
     { label: 'ID', field: 'ID', width: 80 },
     { label: '标题', field: 'Title' },
     ...(ownOnly ? [] : authors),
-    ...(common.role === roles.administrator ? fees : []),
+    ...(isAdministrator() ? fees : []),
     { label: '类型', field: 'Type', width: 120, options: sysOptions(sysNodes.lessonTypes) },
     { label: '日期', field: 'Cdate', as: 'datetime' },
     { label: '目录', field: 'Classifytitle' },

@@ -217,6 +217,8 @@ export const common = reactive({
   measured: 0,
 })
 
+export const isAdministrator = () => common.role === roles.administrator
+
 persist(common, {
   ID: 'userID',
   Realname: 'realName',

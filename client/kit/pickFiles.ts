@@ -1,5 +1,4 @@
-import { roles } from '../../records/user'
-import { common } from '../core/common'
+import { common, isAdministrator } from '../core/common'
 import { extensionOf } from '../core/files/content'
 import { requestStoragePermission } from '../core/device/permissions'
 import { notifyError } from './messages'
@@ -32,7 +31,7 @@ export async function pickPicture(): Promise<File | undefined> {
 }
 
 /** Returns the size of the largest file that the user may upload. Administrators have no limit. */
-export const maxUploadBytes = () => (common.role === roles.administrator ? Infinity : common.maxfilesize * 1024 * 1024)
+export const maxUploadBytes = () => (isAdministrator() ? Infinity : common.maxfilesize * 1024 * 1024)
 
 /** Phones take photos in this format, so its refusal says what to do. */
 const heicAdvice = '浏览器不能显示 HEIC 照片，请换成JPG或PNG格式。'

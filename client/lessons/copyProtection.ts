@@ -1,6 +1,5 @@
 import type { Lesson } from '../../records/lesson'
-import { roles } from '../../records/user'
-import { common } from '../core/common'
+import { common, isAdministrator } from '../core/common'
 import { notifyError } from '../kit/messages'
 
 type Protectable = Pick<Lesson, 'Title' | 'Protect' | 'Cid'>
@@ -16,7 +15,7 @@ export function protectionError(lessons: readonly Protectable[], action: '拷贝
  * only to its author and to administrators.
  */
 export function checkCopyProtection(lessons: readonly Protectable[], action: '拷贝' | '下载'): boolean {
-  const foreign = lessons.filter(({ Cid }) => Cid !== common.userID && common.role !== roles.administrator)
+  const foreign = lessons.filter(({ Cid }) => Cid !== common.userID && !isAdministrator())
   const error = protectionError(foreign, action)
   if (error) notifyError(error)
   return !error

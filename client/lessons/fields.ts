@@ -1,7 +1,6 @@
 import { feeKinds, isExercise, lessonTypes } from '../../records/lesson'
 import { sysNodes } from '../../records/sys'
-import { roles } from '../../records/user'
-import { common } from '../core/common'
+import { isAdministrator } from '../core/common'
 import type { Fields } from '../kit/fields'
 import type { Invalid } from '../kit/invalid'
 import type { LessonForm } from './form'
@@ -17,7 +16,6 @@ export interface FormMode {
 
 const writing = types(lessonTypes.writing)
 const hasSound = ({ Type }: LessonForm) => Type !== lessonTypes.writing
-const isAdministrator = () => common.role === roles.administrator
 const premium = ({ Feeid }: LessonForm) => isAdministrator() && Feeid === feeKinds.premium
 
 /** Returns the fields that are always in view. */

@@ -1,7 +1,6 @@
 import { type Lesson, lessonTypes } from '../../records/lesson'
-import { roles } from '../../records/user'
 import { downloadLesson, uploadLesson } from '../core/api/lesson'
-import { clientKinds, common } from '../core/common'
+import { clientKinds, common, isAdministrator } from '../core/common'
 import { extensionOf } from '../core/files/content'
 import { notifyError, notifySuccess, notifyResult } from '../kit/messages'
 import { pickFiles } from '../kit/pickFiles'
@@ -42,8 +41,7 @@ export async function uploadLessons(tid: number): Promise<boolean> {
   const [file] = await pickFiles(extension)
   if (!file) return false
   const maxMegabytes = 10 * common.maxfilesize
-  if (common.role !== roles.administrator && file.size > maxMegabytes * 1024 * 1024)
-    notifyError(`上传文件大小不能超过${maxMegabytes}M！`)
+  if (!isAdministrator() && file.size > maxMegabytes * 1024 * 1024) notifyError(`上传文件大小不能超过${maxMegabytes}M！`)
   else if (extensionOf(file.name) !== extension) notifyError('上传文件格式错误！')
   else {
     notifySuccess('处理文件较长时间，请耐心等待！')

@@ -1,10 +1,7 @@
 import type { Cartoon } from '../../records/cartoon'
 import { sysNodes } from '../../records/sys'
-import { roles } from '../../records/user'
-import { common } from '../core/common'
+import { isAdministrator } from '../core/common'
 import type { Field } from '../kit/fields'
-
-export const isAdministrator = () => common.role === roles.administrator
 
 const offlineOptions = [
   { Title: '在线', value: 0 },

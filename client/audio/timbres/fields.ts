@@ -1,9 +1,6 @@
 import { type Timbre, timbreStates } from '../../../records/speech'
-import { roles } from '../../../records/user'
-import { common } from '../../core/common'
+import { isAdministrator } from '../../core/common'
 import type { Field } from '../../kit/fields'
-
-export const isAdministrator = () => common.role === roles.administrator
 
 export const pageSizes = [10, 20, 50, 100, 500, 1000, 5000, 10000]
 

@@ -1,7 +1,6 @@
 import type { Cartoon } from '../../../records/cartoon'
 import type { Body } from '../../../records/record'
-import { roles } from '../../../records/user'
-import { common } from '../common'
+import { common, isAdministrator } from '../common'
 import { download, type Filter, form, list, optionalList, write } from './http'
 
 type CartoonFilter = Filter<'id' | 'cid' | 'title' | 'feeid' | 'seq' | 'content' | 'cdate' | 'adate' | 'offline'>
@@ -16,7 +15,7 @@ export const getOfflineCartoonList = () => optionalList<Cartoon>('cartoon/getcar
 export const insertCartoon = (body: Body<Cartoon>) =>
   write('cartoon/insertcartoon', body, {
     cid: common.userID,
-    tid: common.role === roles.administrator ? common.sysctpictreeID : common.perctpictreeID,
+    tid: isAdministrator() ? common.sysctpictreeID : common.perctpictreeID,
   })
 export const updateCartoon = (body: Body<Cartoon>, id0: number) => write('cartoon/updatecartoon', body, { id0 })
 export const deleteCartoons = (ids: number[]) => write('cartoon/deletecartoons', ids)

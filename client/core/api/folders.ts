@@ -1,5 +1,4 @@
-import { roles } from '../../../records/user'
-import { common } from '../common'
+import { common, isAdministrator } from '../common'
 import { type Fields, form } from './http'
 
 /** The media folders of generated and imported records, whoever creates them. */
@@ -7,7 +6,7 @@ export const systemFolders = () => ({ ptid: common.syslspictreeID, atid: common.
 
 /** The media folders of lessons and pages made by hand. */
 export const lessonFolders = () =>
-  common.role === roles.administrator ? systemFolders() : { ptid: common.perlspictreeID, atid: common.perlsautreeID }
+  isAdministrator() ? systemFolders() : { ptid: common.perlspictreeID, atid: common.perlsautreeID }
 
 /**
  * Pages made from files. `bgheight` is in percent of the page's width, `seq` that of the record they follow;
