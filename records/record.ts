@@ -26,6 +26,10 @@ export const unset = NaN as number | null
 /** Returns the field names of a record, typed as its keys. */
 export const fieldsOf = <R extends object>(record: R) => Object.keys(record) as (keyof R & string)[]
 
+/** Returns an object with only the given fields of a record. */
+export const pick = <R extends object, K extends keyof R>(record: R, fields: readonly K[]) =>
+  Object.fromEntries(fields.map((field) => [field, record[field]])) as Pick<R, K>
+
 /** The reply to every write, and to a read that is refused. */
 export interface ServerReply {
   /** 0 done, 1 refused, "50000" the server failed */

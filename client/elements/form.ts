@@ -1,6 +1,6 @@
 import { answerKinds, displays, type Item0, item0, item0ReplyFields, uses } from '../../records/item0'
 import { type Cue, cuesOf, idsIn } from '../../records/links'
-import { fieldsOf, toBody } from '../../records/record'
+import { fieldsOf, pick, toBody } from '../../records/record'
 import { dependentsOf } from './links'
 import type { ElementContext } from './context'
 
@@ -23,10 +23,6 @@ export type ElementForm = Omit<Item0, 'ID' | 'Star' | 'Mid' | 'Audioids'> & {
 }
 
 const blank: Item0 = { ...item0, ...item0ReplyFields }
-
-/** Returns an object with only the given fields of a record. */
-export const pick = <R extends object, K extends keyof R>(record: R, fields: readonly K[]) =>
-  Object.fromEntries(fields.map((field) => [field, record[field]])) as Pick<R, K>
 
 /** Returns a copy for editing. `elements` are all elements of its page, which hold the links to it. */
 export function toForm(element: Item0, elements: readonly Item0[] = []): ElementForm {

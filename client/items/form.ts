@@ -1,5 +1,5 @@
 import { type Item, item, itemReplyFields } from '../../records/item'
-import { fieldsOf, toBody } from '../../records/record'
+import { fieldsOf, pick, toBody } from '../../records/record'
 
 /** A page or question as its dialog edits it. `ID` is null until it is created. */
 export type ItemForm = Omit<Item, 'ID'> & {
@@ -20,7 +20,7 @@ export const pageHeightRange = (fixed: number): [number, number] => (fixed ? [10
  * the user never opens that tab.
  */
 export function toForm(row: Item): Omit<ItemForm, 'createitem0'> {
-  const copy = Object.fromEntries(fieldsOf(blank).map((field) => [field, row[field]])) as unknown as Item
+  const copy = pick(row, fieldsOf(blank))
   const [min, max] = pageHeightRange(row.Bgfixed)
   return { ...copy, Bgheight: Math.max(min, Math.min(row.Bgheight, max)), ID0: row.ID }
 }
@@ -30,7 +30,7 @@ export const newForm = (): ItemForm => ({ ...toForm(blank), ID: null, createitem
 /** These fields are reset for a new item. All others carry over from the item edited last. */
 const resetFields = ['Title', 'Content', 'Ffamily', 'Autxt', 'Autxt0', 'Pagenum', 'Staytime', 'Staytime1', 'Txtpic'] as const
 export function resetForNew(form: ItemForm, initial: Pick<Item, 'Lid' | 'Seq'>) {
-  const fresh = Object.fromEntries(resetFields.map((field) => [field, blank[field]]))
+  const fresh = pick(blank, resetFields)
   Object.assign(form, fresh, { ID: null, ID0: 0, Pid: 0, Cdate: null }, initial)
 }
 

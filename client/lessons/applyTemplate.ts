@@ -1,3 +1,4 @@
+import { pick } from '../../records/record'
 import type { Template } from '../../records/template'
 
 export type Styles = Omit<Template, 'ID' | 'Cid' | 'Title' | 'Type'>
@@ -6,5 +7,5 @@ export type StyleField = keyof Styles
 /** Copies those of the named fields that the template holds into the form. */
 export function applyTemplate(form: object, template: Template, fields: readonly StyleField[]) {
   const held = fields.filter((field) => template[field] !== null)
-  Object.assign(form, Object.fromEntries(held.map((field) => [field, template[field]])))
+  Object.assign(form, pick(template, held))
 }

@@ -1,5 +1,5 @@
 import { type Lesson, lesson, lessonReplyFields } from '../../records/lesson'
-import { fieldsOf, toBody } from '../../records/record'
+import { fieldsOf, pick, toBody } from '../../records/record'
 import { templateFields } from '../../records/template'
 
 /** A lesson as its dialogs edit it: the age range is one pair, and a new lesson has no ID. */
@@ -9,7 +9,7 @@ const blank = { ...lesson, ...lessonReplyFields }
 
 /** Returns a copy to edit. What a loaded lesson holds besides its fields, such as its pages, is left out. */
 export function toForm(row: Lesson): LessonForm {
-  const copy = Object.fromEntries(fieldsOf(blank).map((field) => [field, row[field]])) as unknown as Lesson
+  const copy = pick(row, fieldsOf(blank))
   return { ...copy, Age: [row.Agefrom, row.Ageto] }
 }
 
@@ -17,7 +17,7 @@ export function toForm(row: Lesson): LessonForm {
 const resetFields = ['Title', 'Content', 'Quo', 'Col1', 'Col2', 'Auidc', 'Auidf', 'Auidp'] as const
 export const newForm = (): LessonForm => ({ ...toForm(blank), ID: null })
 export const resetForNewLesson = (form: LessonForm, initial: Partial<LessonForm>) =>
-  Object.assign(form, Object.fromEntries(resetFields.map((field) => [field, blank[field]])), { ID: null }, initial)
+  Object.assign(form, pick(blank, resetFields), { ID: null }, initial)
 
 /** The server writes these, or a dialog of their own does. */
 const unsentFields: string[] = ['Cid', 'Cdate', 'Valid', 'Voiceids', 'Picid0', 'Picid1']

@@ -1,6 +1,7 @@
 import type { Item } from '../../../records/item'
 import { isPlacedPage, pageTypes } from '../../../records/item'
 import { answerKinds, type Item0 } from '../../../records/item0'
+import { bySeq } from '../../../records/order'
 
 /** Returns whether the element asks for an answer on a keyboard. */
 export const asksAnswer = (element: Pick<Item0, 'Content'>) => !!element.Content
@@ -15,8 +16,6 @@ export const isBeingAnswered = (element?: Pick<Item0, 'Correct'>) => element?.Co
 /** Returns whether autoplay may go past the element: it is right, or it is a wrong choice, which has no keyboard. */
 export const isSettled = (element: Item0) =>
   element.Correct === answerKinds.right || (element.Correct === answerKinds.wrong && !asksAnswer(element))
-
-const bySeq = (a: Item0, b: Item0) => a.Seq - b.Seq
 
 /** Returns the page's right answers, in the order in which they must be found if there is one. */
 export function getCorrectItem(page: Item): Item0[] {

@@ -1,4 +1,6 @@
 import type { Item0 } from '../../../records/item0'
+import { bySeq } from '../../../records/order'
+import { pick } from '../../../records/record'
 import { common } from '../../core/common'
 import { withoutBrackets } from '../../play/blank'
 import { playEffect } from '../../play/narration'
@@ -8,7 +10,7 @@ import type { ReaderState } from './state'
 
 const normalize = (content: string) => content.replace(/ /, '').replace(/\n/, '')
 const pictureFields = ['Pictype', 'Picfilename', 'Txtbgcolor', 'Txtbgcolor1', 'Picbgcolor'] as const
-const pictureOf = (element: Item0) => Object.fromEntries(pictureFields.map((field) => [field, element[field]])) as Partial<Item0>
+const pictureOf = (element: Item0) => pick(element, pictureFields)
 
 /**
  * Elements with the same `Content` are partners: answering one (the trigger) copies pictures or texts between it and
@@ -49,7 +51,7 @@ export function useMatching(state: ReaderState, setSMeffect: (id: number) => voi
       )
     const differences = (element: Item0) =>
       Number(pictures && element.Picfilename !== current.Picfilename) + Number(texts && element.Title !== current.Title)
-    const response = partners.filter(differences).toSorted((a, b) => a.Seq - b.Seq)[0]
+    const response = partners.filter(differences).toSorted(bySeq)[0]
     if (!response) return
     if (partners.reduce((sum, element) => sum + differences(element), 0) === 1) setSMeffect(trigger.ID)
 
