@@ -1,3 +1,4 @@
+import { clamp } from '../../records/clamp'
 import type { Body } from '../../records/record'
 import { type Audioset, type Voice, voiceFamilies, type VoiceOptions } from '../../records/speech'
 import type { Field, Option } from '../kit/fields'
@@ -53,8 +54,7 @@ export function applyVoice(form: Audioset, voice: Voice) {
   form.Who = voice.Pid
   if (!(form.language in (supportedOptions(voice).language ?? {}))) form.language = ''
   for (const { field, min = -Infinity, max = Infinity, when } of voiceFields(voice))
-    if (typeof form[field] === 'number' && when!(form))
-      Object.assign(form, { [field]: Math.max(min, Math.min(form[field] as number, max)) })
+    if (typeof form[field] === 'number' && when!(form)) Object.assign(form, { [field]: clamp(form[field] as number, min, max) })
 }
 
 /** Returns the settings in the server's format. Options that the voice lacks are sent empty. */

@@ -1,3 +1,5 @@
+import { clamp } from '../../records/clamp'
+
 /** Decoded sound: samples from -1 to 1, one list for each channel. */
 export interface Sound {
   /** The sample rate in Hz. */
@@ -10,7 +12,7 @@ const sampleSize = 2
 
 /** A negative sample reaches one step further than a positive one. */
 function toInteger(sample: number) {
-  const clamped = Math.max(-1, Math.min(sample, 1))
+  const clamped = clamp(sample, -1, 1)
   return Math.trunc(clamped * (clamped < 0 ? 32768 : 32767))
 }
 

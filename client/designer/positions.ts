@@ -1,3 +1,4 @@
+import { clamp } from '../../records/clamp'
 import type { Item } from '../../records/item'
 import type { Item0 } from '../../records/item0'
 import { pageHeightOf, growToFit } from '../elements/boxes'
@@ -54,6 +55,6 @@ export function stack(elements: Item0[], page: Pick<Item, 'Bgheight' | 'Bgfixed'
   for (const element of elements) Object.assign(element, room)
   const height = pageHeightOf(page)
   const step = Math.min(first.Height0, height / elements.length)
-  const top = Math.max(0, Math.min(first.Top0, height - step * elements.length))
+  const top = clamp(first.Top0, 0, height - step * elements.length)
   for (const [i, element] of elements.entries()) element.Top0 = round(100 * (top + i * step)) / 100
 }

@@ -1,3 +1,4 @@
+import { clamp } from '../../records/clamp'
 import type { Item } from '../../records/item'
 import type { Item0 } from '../../records/item0'
 import { toBody } from '../../records/record'
@@ -24,10 +25,10 @@ export function growToFit(text: string, element: ElementLayout): Partial<Element
   const lines = text.split('\n').map((line) => [...line].length)
   const grown = ([0, 1] as const).map((face) => {
     const [left, oldWidth, size] = [element[`Left${face}`], element[`Width${face}`], element[`Fsize${face}`]]
-    const width = Math.max(oldWidth, Math.min(size * (Math.max(...lines) + 0.5), maxTextWidth))
+    const width = clamp(size * (Math.max(...lines) + 0.5), oldWidth, maxTextWidth)
     const rows = lines.reduce((sum, length) => sum + Math.ceil((length || 1) / Math.floor(width / size || 1)), 0)
     return {
-      [`Left${face}`]: width > oldWidth ? Math.max(2, Math.min(left - (width - oldWidth) / 2, 98 - width)) : left,
+      [`Left${face}`]: width > oldWidth ? clamp(left - (width - oldWidth) / 2, 2, 98 - width) : left,
       [`Width${face}`]: width,
       [`Height${face}`]: Math.max(element[`Height${face}`], Math.ceil(rows * size * element.Lheight)),
     }

@@ -1,3 +1,4 @@
+import { clamp } from '../../records/clamp'
 import type { StrokePoint } from './strokes'
 
 /** How long a finger waits for a second one before it draws, in milliseconds. */
@@ -10,8 +11,6 @@ export interface StrokeHandlers {
   /** `point` is missing when the stroke ended without a release of its own pointer. */
   end?(point?: StrokePoint): void
 }
-
-const clamp = (value: number, min: number, max: number) => Math.min(Math.max(value, min), max)
 
 function toPoint(event: PointerEvent, { left, top }: DOMRect): StrokePoint {
   const tilt = (degrees = 0) => (event.pointerType === 'pen' ? clamp(degrees, -maxTilt, maxTilt) : 0)

@@ -1,3 +1,4 @@
+import { clamp } from '../../records/clamp'
 import { type Item, item, itemReplyFields } from '../../records/item'
 import { fieldsOf, pick, toBody } from '../../records/record'
 
@@ -21,8 +22,7 @@ export const pageHeightRange = (fixed: number): [number, number] => (fixed ? [10
  */
 export function toForm(row: Item): Omit<ItemForm, 'createitem0'> {
   const copy = pick(row, fieldsOf(blank))
-  const [min, max] = pageHeightRange(row.Bgfixed)
-  return { ...copy, Bgheight: Math.max(min, Math.min(row.Bgheight, max)), ID0: row.ID }
+  return { ...copy, Bgheight: clamp(row.Bgheight, ...pageHeightRange(row.Bgfixed)), ID0: row.ID }
 }
 
 export const newForm = (): ItemForm => ({ ...toForm(blank), ID: null, createitem0: false })

@@ -1,3 +1,5 @@
+import { clamp } from '../../records/clamp'
+
 /** A rectangle in pixels of its parent, rotated about its centre by `angle` degrees. */
 export interface Box {
   left: number
@@ -27,8 +29,6 @@ export interface Limits {
   /** the minimum width and height after a resize; a box that is smaller already may stay so */
   minSize?: number
 }
-
-const clamp = (value: number, min: number, max: number) => Math.max(min, Math.min(value, Math.max(min, max)))
 
 /** Returns the signed distance from the nearest grid line. */
 function gridOffset(position: number, step: number) {

@@ -1,4 +1,5 @@
 import { computed, proxyRefs, type Ref, ref, shallowRef } from 'vue'
+import { clamp } from '../../records/clamp'
 import { type Body, fieldsOf, isDone, type ServerReply, toBody } from '../../records/record'
 import { isReported } from '../core/api/http'
 import { askAbout, type Decision, notifyResult, notifyWarning } from './messages'
@@ -52,7 +53,7 @@ export function useList<R extends Row, F extends object>(options: ListOptions<R,
   const pages = computed(() => Math.max(1, Math.ceil(pvData.value.length / pagesize.value)))
   const currentPage = computed({
     get: () => Math.min(chosenPage.value, pages.value),
-    set: (page) => (chosenPage.value = Math.max(1, Math.min(page, pages.value))),
+    set: (page) => (chosenPage.value = clamp(page, 1, pages.value)),
   })
   const ordered = computed(() => (order.value ? sortRows(pvData.value, order.value) : pvData.value))
   /** the page shown */

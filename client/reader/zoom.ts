@@ -1,3 +1,4 @@
+import { clamp } from '../../records/clamp'
 import type { Size } from '../ink/pictures'
 import type { Box } from '../kit/box'
 
@@ -11,8 +12,6 @@ export interface Zoom {
 const [minScale, maxScale] = [0.2, 2]
 /** This many pixels of the frame always stay over the page. */
 const minOverlap = 10
-
-const clamp = (value: number, min: number, max: number) => Math.max(min, Math.min(value, max))
 
 /** Returns the frame that stands for the page's content, in pixels of the page. */
 export const frameOf = ({ scale, positionLeft, positionTop }: Zoom, { width, height }: Size): Box => ({

@@ -1,3 +1,4 @@
+import { clamp } from '../../records/clamp'
 import { maxPages } from '../../records/item'
 import { lessonTypes } from '../../records/lesson'
 import { mediaKinds } from '../../records/media'
@@ -102,7 +103,7 @@ export function documentImportEndpoints(context: ServerContext): Endpoints {
     if (!ranges.every(({ Pagefrom, Pageto }) => Pagefrom >= 1 && Pageto >= Pagefrom)) refuse('页码错误！')
     if (ranges.reduce((sum, { Pagefrom, Pageto }) => sum + Pageto - Pagefrom + 1, 0) > maxPages)
       refuse(`一次最多导入${maxPages}页！`)
-    const dpi = Math.min(resolution.max, Math.max(resolution.min, Number(body.dpi) || resolution.default))
+    const dpi = clamp(Number(body.dpi) || resolution.default, resolution.min, resolution.max)
     return inWorkFolder(context.folder, async (workFolder) => {
       const pdf = format === 'pdf' ? file.path : await presentationToPdf(file.path, workFolder)
       const rendered: { range: PageRange; page: number; picture: string }[] = []

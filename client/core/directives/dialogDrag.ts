@@ -1,10 +1,11 @@
+import { clamp } from '../../../records/clamp'
 import './dialogDrag.css'
 import { dialogBehaviour } from './dialogBehaviour'
 import { followPointer } from './followPointer'
 
 /** Limits a move so that a span stays in its container. A span longer than the container keeps its start visible. */
 export const clampMove = (start: number, length: number, container: number, move: number) =>
-  Math.max(-start, Math.min(move, length > container ? 0 : container - start - length))
+  clamp(move, -start, length > container ? 0 : container - start - length)
 
 /** Measures a dialog and returns the move handler that drags it within the window. */
 function beginDrag(dialog: HTMLElement) {

@@ -1,3 +1,5 @@
+import { clamp } from '../../../records/clamp'
+
 const timeoutMs = 15_000
 
 const once = (video: HTMLVideoElement, event: string) =>
@@ -7,7 +9,7 @@ async function captureFrame(video: HTMLVideoElement, frame: number, quality: num
   await once(video, 'loadeddata')
   if (!video.videoWidth) throw new Error('无法获取视频尺寸信息，这台设备可能不支持它的编码（如 HEVC）')
   const seeked = once(video, 'seeked')
-  video.currentTime = Math.max(0, Math.min(frame / 30, video.duration - 0.1))
+  video.currentTime = clamp(frame / 30, 0, video.duration - 0.1)
   await seeked
   const canvas = document.createElement('canvas')
   canvas.width = video.videoWidth
