@@ -5,9 +5,14 @@ export const uses = { dynamic: 0, static: 1, star: 2, medal: 3, hand: 4 }
 
 /** What an answer or a dynamic element counts as, by its `Correct`. A reading pause can be switched on and off. */
 export const answerKinds = { wrong: 0, right: 1, readAloud: 2, pauseOn: 4, pauseOff: 5 }
+/** A pause mark stops autoplay while it is switched on. */
+export const isPause = ({ Correct }: { Correct: number }) => Correct === answerKinds.pauseOn || Correct === answerKinds.pauseOff
 
 /** What a question, an answer or an element shows, by its `Txtpic`. */
 export const displays = { text: 0, picture: 1, both: 2 }
+
+/** How a picture fills its box, by its `Zoom`. A strip repeats it in one row. */
+export const pictureFits = { stretch: 0, contain: 1, strip: 2 }
 
 /** An answer of a question, or an element placed on a page. Boxes and font sizes are in percent of the page's width. */
 export const item0 = {

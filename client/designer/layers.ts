@@ -1,6 +1,5 @@
 import { type Item, isPlacedPage, pageTypes } from '../../records/item'
-import type { Item0 } from '../../records/item0'
-import { isPause } from '../elements/context'
+import { isPause, type Item0 } from '../../records/item0'
 
 const lists = ['itemvs', 'itemvstatics', 'itemvhands', 'itemvstars', 'itemvmedals'] as const
 

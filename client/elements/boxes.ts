@@ -1,5 +1,5 @@
 import { clamp } from '../../records/clamp'
-import type { Item } from '../../records/item'
+import { isFixedPage, type Item } from '../../records/item'
 import type { Item0 } from '../../records/item0'
 import { toBody } from '../../records/record'
 import type { Face } from '../play/styles'
@@ -40,8 +40,7 @@ export function growToFit(text: string, element: ElementLayout): Partial<Element
 export const windowHeight = 50
 
 /** Returns the page's height in percent of its width. A fixed page is as high as the window. */
-export const pageHeightOf = ({ Bgheight, Bgfixed }: Pick<Item, 'Bgheight' | 'Bgfixed'>) =>
-  Number(Bgfixed) === 1 ? windowHeight : Bgheight
+export const pageHeightOf = (page: Pick<Item, 'Bgheight' | 'Bgfixed'>) => (isFixedPage(page) ? windowHeight : page.Bgheight)
 
 /**
  * Returns a free top for a new box: `top` itself, else below the existing boxes, else above them. A box at least half as high
@@ -82,7 +81,7 @@ export function rangeOf(
   { Bgwidth, Bgheight, Bgfixed }: Pick<Item, 'Bgwidth' | 'Bgheight' | 'Bgfixed'>,
 ): [min: number, max: number] {
   const [width, height] = [box[`Width${face}`], box[`Height${face}`]]
-  const fixed = Number(Bgfixed) === 1
+  const fixed = isFixedPage({ Bgfixed })
   // The minimum is a whole number, because a slider counts its steps from there.
   if (side === 'Left') return [-Math.floor(width / 2), Bgwidth - width / 2]
   if (side === 'Top') return [-Math.floor(height / 2), fixed ? 99 : Bgheight - height / 2]

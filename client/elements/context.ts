@@ -1,5 +1,5 @@
 import { type Item, isPlacedPage, pageTypes } from '../../records/item'
-import { answerKinds, displays, type Item0, uses } from '../../records/item0'
+import { displays, isPause, type Item0, uses } from '../../records/item0'
 import { isPageLesson, type Lesson, lessonTypes } from '../../records/lesson'
 
 /** The facts about a lesson and its page or question that decide what an element or answer can be and show. */
@@ -42,9 +42,6 @@ export function elementContext({ Type, Txtpic0 }: Pick<Lesson, 'Type' | 'Txtpic0
 }
 
 type Traits = Pick<Item0, 'Static' | 'Correct' | 'Txtpic'>
-
-export const isPause = ({ Correct }: Pick<Item0, 'Correct'>) =>
-  Correct === answerKinds.pauseOn || Correct === answerKinds.pauseOff
 
 /** The element has its own position, instead of being an answer in a grid. */
 export const isPositioned = (context: ElementContext, { Static }: Traits) =>

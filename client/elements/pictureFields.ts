@@ -1,17 +1,22 @@
-import { uses } from '../../records/item0'
+import { pictureFits, uses } from '../../records/item0'
 import type { Fields } from '../kit/fields'
 import type { ElementForm } from './form'
 import { type ElementContext, isPositioned } from './context'
 import { anyColour, border, both, choice, slider, type When } from './rows'
 
-const isRepeated: When = ({ Zoom }) => Zoom === 2
+const isRepeated: When = ({ Zoom }) => Zoom === pictureFits.strip
 
 /** Returns the fields for how a picture or video fills its box. */
 export function pictureFields(context: ElementContext): Fields<ElementForm> {
   const positioned: When = (element) => isPositioned(context, element)
-  const fitted = both(positioned, ({ Zoom }) => Zoom === 1)
+  const fitted = both(positioned, ({ Zoom }) => Zoom === pictureFits.contain)
   return [
-    choice('填充方式', 'Zoom', { 拉伸充满: 0, 保持比例: 1, 单行重复: 2 }, positioned),
+    choice(
+      '填充方式',
+      'Zoom',
+      { 拉伸充满: pictureFits.stretch, 保持比例: pictureFits.contain, 单行重复: pictureFits.strip },
+      positioned,
+    ),
     slider('向左位移', 'Bgoffsetx', 0, 10, 0.01, isRepeated),
     slider('向下位移', 'Bgoffsety', 0, 10, 0.01, isRepeated),
     slider('高宽比例', 'Bgratio', 0.3, 3, 0.01, isRepeated),
@@ -24,7 +29,7 @@ export function pictureFields(context: ElementContext): Fields<ElementForm> {
       -50,
       100,
       1,
-      both(positioned, ({ Zoom }) => Zoom !== 2),
+      both(positioned, ({ Zoom }) => Zoom !== pictureFits.strip),
     ),
     ...border('Picb'),
   ]

@@ -1,4 +1,4 @@
-import type { Item } from '../../records/item'
+import { isFixedPage, type Item } from '../../records/item'
 import { orientations } from '../../records/lesson'
 import { splitLayout } from '../core/split'
 
@@ -45,7 +45,7 @@ export function pageSize(pane: Pane, page?: Pick<Item, 'Bgfixed' | 'Bgheight'> |
   const { vw2px, vw2px2, vh2px } = panePixels(pane)
   const width = vw2px(100) - pane.scrollWidth
   if (!page) return { width, height: vw2px2(100) }
-  return { width, height: Number(page.Bgfixed) === 1 ? vh2px(page.Bgheight) : vw2px2(page.Bgheight) }
+  return { width, height: isFixedPage(page) ? vh2px(page.Bgheight) : vw2px2(page.Bgheight) }
 }
 
 /**

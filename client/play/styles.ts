@@ -1,6 +1,6 @@
 import { fontFamily } from '../../records/fonts'
 import type { Item } from '../../records/item'
-import { type Item0, uses } from '../../records/item0'
+import { type Item0, pictureFits, uses } from '../../records/item0'
 import type { Lesson } from '../../records/lesson'
 import { type Pane, pageSize, panePixels, round } from './geometry'
 
@@ -17,9 +17,6 @@ export interface View {
 export type Style = Record<string, string | number | undefined>
 /** 0 the display face, 1 the effect face */
 export type Face = 0 | 1
-
-/** How a picture fills its box, by its `Zoom`. A strip repeats it in one row. */
-export const pictureFits = { stretch: 0, contain: 1, strip: 2 }
 
 const defaultFont = '缺省字体'
 /** Returns the first family that is set; the default face of the lesson counts as none. */

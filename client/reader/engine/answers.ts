@@ -5,9 +5,6 @@ import { bySeq } from '../../../records/order'
 
 /** Returns whether the element asks for an answer on a keyboard. */
 export const asksAnswer = (element: Pick<Item0, 'Content'>) => !!element.Content
-/** A pause mark stops autoplay while it is switched on. */
-export const isPause = ({ Correct }: Pick<Item0, 'Correct'>) =>
-  Correct === answerKinds.pauseOn || Correct === answerKinds.pauseOff
 
 /** The `Correct` of an element while its keyboard is open. It is never stored. */
 export const beingAnswered = 3
