@@ -5,15 +5,12 @@ import { common } from '../core/common'
 import { withChosenFont } from '../play/chosenFont'
 import { cursorStyle } from '../play/cursorStyles'
 import { type Pane, panePixels } from '../play/geometry'
-import { colsOf, type GridSlot, gridPictureStyle, gridTextStyle } from '../play/gridStyles'
+import { colsOf, gridPictureStyle, type GridSlot, gridSlots, gridTextStyle } from '../play/gridStyles'
 import { wholePane } from '../play/pane'
 import { familyOf, numberStyle, outline, type Style } from '../play/styles'
 import { fittedSize } from './fittedSize'
 import { lessonIn, questionIn } from './phoneLayout'
 import type { Popup } from './popups'
-
-/** The lesson's sets of sizes and colours, by where a card stands. */
-export const cardKinds = { list: 1, learn: 2, question: 3, answer: 4 } satisfies Record<string, GridSlot>
 
 /** A question or an answer on a card. `question` is the question on screen, whose own styles may replace the lesson's. */
 export interface Card {
@@ -49,8 +46,8 @@ export function answerColumns(lesson: Lesson, question: Item) {
 
 /** Returns the style of a card's text. The zoom spares questions and their answers, and the user's colours spare answers. */
 export function textStyle({ lesson, record, kind, question, isDone }: Card): Style {
-  const pane = kind === cardKinds.list || kind === cardKinds.learn ? zoomedPane() : wholePane.value
-  const isAnswer = kind === cardKinds.answer
+  const pane = kind === gridSlots.list || kind === gridSlots.learn ? zoomedPane() : wholePane.value
+  const isAnswer = kind === gridSlots.answer
   const Fcolor00 = isAnswer ? (question?.Fcolor00 ?? '') : common.Fontcolor0 || record.Fcolor00
   const colour = isAnswer ? (isDone ? question?.Fcolor40 || lesson.Fcolor40 : '') : common.Fontcolor
   return gridTextStyle(pane, ...asShown(lesson, question), kind, { ...record, Fcolor00 }, colour)

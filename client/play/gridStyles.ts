@@ -20,37 +20,27 @@ type Framed = Pick<
   | 'Fcolor00'
 >
 
-/** The lesson's size and colour fields for each position in which questions and answers are shown. */
-const slots = {
-  /** preview and summary */
-  1: { size: 'Fsize1', colour: 'Fcolor1', width: 'Psizew1', height: 'Psizeh1' },
-  /** learn step */
-  2: { size: 'Fsize2', colour: 'Fcolor2', width: 'Psizew2', height: 'Psizeh2' },
-  /** the question above its answers */
-  3: { size: 'Fsize3', colour: 'Fcolor3', width: 'Psizew3', height: 'Psizeh3' },
-  /** answers */
-  4: { size: 'Fsize4', colour: 'Fcolor4', width: 'Psizew4', height: 'Psizeh4' },
-} as const
-export type GridSlot = keyof typeof slots
+/** Where a question or an answer stands: in the preview or summary, in the learn step, above its answers, or among them. */
+export const gridSlots = { list: 1, learn: 2, question: 3, answer: 4 } as const
+/** The digit that ends the names of the lesson's size and colour fields for that position. */
+export type GridSlot = (typeof gridSlots)[keyof typeof gridSlots]
 
-/** Returns a slot's font, colour and sizes. A page overrides those of slots 3 and 4 if it has columns of its own. */
+/** Returns a slot's font, colour and sizes. A page with columns of its own overrides those of question and answers. */
 function slotValues(lesson: Lesson, page: Item | null | undefined, slot: GridSlot) {
-  const { size, colour, width, height } = slots[slot]
   const value = {
     family: familyOf(lesson.Ffamily),
-    size: lesson[size],
-    colour: lesson[colour],
-    width: lesson[width],
-    height: lesson[height],
+    size: lesson[`Fsize${slot}`],
+    colour: lesson[`Fcolor${slot}`],
+    width: lesson[`Psizew${slot}`],
+    height: lesson[`Psizeh${slot}`],
   }
-  if (!page || !(page.Col3 > 0) || slot === 1 || slot === 2) return value
-  const { size: ownSize, colour: ownColour, width: ownWidth, height: ownHeight } = slots[slot]
+  if (!page || !(page.Col3 > 0) || slot === gridSlots.list || slot === gridSlots.learn) return value
   return {
     family: familyOf(page.Ffamily, lesson.Ffamily),
-    size: page[ownSize],
-    colour: page[ownColour] || value.colour,
-    width: page[ownWidth],
-    height: page[ownHeight],
+    size: page[`Fsize${slot}`],
+    colour: page[`Fcolor${slot}`] || value.colour,
+    width: page[`Psizew${slot}`],
+    height: page[`Psizeh${slot}`],
   }
 }
 
