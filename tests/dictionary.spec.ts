@@ -50,6 +50,11 @@ test.describe(() => {
     await expect(page.getByAltText('日的笔顺')).toBeVisible()
     await expectAccessible(page)
     await draw(page, across)
+    // The device is turned, and the writing grows with the pad.
+    await page.setViewportSize({ width: 820, height: 1180 })
+    await expect(page.locator('.writing-pad')).toHaveCSS('width', '531px')
+    await expect(page.locator('.writing-pad')).toBeInViewport({ ratio: 1 })
+    await expect.poll(() => ink(page)).toEqual([true, true, false])
     await page.getByText('橡皮擦').click()
     await draw(page, down)
     await page.getByText('触摸屏').click()

@@ -10,9 +10,8 @@ import { windowSize } from '../kit/windowSize'
 import { useFonts, withChosenFont } from '../play/chosenFont'
 import { rotate, withoutAnnotations } from './text'
 
-/** At zoom 1 this many cells fill the window's height. A phone is too narrow for that, and gets four to a line. */
-const cellsPerHeight = 5
-const phoneCell = () => Math.floor((windowSize.width - 48) / 4)
+/** Returns a cell's pixels at zoom 1: five fill the window's height, and in a narrow window four fill a line. */
+const baseCell = ({ width, height, phone } = windowSize) => Math.min(height / 5, Math.floor((width - (phone ? 48 : 112)) / 4))
 
 /** Returns the state that the dictionary screen shares with its writing dialog. Nothing of it is ever saved. */
 export function useDictionary() {
@@ -46,7 +45,7 @@ export function useDictionary() {
   )
 
   /** The size of a cell in pixels, before rounding. */
-  const unit = computed(() => (windowSize.phone ? phoneCell() : windowSize.height / cellsPerHeight) * common.scale)
+  const unit = computed(() => baseCell() * common.scale)
 
   const dictTxtbs = shallowRef<Awaited<ReturnType<typeof getBishun>>>([])
   async function getStrokeOrder() {
