@@ -1,8 +1,9 @@
 import { withChildren } from '../../records/copies'
+import { answerKinds, displays } from '../../records/item0'
 import type { FileItem, FileLesson } from '../../records/lessonFile'
 import { seqStep } from '../../records/order'
 import type { Readresult } from '../../records/result'
-import { addImagePages, newFileItem } from './items'
+import { newCover, newFileItem } from './items'
 import { putPicture } from './media'
 import type { PageImage } from './pageImage'
 import { itemOf, lessonOf, renumberLesson } from './store'
@@ -12,20 +13,28 @@ export type PageEdit = (lesson: FileLesson, page: FileItem) => FileItem
 
 type Handwriting = Partial<Pick<Readresult, 'handpic' | 'result'>>
 
-const seqAfter = ({ Seq }: FileItem) => Seq + seqStep / 2
+/** Adds an empty page that follows `page`. */
+function addPage(lesson: FileLesson, page: FileItem, fields: Pick<FileItem, 'Title' | 'Bgheight'>) {
+  const style = { Txtpic: displays.picture, Correct: answerKinds.wrong, Fcolor00: '#FFFFFF', Pointspeed: 1 }
+  const added = newFileItem({ ...style, ...fields, Lid: lesson.ID, Pid: 0, Seq: page.Seq + seqStep / 2 })
+  lesson.itemvs.push(added)
+  return added
+}
 
-export const insertImages =
-  (images: readonly PageImage[]): PageEdit =>
+/** Returns a picture's height in percent of its width. */
+const heightOf = ({ width, height }: PageImage) => Math.round((100 * height) / width)
+
+export const insertImage =
+  (image: PageImage): PageEdit =>
   (lesson, page) => {
-    addImagePages(lesson, seqAfter(page), images, false)
-    return lesson.itemvs[lesson.itemvs.indexOf(page) + images.length]!
+    const added = addPage(lesson, page, { Title: image.title, Bgheight: heightOf(image) })
+    const cover = Object.assign(newCover(added), { Ffamily: '', Fcolor1: '#000000', Pointspeed: 1 })
+    putPicture(cover, '', image)
+    added.itemvs.push(cover)
+    return added
   }
 
-export const insertBlank: PageEdit = (lesson, page) => {
-  const blank = newFileItem({ Lid: lesson.ID, Pid: 0, Seq: seqAfter(page), Title: '空白页', Bgheight: page.Bgheight })
-  lesson.itemvs.push(blank)
-  return blank
-}
+export const insertBlank: PageEdit = (lesson, page) => addPage(lesson, page, { Title: '空白页', Bgheight: page.Bgheight })
 
 export const removePage: PageEdit = ({ itemvs }, page) => {
   const index = itemvs.indexOf(page)
@@ -39,7 +48,7 @@ export const replaceCover =
   (_, page) => {
     const cover = itemOf(coverId)
     putPicture(cover, '', image)
-    page.Bgheight = cover.Height0 = Math.round((100 * image.height) / image.width)
+    page.Bgheight = cover.Height0 = heightOf(image)
     return page
   }
 
@@ -49,7 +58,7 @@ export const updatePage =
     Object.assign(page, fields)
 
 /**
- * Runs an edit, and makes the handwriting in the lesson's saved results follow it. Returns the number of the page to show,
+ * Runs an edit, and makes the handwriting in the lesson's saved results follow it. Returns the page to show with its number,
  * and `follow`, which does the same for handwriting that is not saved yet.
  */
 export function editPages(lessonId: number, pageId: number, edit: PageEdit) {
@@ -73,5 +82,5 @@ export function editPages(lessonId: number, pageId: number, edit: PageEdit) {
       continue // A damaged result stays as it is.
     }
   }
-  return { page: lesson.itemvs.indexOf(shown) + 1, follow }
+  return { shown, number: lesson.itemvs.indexOf(shown) + 1, follow }
 }

@@ -30,17 +30,19 @@ GlobalWorkerOptions.workerSrc = urlOf('pdf.worker.min.mjs')
 // Fetched now, so that the browser has it cached when the server is away.
 void fetch(GlobalWorkerOptions.workerSrc)
 
-/** Renders a range of a PDF's pages, cut off at its last page. Each image's title is its page number. */
-export async function renderPdfPages(file: File, from: number, to: number, dpi: number): Promise<PageImage[]> {
+export class UnreadableFile extends Error {}
+
+/** Renders a range of a PDF's pages one by one, cut off at its last page. Each image's title is its page number. */
+export async function* pdfPages(file: File, from: number, to: number, dpi: number, quality = 0.95) {
+  const data = await file.arrayBuffer().catch(() => Promise.reject(new UnreadableFile('文件读取失败，请检查文件格式或权限。')))
   const missing: string[] = []
-  const loading = getDocument({ data: await file.arrayBuffer(), BinaryDataFactory: resourcesFor(missing), useWorkerFetch: false })
+  const loading = getDocument({ data, BinaryDataFactory: resourcesFor(missing), useWorkerFetch: false })
   try {
     const pdf = await loading.promise.catch(({ name }) =>
       refuse(name === 'PasswordException' ? '请先去掉这个文件的密码！' : 'PDF文件已损坏，无法读取！'),
     )
     const [first, last] = [Math.min(from, pdf.numPages), Math.min(to, pdf.numPages)]
     if (last - first >= maxPages) refuse(`一次最多导入${maxPages}页！`)
-    const images: PageImage[] = []
     for (let number = first; number <= last; number++) {
       const page = await pdf.getPage(number)
       // One unit of the page counts as one pixel at 96 dpi.
@@ -48,12 +50,17 @@ export async function renderPdfPages(file: File, from: number, to: number, dpi: 
       const canvas = new OffscreenCanvas(Math.round(viewport.width), Math.round(viewport.height))
       await page.render({ canvas: canvas as unknown as HTMLCanvasElement, viewport }).promise
       if (missing.length) refuse('这个文件的文字需要连接服务器才能显示！')
-      const picture = await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.95 })
-      images.push(await toPageImage(new File([picture], `${number}.jpg`, { type: picture.type })))
+      const picture = await canvas.convertToBlob({ type: 'image/jpeg', quality })
+      yield await toPageImage(new File([picture], `${number}.jpg`, { type: picture.type }))
       page.cleanup()
     }
-    return images
   } finally {
     await loading.destroy()
   }
+}
+
+export async function renderPdfPages(...range: Parameters<typeof pdfPages>) {
+  const images: PageImage[] = []
+  for await (const image of pdfPages(...range)) images.push(image)
+  return images
 }

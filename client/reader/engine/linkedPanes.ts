@@ -19,8 +19,16 @@ export function turnLinkedPanes(state: ReaderState) {
   }
 }
 
-/** Makes every pane enter a page anew after the pages were edited: its own, or the one that the given pane shows. */
-export function turnAllPanes(leader?: PaneName) {
-  const page = leader && panes.get(leader)?.state.currentPage
-  for (const { state, turnTo } of panes.values()) turnTo(page ?? state.currentPage)
+/** Makes every pane enter its page anew, after the pages were edited. */
+export function turnAllPanes() {
+  for (const { state, turnTo } of panes.values()) turnTo(state.currentPage)
+}
+
+/** Turns every pane to the page of the main one, or to the page that its link gives. */
+export function followMainPane() {
+  const main = panes.get('mainwindow')!
+  const page = main.state.currentPage
+  // The main pane comes last, since turning a linked pane turns it too.
+  for (const { turnTo } of [...panes.values(), main]) turnTo(page)
+  turnLinkedPanes(main.state)
 }
