@@ -40,7 +40,7 @@ test('the zoom frame moves and scales the content, and takes the arrow keys', as
   const frame = page.locator('.zoom-frame')
   const { x, y, width, height } = (await frame.boundingBox())!
   await drag(page, [x + width - 4, y + height / 2], [x + width / 2 - 4, y + height / 2])
-  await expect(frame).toHaveText('50%')
+  await expect.poll(async () => (await frame.boundingBox())!.width / width).toBeCloseTo(0.5)
   const word = page.locator('.page').getByText('春').first()
   const before = (await word.boundingBox())!
   await drag(page, [x + 200, y + 200], [x + 300, y + 200])

@@ -5,21 +5,26 @@ import { pagePicture } from './pagePicture'
 
 const printScale = 4
 
-/** Returns a PDF of these pages in the lesson's order. The pane shows each in turn, silently, and then its own page again. */
-export async function exportPdf(view: Element, { state, turnTo }: Reader, pages: readonly number[]): Promise<Blob> {
+/** Returns a PDF of these pages in the lesson's order. The pane shows each in turn, and then its own page again. */
+export async function exportPdf(
+  view: Element,
+  { state, turnTo, handleCurrentChange }: Reader,
+  pages: readonly number[],
+): Promise<Blob> {
   const pageBefore = state.currentPage
   const pdf = new jsPDF({ unit: 'mm' }).deletePage(1)
   try {
     for (const page of pages.toSorted((a, b) => a - b)) {
-      if (page !== state.currentPage) turnTo(page)
-      const picture = await pagePicture(view, state, printScale)
+      // The page stays silent, or the marks of its reading would be printed.
+      turnTo(page)
+      const picture = await pagePicture(view, state, { scale: printScale })
       const width = common.pagesizew || 210
       const height = (width * picture.height) / picture.width
       pdf.addPage([width, height], width > height ? 'landscape' : 'portrait')
       pdf.addImage(new Uint8Array(await picture.file.arrayBuffer()), 'JPEG', 0, 0, width, height, `page${page}`)
     }
   } finally {
-    if (state.currentPage !== pageBefore) turnTo(pageBefore)
+    handleCurrentChange(pageBefore)
   }
   return pdf.output('blob')
 }

@@ -21,7 +21,7 @@ function firstFrame(video: HTMLVideoElement) {
 }
 
 /** Returns the page that a pane shows as a JPEG picture, with its drawing. `view` is the root element of `ShowLesson9`. */
-export async function pagePicture(view: Element, state: ReaderState, wantedScale: number) {
+export async function pagePicture(view: Element, state: ReaderState, options: { scale: number; withOverlay?: boolean }) {
   await Promise.all([savehand(), nextTick()])
   await Promise.allSettled([
     ...Array.from(view.querySelectorAll('img'), (image) => image.decode()),
@@ -29,13 +29,14 @@ export async function pagePicture(view: Element, state: ReaderState, wantedScale
   ])
   await document.fonts.ready
   const page = view.querySelector<HTMLElement>('.page')!
-  const scale = Math.min(wantedScale, Math.sqrt(maxPixels / (page.offsetWidth * page.offsetHeight)))
-  const canvas = await snapshot(page, { scale, exclude: ['.page-ink', '.zoom-frame'] })
+  const scale = Math.min(options.scale, Math.sqrt(maxPixels / (page.offsetWidth * page.offsetHeight)))
+  const ink = options.withOverlay ? ['.page-ink > :not(.overlay-box)', '.overlay-box > i'] : ['.page-ink']
+  const canvas = await snapshot(page, { scale, exclude: [...ink, '.zoom-frame'] })
   const { width, height } = canvas
   const context = canvas.getContext('2d')!
   context.resetTransform()
 
-  // The drawing comes from its bitmap, which is sharper than the screen and has no ruler on it.
+  // The drawing comes from its bitmap, which is sharper than the screen.
   const drawing = reading.handpic[state.currentPage - 1]
   if (drawing) context.drawImage(await loadPicture(drawing), 0, 0, width, pageSize(pane.value, state.runItem).height * scale)
 
