@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test'
 import sharp from 'sharp'
 import { uses } from '../records/item0'
 import { expectAccessible } from './accessibility'
+import { choose } from './actions'
 import { createLesson, element, lessonPage } from './reader/lessons'
 import { expect, test } from './start'
 
@@ -43,15 +44,16 @@ async function inspect(page: Page, url: string, spots: Spot[]) {
   return { size: [info.width, info.height], ink: spots.map(([x, y]) => data[y * info.width + x]! < 128) }
 }
 
-const yellow = () =>
-  sharp({ create: { width: 800, height: 500, channels: 3, background: '#ffe9a8' } })
+const yellow = (height = 500) =>
+  sharp({ create: { width: 800, height, channels: 3, background: '#ffe9a8' } })
     .png()
     .toBuffer()
 
 /** Opens the picture of a lesson's element on the whiteboard, from the page designer. */
-const editPicture = test.extend<{ stored(): Promise<string> }>({
-  stored: async ({ page, post, signIn }, use) => {
-    const Picfilecontent = `data:image/png;base64,${(await yellow()).toString('base64')}`
+const editPicture = test.extend<{ height: number; stored(): Promise<string> }>({
+  height: [500, { option: true }],
+  stored: async ({ page, post, signIn, height }, use) => {
+    const Picfilecontent = `data:image/png;base64,${(await yellow(height)).toString('base64')}`
     const id = await createLesson(post, {
       itemvs: [lessonPage({ elements: [element({ Title: '春', Txtpic: 1, Picfilecontent })] })],
     })
@@ -91,20 +93,23 @@ editPicture('a picture shown at half its size is saved at its own, and the lesso
   await expect(page.locator('.design-page img')).toHaveAttribute('src', await stored())
 })
 
-editPicture('a picture that fails to load is not overwritten by the strokes', async ({ page, stored }) => {
-  const before = await stored()
-  await page.route(`**${before}`, (route) => route.abort())
-  await edit(page)
-  await drag(page, [100, 100], [300, 100])
-  await press(page, '保存')
-  await page.getByRole('dialog', { name: '提示' }).getByRole('button', { name: '取消' }).click()
-  await expect(page.getByText('背景图片加载失败！')).toBeVisible()
-  expect(await stored()).toBe(before)
+editPicture.extend({ height: 800 })(
+  'a picture that fails to load is neither overwritten nor distorted',
+  async ({ page, stored }) => {
+    const before = await stored()
+    await page.route(`**${before}`, (route) => route.abort())
+    await edit(page)
+    await drag(page, [100, 100], [300, 100])
+    await press(page, '保存')
+    await page.getByRole('dialog', { name: '提示' }).getByRole('button', { name: '取消' }).click()
+    await expect(page.getByText('背景图片加载失败！')).toBeVisible()
+    expect(await stored()).toBe(before)
 
-  await page.unrouteAll()
-  await save(page)
-  expect(await inspect(page, await stored(), [[400, 200]])).toEqual({ size: [800, 500], ink: [true] })
-})
+    await page.unrouteAll()
+    await save(page)
+    expect(await inspect(page, await stored(), [[400, 320]])).toEqual({ size: [800, 800], ink: [true] })
+  },
+)
 
 // prettier-ignore
 test('a board keeps all ink through saving, renaming and closing, and the next user finds none of it', async ({ page, post, signIn }) => {
@@ -139,9 +144,56 @@ test('a board keeps all ink through saving, renaming and closing, and the next u
 })
 
 // prettier-ignore
-test('what a child writes into a writing area is in his record, where his teacher sees it', async ({ page, post, people, signIn }) => {
+test('a board that reaches past its picture pads it, and its sizes come back by a typed template', async ({ page, post, signIn }) => {
+  await signIn('author')
+  await press(page, '白板')
+  await drag(page, [50, 50], [350, 50])
+  await tab(page, '绘图尺')
+  await tab(page, '调整')
+  await setNumbers(page, { 白板高度: 500 })
+  await press(page, '保存尺寸')
+  await page.getByRole('combobox', { name: '选择名称' }).fill('长页')
+  await page.getByRole('option', { name: '长页' }).click()
+  await press(page, '确定')
+  await expect(page.getByText('更新成功！')).toBeVisible()
+  await press(page, '背景尺寸')
+  await page.getByRole('combobox', { name: '选尺寸' }).fill('长')
+  await page.getByRole('option', { name: '长页' }).click()
+  await tab(page, '写画')
+  await press(page, '保存')
+  await page.getByLabel('白板标题').fill('板书')
+  await press(page, '确定')
+  await expect(page.getByText('上传图片成功！')).toBeVisible()
+  await save(page)
+  const [{ Picfilename }] = await post('author', 'whiteboard/getwhiteboards')
+  expect(await inspect(page, Picfilename, [[200, 50], [200, 100]])).toEqual({ size: [400, 500], ink: [true, false] })
+})
+
+const writingLesson = () => {
   const area = element({ Static: uses.hand, Left0: 10, Width0: 30, Height0: 15 })
-  const lid = await createLesson(post, { itemvs: [lessonPage({ elements: [element({ Title: '写一写' }), area] })] })
+  return { itemvs: [lessonPage({ elements: [element({ Title: '写一写' }), area] })] }
+}
+
+test('a picture that the owner uploads into a writing area is saved as its background', async ({ page, post, signIn }) => {
+  const id = await createLesson(post, writingLesson())
+  await signIn('author', `/#/showlessonread?lid=${id}`)
+  await press(page, '手写区')
+  const buffer = await sharp({ create: { width: 300, height: 200, channels: 3, background: 'navy' } })
+    .png()
+    .toBuffer()
+  await choose(page, '背景上传', { name: '夜.png', mimeType: 'image/png', buffer })
+  await expect(page.locator('.sheet-view')).toHaveCSS('width', '300px')
+  await press(page, '背景保存')
+  await expect(page.getByText('上传图片成功！')).toBeVisible()
+  await close(page)
+  await expect(page.locator('.hand-area img')).toHaveCount(0)
+  const { Picfilename1 } = (await post('author', 'lesson/getlesson', { body: { id } })).itemvs[0].itemvhands[0]
+  expect((await inspect(page, Picfilename1, [[10, 10]])).ink).toEqual([true])
+})
+
+// prettier-ignore
+test('what a child writes into a writing area is in his record, where his teacher sees it', async ({ page, post, people, signIn }) => {
+  const lid = await createLesson(post, writingLesson())
   await post('author', 'selectlesson/insertselectlesson', { body: { ids: lid, userid: people.student.ID } })
   await signIn('student', `/#/showlessonread?lid=${lid}`)
   const writing = page.locator('.hand-area img')
@@ -152,9 +204,12 @@ test('what a child writes into a writing area is in his record, where his teache
 
   await press(page, '手写区')
   await setNumbers(page, { 画笔粗细: 8 })
+  await page.context().setOffline(true)
   await drag(page, [50, 50])
   await drag(page, [50, 120], [330, 120])
   await close(page)
+  await expect(writing).toBeVisible()
+  await page.context().setOffline(false)
   await press(page, '保存成绩')
   await page.getByLabel('记录标题').fill('作业')
   await page.getByLabel('记录标题').press('Enter')

@@ -175,15 +175,17 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
 
     handleReset: () => replace(() => bitmap.cleared()),
 
-    async cache() {
+    /** Returns the cached version, for a host whose cache outlasts the surface. */
+    async cache(): Promise<unknown> {
       void merge()
       undoPic = await bitmap.settled()
       notifySuccess('图片已缓存，需要的时候可恢复！')
+      return undoPic
     },
 
-    async restoreDrawpic() {
-      if (undoPic === undefined) return notifyError('缓存中没有可恢复的图片！')
-      await replace(() => undoPic)
+    async restoreDrawpic(cached = undoPic) {
+      if (cached === undefined) return notifyError('缓存中没有可恢复的图片！')
+      await replace(() => cached)
       notifySuccess('已恢复缓存图片！')
     },
 

@@ -7,6 +7,9 @@ export type Tool = 'shouxie' | ShapeKind | 'fill' | 'xiguan' | ''
 /** The buttons that choose a tool. 'line' and 'arrow' step through their kinds. */
 export type ToolButton = 'rubber' | 'shouxie' | 'rect' | 'line' | 'arrow' | 'scrawl' | 'fill' | 'xiguan'
 
+/** The values of `ruler`. Only the whiteboard turns it into a guide, which has no controls for moving it. */
+export const rulerModes = { hidden: 0, shown: 1, guide: 2 }
+
 const initialTools = () => ({
   drawwhat: 'shouxie' as Tool,
   /** see `penTypes` */
@@ -22,8 +25,7 @@ const initialTools = () => ({
   eraseStrength: 1,
   /** tolerance of the flood fill */
   colordist: 50,
-  /** 1: the ruler is switched on */
-  ruler: 0,
+  ruler: rulerModes.hidden,
   overlayShown: false,
   /** the axes along which the overlay box is dragged */
   direction: 'both' as 'both' | 'x' | 'y',
@@ -67,7 +69,7 @@ export function resumePen(tools: Tools) {
 
 /** Applies the ruler's switch. Showing the ruler frees its movement and takes up the pen. */
 export function setRuler(tools: Tools) {
-  tools.overlayShown = tools.ruler !== 0
+  tools.overlayShown = tools.ruler !== rulerModes.hidden
   if (!tools.overlayShown) return
   tools.direction = 'both'
   changedrawwhat(tools, 'shouxie')
@@ -77,8 +79,8 @@ export function setRuler(tools: Tools) {
 export function enterPanel(tools: Tools, panel?: 'pen' | 'ruler') {
   if (panel === 'ruler') {
     leaveEraser(tools)
-    Object.assign(tools, { drawwhat: '', padShown: false, ruler: 1 })
+    Object.assign(tools, { drawwhat: '', padShown: false, ruler: rulerModes.shown })
   }
   if (panel === 'pen' && !isErasing(tools) && !usesPointerTool(tools)) resumePen(tools)
-  tools.overlayShown = panel !== undefined && tools.ruler !== 0
+  tools.overlayShown = panel !== undefined && tools.ruler !== rulerModes.hidden
 }

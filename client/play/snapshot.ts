@@ -1,8 +1,10 @@
+import type { Box } from '../kit/box'
+
 interface SnapshotOptions {
   /** pixels of the picture for one CSS pixel */
   scale: number
-  /** The part to keep, in CSS pixels from the element's top left corner; by default all of it. */
-  region?: { left: number; top: number; width: number; height: number }
+  /** The part to keep, in CSS pixels from the element's top left corner; by default all of it. A turned part is set upright. */
+  region?: Box
   /** selectors of what is left out */
   exclude?: string[]
 }
@@ -14,6 +16,9 @@ export async function snapshot(element: HTMLElement, { scale, region, exclude }:
   if (!region) return whole
   const [width, height] = [region.width, region.height].map((side) => Math.max(1, Math.round(side * scale)))
   const part = Object.assign(document.createElement('canvas'), { width, height })
-  part.getContext('2d')!.drawImage(whole, -region.left * scale, -region.top * scale)
+  const context = part.getContext('2d')!
+  context.translate(part.width / 2, part.height / 2)
+  context.rotate((-(region.angle ?? 0) * Math.PI) / 180)
+  context.drawImage(whole, -region.left * scale - part.width / 2, -region.top * scale - part.height / 2)
   return part
 }

@@ -11,14 +11,17 @@ export interface SheetVersion {
   size: Size
 }
 
-/** Returns a loader that loads a picture once, and again after a failure. */
-export function loaderOf(source: string | Blob) {
+/** Returns a loader that loads a picture once, and again after a failure. `onLoad` gets the picture before any caller. */
+export function loaderOf(url: string, onLoad?: (picture: Drawable) => void) {
   let loading: Promise<Drawable> | undefined
   return () =>
-    (loading ??= loadPicture(source).catch((error: unknown) => {
-      loading = undefined
-      throw error
-    }))
+    (loading ??= loadPicture(url).then(
+      (picture) => (onLoad?.(picture), picture),
+      (error: unknown) => {
+        loading = undefined
+        throw error
+      },
+    ))
 }
 
 export const versionOf = (picture: Drawable, size: Size): SheetVersion => ({ load: async () => picture, size })
@@ -65,7 +68,7 @@ export class Sheet extends Raster<SheetVersion> {
     this.board.value = atOrigin(size)
   }
 
-  /** Shows another picture. A board that covered the old one covers the new one. */
+  /** Shows another picture. A board that covered the old one covers the new one, or saving would pad the picture. */
   show(version: SheetVersion) {
     if (covers(this.board.value, this.size)) this.board.value = atOrigin(version.size)
     this.version = version
@@ -74,9 +77,9 @@ export class Sheet extends Raster<SheetVersion> {
   picture = async () => this.version.load?.()
 
   /** Returns the picture on a canvas that reaches as far as the board. */
-  private async compose(extent: Size, scale: number) {
+  private async compose(scale: number) {
     let picture = await this.picture()
-    const pixels = composition(picture, this.size, extent, Math.max(this.density, scale))
+    const pixels = composition(picture, this.size, this.extent, Math.max(this.density, scale))
     if (picture && !sameSize(picture, pixels.picture)) {
       const { width, height } = pixels.picture
       picture = await inWorker('transform', copyOf(picture), pixels.picture, [
@@ -94,24 +97,29 @@ export class Sheet extends Raster<SheetVersion> {
   }
 
   read() {
-    const [extent, scale] = [this.extent, this.scale.value]
-    return this.enqueue(() => this.compose(extent, scale))
+    return this.enqueue(() => this.compose(this.scale.value))
   }
 
   change(draw: Draw) {
-    const [extent, scale] = [this.extent, this.scale.value]
+    const scale = this.scale.value
     return this.enqueue(async () => {
-      const before = this.version
       await this.picture().catch((error: unknown) => {
         this.onLoadFailure()
         throw error
       })
-      const context = await this.compose(extent, scale)
+      const [before, extent] = [this.version, this.extent]
+      const context = await this.compose(scale)
       if ((await draw(context)) === false) return before
       // A size that was chosen meanwhile stays.
       this.version = versionOf(context.canvas.transferToImageBitmap(), this.size === before.size ? extent : this.size)
       return before
     })
+  }
+
+  /** Pads the picture with transparent pixels as far as the board reaches. */
+  async extend() {
+    await this.settled()
+    if (!sameSize(this.size, this.extent)) await this.change(() => true)
   }
 
   /** A cleared picture keeps its pixels, so that it is saved at the same density. */

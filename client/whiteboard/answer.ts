@@ -7,12 +7,15 @@ import { notifyError } from '../kit/messages'
 import { maxUploadBytes, pickPicture } from '../kit/pickFiles'
 import { composition } from './geometry'
 import { copyOf, toFile } from './inWorker'
+import type { PictureCommands } from './pictureCommands'
 import { reportUpload } from './reportUpload'
 import type { Sheet } from './Sheet'
 
 /** Hands every change of a writing area's sheet to its opener, until `finish`. An untouched area hands over nothing. */
 export function createAnswer(sheet: Sheet, { url, underlay: firstUnderlay, write, owner }: AnswerOpening) {
   const underlay = ref(firstUnderlay)
+  /** An earlier answer, and what has been merged into it, never goes into the underlay. */
+  let holdsEarlierAnswer = !!url
 
   const stopWatching = watch(
     () => sheet.version.load,
@@ -20,20 +23,20 @@ export function createAnswer(sheet: Sheet, { url, underlay: firstUnderlay, write
     { flush: 'sync' },
   )
 
-  /** Stores the underlay with the pen's strokes. Merged marks go with them, unless they are mixed with an earlier answer. */
+  /** Stores the underlay with all that was drawn or uploaded over it. */
   async function saveUnderlay(drawing: Drawing) {
     const ground = await loadPicture(underlay.value).catch(() => notifyError('背景图片加载失败！'))
     if (!ground) return
     await sheet.settled()
     const context = createContext(composition(ground, sheet.size, sheet.size).canvas)
-    for (const layer of [ground, url ? undefined : await sheet.picture()])
+    for (const layer of [ground, holdsEarlierAnswer ? undefined : await sheet.picture()])
       if (layer) context.drawImage(layer, 0, 0, context.canvas.width, context.canvas.height)
     await drawing.copyStrokes(context)
     const file = await toFile(context.canvas, { maxBytes: maxUploadBytes() })
     if (!(await reportUpload(owner!.save(file)))) return
     underlay.value = await toDataUrl(file)
     drawing.dropStrokes()
-    if (!url) await sheet.replace({ size: sheet.size })
+    if (!holdsEarlierAnswer) await sheet.replace({ size: sheet.size })
   }
 
   return {
@@ -45,9 +48,10 @@ export function createAnswer(sheet: Sheet, { url, underlay: firstUnderlay, write
       underlay.value = (await owner!.capture()) || underlay.value
     },
 
-    async uploadUnderlay() {
+    /** Makes a file the sheet's picture, which `saveUnderlay` then stores. */
+    async upload({ takeFile }: PictureCommands) {
       const file = await pickPicture()
-      if (file) underlay.value = await toDataUrl(file)
+      if (file && (await takeFile(file))) holdsEarlierAnswer = false
     },
 
     /** Resolves when the last change has been handed over. */

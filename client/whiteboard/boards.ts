@@ -9,7 +9,7 @@ import type { Size } from '../ink/pictures'
 import { useEdit } from '../kit/edit'
 import type { Field } from '../kit/fields'
 import { ask, notifyError, notifyResult } from '../kit/messages'
-import { defaultSize, firstSize } from './geometry'
+import { blankSize, covers, firstSize } from './geometry'
 import { reportUpload } from './reportUpload'
 import { loaderOf, type Sheet, type SheetVersion } from './Sheet'
 
@@ -32,16 +32,18 @@ export function useBoards(newSheet: () => Sheet, room: () => Size) {
   }
 
   function storedPicture(): SheetVersion {
-    if (!current.value?.Picfilename) return { size: defaultSize }
+    if (!current.value?.Picfilename) return { size: blankSize(room()) }
     const { Picfilename, Picwidth, Picheight } = current.value
-    const size = Picwidth && Picheight ? firstSize({ width: Picwidth, height: Picheight }, room()) : defaultSize
+    const size = Picwidth && Picheight ? firstSize({ width: Picwidth, height: Picheight }, room()) : blankSize(room())
     return { load: loaderOf(Picfilename), size }
   }
 
-  /** Opens a board on a new sheet, or with null an empty sheet. */
+  /** Opens a saved board on a new sheet, or with null an empty sheet. A pen area that the user has set stays for a saved one. */
   function selectWhiteboard(id: number | null) {
+    const { size, board } = sheet.value
     Wbid.value = id
     sheet.value = newSheet()
+    if (id !== null && !covers(board.value, size)) sheet.value.board.value = { ...board.value }
     sheet.value.show(storedPicture())
   }
 
@@ -73,8 +75,8 @@ export function useBoards(newSheet: () => Sheet, room: () => Size) {
     return true
   }
 
-  /** Uploads a file into the open board's picture record. */
-  const upload = (file: File) => reportUpload(uploadPicture({ ids: [current.value!.Picid], file }))
+  /** Uploads a file into a board's picture record. */
+  const upload = (file: File, { Picid } = current.value!) => reportUpload(uploadPicture({ ids: [Picid], file }))
 
   async function copyFromLibrary({ ID, Type }: Picture) {
     if (Type !== mediaKinds.picture) return notifyError('请选择图片格式文件！')

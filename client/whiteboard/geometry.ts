@@ -27,6 +27,9 @@ export const extentOf = (picture: Size, board: Box): Size => ({
   height: Math.max(picture.height, board.top + board.height),
 })
 
+/** Returns the size of an empty sheet. On a phone it is only as wide as the room. */
+export const blankSize = (room: Size): Size => ({ ...defaultSize, width: Math.min(defaultSize.width, room.width) })
+
 /** Returns the size at which a picture is first shown: its own, or for a very large one the size that fits the room. */
 export function firstSize(natural: Size, room: Size): Size {
   const fits = Math.min(1, room.width / natural.width, room.height / natural.height)

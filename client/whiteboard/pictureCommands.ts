@@ -19,17 +19,19 @@ export function pictureCommands(sheet: Sheet, drawing: Drawing, room: () => Size
   /** Returns picture and strokes as a file, or undefined when the picture cannot be loaded. */
   async function exportFile(encoding?: Encoding) {
     await drawing.merge()
-    const context = await sheet.read().catch(() => notifyError('背景图片加载失败！'))
-    if (!context) return undefined
-    sheet.size = sheet.extent
-    return toFile(context.canvas, encoding)
+    const context = await sheet
+      .extend()
+      .then(() => sheet.read())
+      .catch(() => notifyError('背景图片加载失败！'))
+    return context && toFile(context.canvas, encoding)
   }
 
-  const show = (picture: Drawable) => sheet.show(versionOf(picture, firstSize(picture, room())))
+  const atFirstSize = (picture: Drawable) => versionOf(picture, firstSize(picture, room()))
 
   async function transform(failure: string, plan: (picture: Size) => [Size, Matrix]) {
     const picture = await merged(failure)
-    if (picture) show(await inWorker('transform', copyOf(picture), ...plan({ width: picture.width, height: picture.height })))
+    if (!picture) return
+    sheet.show(atFirstSize(await inWorker('transform', copyOf(picture), ...plan(scaleSize(picture, 1)))))
   }
   const flipFailure = '图片加载失败，无法进行翻转！'
 
@@ -45,6 +47,15 @@ export function pictureCommands(sheet: Sheet, drawing: Drawing, room: () => Size
     async fitBoardToPicture() {
       await drawing.merge()
       sheet.resize(sheet.size)
+    },
+
+    /** Makes picture and board the rectangle that holds both. A picture that cannot be loaded stays as it is. */
+    async unite() {
+      await drawing.merge()
+      await sheet.extend().then(
+        () => sheet.resize(sheet.size),
+        () => undefined,
+      )
     },
 
     async showNaturalSize() {
@@ -79,17 +90,18 @@ export function pictureCommands(sheet: Sheet, drawing: Drawing, room: () => Size
       notifySuccess('已自动调整board位置到检测到的边界。')
     },
 
-    /** Makes a file the picture, and gives the board its size. Strokes that wait on the pad stay there. */
+    /** Makes a file the picture, and gives the board its size. Strokes stay on the pad. Returns whether it was readable. */
     async takeFile(file: File) {
       const picture = await loadPicture(file).catch(() => notifyError('这张图片打不开，请换成JPG或PNG格式！'))
-      if (!picture) return
-      await sheet.replace(versionOf(picture, firstSize(picture, room())))
+      if (!picture) return false
+      await sheet.replace(atFirstSize(picture))
       sheet.resize(sheet.size)
+      return true
     },
 
     async captureScreen() {
       const picture = await captureScreen()
-      if (picture) await sheet.enqueue(() => show(picture))
+      if (picture) await sheet.replace(atFirstSize(picture))
     },
 
     async handlePrint() {
