@@ -3,7 +3,7 @@ import { pageTypes } from '../records/item'
 import { answerKinds } from '../records/item0'
 import { type Lesson, lessonTypes } from '../records/lesson'
 import { click } from './actions'
-import { createLesson, element, lessonPage, sound, uploadSoundEffects } from './reader/lessons'
+import { createLesson, element, lessonPage, sound, storeSteps, uploadSoundEffects } from './reader/lessons'
 import { installFakePlayback } from './reader/player'
 import { expect, test as base } from './start'
 
@@ -208,6 +208,24 @@ test('an exercise takes the zoom and the answer numbers at once, and 取消 take
   await click(page, '取消')
   await expect(page.locator('.card-number')).toBeHidden()
   expect(await fontSize()).toBeCloseTo(fullSize / 2, -0.5)
+})
+
+test('效果停留时间 replaces the time that the answer popup stays', async ({ page, post, signIn }) => {
+  const question = lessonPage({ Title: '鸟', elements: [spoken('天', { Correct: answerKinds.right })] })
+  const lid = await createLesson(post, { Type: lessonTypes.steps, itemvs: [question] })
+  await storeSteps(post, lid, { Staytime: 5 })
+  const { run, stop } = await installFakePlayback(page, await post('author', 'lesson/getlesson', { body: { id: lid } }))
+  await signIn('author', `/#/showlessonreme?lid=${lid}&from=userlesson`)
+  await click(page, '播放设置')
+  await slider(page, '效果停留时间').fill('30')
+  await click(page, '确定')
+  await page.getByText('鸟').click()
+  await stop()
+  await click(page, '播放')
+  await run(10)
+  await expect(page.locator('.popup')).toBeVisible()
+  await run(25)
+  await expect(page.locator('.popup')).toBeHidden()
 })
 
 test('the designer hides faces and navigation at once, and has the whole window after a split', async ({ page, open }) => {

@@ -14,21 +14,27 @@ export function useVoice() {
   const voices = shallowRef<Voice[]>([])
   /** IDs of the voices that the lesson uses. */
   const voiceids = ref<number[]>([])
+  const hasFailed = ref(false)
   let lid = 0
   let savedSnapshot = ''
 
   const voice = computed(() => voices.value.find(({ Vstring }) => Vstring === form.voicetype))
-  const fields = computed(() => voiceFields(voice.value))
+  /** Without a voice and without saved settings, nothing says which family's fields apply. */
+  const fields = computed(() => (hasFailed.value && !voice.value ? [] : voiceFields(voice.value)))
   const isUsed = (id?: number) => voiceids.value.includes(id!)
 
   /** Pass 0 as `lesson` for a lesson that is not on the server. */
   async function load(lesson = 0) {
     lid = lesson
+    hasFailed.value = false
     const [, settings, used] = await Promise.all([
       getVoiceList().then((found) => (voices.value = found)),
       getAudioset(common.userID),
       lesson ? getLessonvoiceids(lesson) : '',
-    ])
+    ]).catch((error) => {
+      hasFailed.value = true
+      throw error
+    })
     Object.assign(form, toForm(settings))
     voiceids.value = used.split(',').map(Number)
     savedSnapshot = JSON.stringify(body())
