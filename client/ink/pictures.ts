@@ -1,4 +1,5 @@
 import { fetchFile, toBlob, toDataUrl } from '../core/files/content'
+import { loadImage } from '../core/files/image'
 
 export interface Size {
   width: number
@@ -18,7 +19,5 @@ export function createContext({ width, height }: Size) {
 export async function loadPicture(source: string | Blob): Promise<Drawable> {
   const content = await (typeof source === 'string' && !source.startsWith('data:') ? fetchFile(source) : toBlob(source))
   if (!content.type.startsWith('image/svg')) return createImageBitmap(content)
-  const image = Object.assign(new Image(), { src: await toDataUrl(content) })
-  await image.decode()
-  return image
+  return loadImage(await toDataUrl(content))
 }

@@ -1,6 +1,7 @@
 import { mediaKinds } from '../../records/media'
 import { common } from '../core/common'
 import { extensionOf, nameWithoutExtension, toBlob, toDataUrl } from '../core/files/content'
+import { loadImage } from '../core/files/image'
 import { compressBase64To20KB } from '../core/files/thumbnail'
 import { getVideoFrame } from '../core/files/videoFrame'
 import { refuse } from './store'
@@ -20,9 +21,7 @@ export interface PageImage {
 }
 
 async function sizeOf(picture: string) {
-  const image = new Image()
-  image.src = picture
-  await image.decode().catch(() => refuse('这张图片打不开，请换成JPG或PNG格式！'))
+  const image = await loadImage(picture).catch(() => refuse('这张图片打不开，请换成JPG或PNG格式！'))
   return { width: image.naturalWidth, height: image.naturalHeight }
 }
 

@@ -1,4 +1,5 @@
 import { nextTick } from 'vue'
+import { toJpeg } from '../core/files/image'
 import { loadPicture } from '../ink/pictures'
 import { pageSize } from '../play/geometry'
 import { pane } from '../play/pane'
@@ -47,7 +48,7 @@ export async function pagePicture(view: Element, state: ReaderState, options: { 
   context.fillStyle = '#fff'
   context.fillRect(0, 0, width, height)
 
-  const file = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/jpeg', 1))
+  const file = await toJpeg(canvas, 1)
   if (!file) throw new Error('页面太大')
   return { file, width, height }
 }

@@ -1,4 +1,5 @@
 import { toDataUrl } from './content'
+import { loadImage, toJpeg } from './image'
 
 const maxBytes = 20 * 1024
 const maxSidePixels = 1200
@@ -15,16 +16,13 @@ function drawScaled(image: CanvasImageSource, width: number, height: number, sca
   return canvas
 }
 
-const encode = (canvas: HTMLCanvasElement, quality: number) =>
-  new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/jpeg', quality))
-
 /** Returns the JPEG of the highest quality (to within 0.05) that fits `maxBytes`, or null if even 0.1 is too large. */
 async function bestFit(canvas: HTMLCanvasElement): Promise<Blob | null> {
-  let best = await encode(canvas, 0.1)
+  let best = await toJpeg(canvas, 0.1)
   if (!best || best.size > maxBytes) return null
   for (let [low, high] = [0.1, 0.9]; high - low >= 0.05;) {
     const quality = (low + high) / 2
-    const encoded = await encode(canvas, quality)
+    const encoded = await toJpeg(canvas, quality)
     if (encoded && encoded.size <= maxBytes) [low, best] = [quality, encoded]
     else high = quality
   }
@@ -35,9 +33,9 @@ async function bestFit(canvas: HTMLCanvasElement): Promise<Blob | null> {
 async function shrinkToFit(canvas: HTMLCanvasElement): Promise<Blob | null> {
   const { width, height } = canvas
   let scale = 0.7
-  let encoded = await encode(drawScaled(canvas, width, height, scale), 0.7)
+  let encoded = await toJpeg(drawScaled(canvas, width, height, scale), 0.7)
   while (encoded && encoded.size > maxBytes && Math.min(width, height) * scale > 50)
-    encoded = await encode(drawScaled(canvas, width, height, (scale *= 0.8)), 0.7)
+    encoded = await toJpeg(drawScaled(canvas, width, height, (scale *= 0.8)), 0.7)
   return encoded
 }
 
@@ -46,9 +44,7 @@ export async function compressBase64To20KB(picture: string): Promise<string> {
   const bytes = ((picture.length - picture.indexOf(',') - 1) * 3) / 4
   if (!picture.startsWith('data:image/') || bytes <= maxBytes) return picture
   try {
-    const image = new Image()
-    image.src = picture
-    await image.decode()
+    const image = await loadImage(picture)
     const { naturalWidth: width, naturalHeight: height } = image
     const canvas = drawScaled(image, width, height, Math.min(1, maxSidePixels / Math.max(width, height)))
     const thumbnail = (await bestFit(canvas)) ?? (await shrinkToFit(canvas))
