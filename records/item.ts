@@ -102,6 +102,9 @@ export const newElement = { ...item, ...item0 }
 /** The lists in which a page of a reply holds its elements, indexed by their `Static` (see `uses`). */
 export const elementLists = ['itemvs', 'itemvstatics', 'itemvstars', 'itemvmedals', 'itemvhands'] as const
 
+/** What an imported picture becomes on its new page, by `forwhat`: its background, or an element that covers it. */
+export const pictureUses = { background: 1, element: 2 }
+
 /** The largest number of pages that one import of a document may have. */
 export const maxPages = 300
 

@@ -105,7 +105,7 @@ export const item0 = {
   Indent6: 0,
   Lheight6: 1.2,
 
-  /** how the picture fills its box: 0 stretched, 1 in proportion, 2 repeated in one row */
+  /** see `pictureFits` */
   Zoom: 0,
   Bgx: '',
   Bgy: '',

@@ -1,5 +1,6 @@
 import { displays, pictureFits } from '../../records/item0'
 import { lessonTypes } from '../../records/lesson'
+import { stepKinds } from '../../records/lessonstep'
 import type { Fields } from '../kit/fields'
 import type { LessonForm } from '../lessons/form'
 import { type ItemForm, pageHeightRange } from './form'
@@ -8,10 +9,10 @@ import { anyColour, border, both, sizeFields, choice, isGridExercise, itemTraits
 /** The fields of an item's picture tabs. `step` is the learning step on screen, 0 for all of them. */
 
 const hasPictureQuestions = (lesson: LessonForm) => isGridExercise(lesson) && lesson.Txtpic > displays.text
-const hasPicturesInStep6 = ({ Txtpic6 }: LessonForm, step: number) => Txtpic6 > displays.text && [0, 6].includes(step)
+const copiesPictures = ({ Txtpic6 }: LessonForm, step: number) => Txtpic6 > displays.text && (!step || step === stepKinds.copy)
 
 export const hasDisplay = (lesson: LessonForm, step: number) =>
-  itemTraits(lesson).pages || hasPictureQuestions(lesson) || (isGridExercise(lesson) && hasPicturesInStep6(lesson, step))
+  itemTraits(lesson).pages || hasPictureQuestions(lesson) || (isGridExercise(lesson) && copiesPictures(lesson, step))
 
 /** A question on a grid page has a picture of its own, besides the page's background. */
 export const hasQuestionPicture = (lesson: LessonForm, item: ItemForm) =>
@@ -24,7 +25,7 @@ export const pictureFrame = (when?: When): Fields<ItemForm> => [
 
 export function displayFields(lesson: LessonForm, step: number): Fields<ItemForm> {
   const pages = () => itemTraits(lesson).pages
-  const framed = () => hasPictureQuestions(lesson) || (lesson.Type === lessonTypes.steps && hasPicturesInStep6(lesson, step))
+  const framed = () => hasPictureQuestions(lesson) || (lesson.Type === lessonTypes.steps && copiesPictures(lesson, step))
   const aligned = both(pages, ({ Zoom }) => Zoom === pictureFits.contain)
   const height = (fixed: number, hint: string) => ({
     ...slider(

@@ -1,3 +1,4 @@
+import { pictureUses } from '../../records/item'
 import type { ServerReply } from '../../records/record'
 import type { Field } from '../kit/fields'
 import { uploadLessonPdf, uploadLessonPdf1, uploadLessonPpt, uploadLessonPpt1 } from '../core/api/lesson'
@@ -26,10 +27,7 @@ interface ImportSettings {
   minid: number
 }
 
-/** What an imported picture becomes on its new page, by `forwhat`. */
-export const pictureUses = { background: 1, element: 2 }
-
-/** The form field that asks for it. */
+/** The form field that asks what an imported picture becomes. */
 export const pictureUse: Field<{ forwhat: number }> = {
   label: '图片位置',
   field: 'forwhat',

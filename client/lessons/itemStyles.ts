@@ -1,6 +1,7 @@
 import { displays } from '../../records/item0'
 import { type Item, pageTypes } from '../../records/item'
 import { lessonTypes } from '../../records/lesson'
+import { stepKinds } from '../../records/lessonstep'
 import type { Fields } from '../kit/fields'
 import type { LessonForm } from './form'
 import {
@@ -34,13 +35,10 @@ import {
  * use. Step 0 stands for all steps.
  */
 
-// The numbers of the learning steps, named as in the labels below.
-const preview = 1
-const learning = 2
-const copying = 6
-const summary = 8
-const reviewAndTest = [3, 4]
-const questionSteps = [...reviewAndTest, 5, copying, 7]
+const { preview, learn: learning, review, test, readAloud, copy: copying, dictation, summary } = stepKinds
+const reviewAndTest = [review, test]
+const questionSteps = [...reviewAndTest, readAloud, copying, dictation]
+/** The designer's own numbers for the sorting and relations steps. */
 const sortAndRelate = [14, 15]
 
 const sortingOrRelations = types(lessonTypes.sorting, lessonTypes.relations)

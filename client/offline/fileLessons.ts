@@ -1,5 +1,5 @@
 import { withChildren } from '../../records/copies'
-import { newPage } from '../../records/item'
+import { newPage, pictureUses } from '../../records/item'
 import { isPageLesson, lesson as newLesson } from '../../records/lesson'
 import { lessonstep } from '../../records/lessonstep'
 import { idsIn } from '../../records/links'
@@ -144,7 +144,12 @@ export const fileLessons: LessonSource = {
   }),
 
   uploadItemPictures: withReply(async ({ lid, seq, forwhat, file }) =>
-    addImagePages(lessonOf(lid), Number(seq), await Promise.all(file.map(toPageImage)), Number(forwhat) === 1),
+    addImagePages(
+      lessonOf(lid),
+      Number(seq),
+      await Promise.all(file.map(toPageImage)),
+      Number(forwhat) === pictureUses.background,
+    ),
   ),
   uploadItemPdf: withReply(async ({ lid, seq, forwhat, file, ...range }) => {
     const [from, to, dpi] = [range.pagefrom, range.pageto, range.dpi].map(Number) as [number, number, number]
@@ -153,7 +158,7 @@ export const fileLessons: LessonSource = {
       ...image,
       title: `${nameWithoutExtension(file)}_${image.title}`,
     }))
-    addImagePages(lessonOf(lid), Number(seq), images, Number(forwhat) === 1)
+    addImagePages(lessonOf(lid), Number(seq), images, Number(forwhat) === pictureUses.background)
   }),
   uploadItemPpt: withReply(() => refuse('PPT转换失败或没有提取到图片')),
 

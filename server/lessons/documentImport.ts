@@ -1,5 +1,5 @@
 import { clamp } from '../../records/clamp'
-import { maxPages } from '../../records/item'
+import { maxPages, pictureUses } from '../../records/item'
 import { lessonTypes } from '../../records/lesson'
 import { mediaKinds } from '../../records/media'
 import type { ServerContext } from '../db/context'
@@ -14,9 +14,6 @@ import { smallIDs } from '../db/smallIDs'
 import type { StoredFile } from '../media/files'
 import { setPictureFile, storeFiles } from '../media/records'
 import { uploadedPaths, titleOfUpload } from '../media/uploads'
-
-/** The value of `forwhat` that makes a picture the page's own background instead of an element that covers the page. */
-const asBackground = 1
 
 /** Limits and default of the resolution at which documents are rendered, in dots per inch. */
 const resolution = { min: 100, max: 300, default: 200 }
@@ -65,7 +62,9 @@ export function documentImportEndpoints(context: ServerContext): Endpoints {
     const Bgheight = Math.round((file.Height / file.Width) * 100)
     const page = newItem(context, user, { ...fields, ID: item(), Bgheight })
     const holder =
-      Number(body.forwhat) === asBackground ? page : newBackground(context, user, { ID: page, Lid: fields.Lid, Bgheight }, item())
+      Number(body.forwhat) === pictureUses.background
+        ? page
+        : newBackground(context, user, { ID: page, Lid: fields.Lid, Bgheight }, item())
     setPictureFile(context, [tables.items.get(holder)!.Picid], file)
   }
 

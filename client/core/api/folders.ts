@@ -10,7 +10,7 @@ export const lessonFolders = () =>
 
 /**
  * Pages made from files. `bgheight` is in percent of the page's width, `seq` that of the record they follow;
- * `forwhat` 1 makes each picture its page's background, 2 an element on it.
+ * `forwhat` is one of `pictureUses`.
  */
 export type Import = Fields<'seq' | 'bgheight' | 'forwhat'>
 

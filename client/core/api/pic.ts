@@ -27,13 +27,13 @@ export const updatePicture = (body: Body<Picture>, id0: number) => write('pic/up
 export const deletePicture = (id: number, sysid?: number, bbsid?: number, fromwhat?: number) =>
   write('pic/deletepicture', { id }, { sysid, bbsid, fromwhat })
 
-/**
- * The query for copying or linking a library picture: `islesson` 1 for backgrounds of lessons, `fromwhat` 4 for the user's
- * own pictures.
- */
+/** The value of `fromwhat` that makes a copy one of the user's own pictures. */
+export const ownPictures = 4
+
+/** Returns the query for copying or linking a library picture. `islesson` is 1 for backgrounds of lessons. */
 const sourceQuery = (sourceid: number, tid: number, islesson: 0 | 1, fromwhat: number) => ({
   sourceid,
-  userid: fromwhat === 4 ? common.userID : 0,
+  userid: fromwhat === ownPictures ? common.userID : 0,
   tid,
   islesson,
 })

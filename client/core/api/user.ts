@@ -26,8 +26,11 @@ export const getUserList = (
   seq?: 0 | 1,
 ) => list<User>('user/getusers', filter, { searchChildren, showTree, seq })
 
-/** `isparent` says what a user is looked up for: 0 owner of a folder, 1 receiver, 2 department master, 3 member, 4 rights holder. */
-export const getUser = (body: { id: number } | { username: string }, isparent?: 0 | 1 | 2 | 3 | 4) =>
+/** What a user is looked up for: the values of `isparent`. */
+export const lookupPurposes = { folderOwner: 0, receiver: 1, master: 2, member: 3, rightsHolder: 4 } as const
+export type LookupPurpose = (typeof lookupPurposes)[keyof typeof lookupPurposes]
+
+export const getUser = (body: { id: number } | { username: string }, isparent?: LookupPurpose) =>
   find<User>('user/getuser', body, { isparent })
 
 export const insertUser = (body: Body<User>) => write('user/insertuser', body)
