@@ -1,4 +1,5 @@
 import '../../client/look.css'
+import '../../client/elementPlus.css'
 import { createApp, h } from 'vue'
 import { type Log, log } from '../../records/log'
 import ListScreen from '../../client/kit/ListScreen.vue'

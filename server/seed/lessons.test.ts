@@ -1,10 +1,11 @@
 import { readdirSync } from 'node:fs'
 import { afterAll, expect, test } from 'vitest'
 import { startTestServer } from '../testing/testServer'
-import { comfort, type SampleItem, praise, samples, spokenTexts } from './content'
+import { comfort, praise, samples, spokenTexts } from './content'
 import { Ledger } from './ledger'
 import { seedLessons } from './lessons'
 import { generatedMedia, speechFile } from './media'
+import type { SampleItem } from './sampleItem'
 
 const server = await startTestServer()
 afterAll(server.close)

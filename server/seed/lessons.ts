@@ -11,9 +11,10 @@ import { foldersUnder } from '../db/folderTrees'
 import { newItem, newLesson } from '../lessons/itemTree'
 import { mediaFolder, mediaPath, type StoredFile } from '../media/files'
 import { setPictureFile, storeFiles } from '../media/records'
-import { comfort, lessonDefaults, type SampleItem, praise, samples } from './content'
+import { comfort, lessonDefaults, praise, samples } from './content'
 import type { Ledger } from './ledger'
 import { generatedMedia, speechFile } from './media'
+import type { SampleItem } from './sampleItem'
 import { fillScenes, sceneKeys } from './scenes'
 
 /** Pictures that come with the system, by the folder where people choose them. */

@@ -1,5 +1,6 @@
 import 'element-plus/dist/index.css'
 import '../../client/look.css'
+import '../../client/elementPlus.css'
 import { ElDialog } from 'element-plus'
 import { createApp, h, ref, withDirectives } from 'vue'
 import { vDialogDrag } from '../../client/core/directives/dialogDrag'
