@@ -1,7 +1,7 @@
 import { cpSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { gunzipSync, gzipSync } from 'node:zlib'
+import { gzipSync } from 'node:zlib'
 import type { Page } from '@playwright/test'
 import sharp from 'sharp'
 import { displays } from '../records/item0'
@@ -9,6 +9,7 @@ import { lessonTypes } from '../records/lesson'
 import { sysNodes } from '../records/sys'
 import { createApp } from '../server/app'
 import { chinesePdf, choose, click } from './actions'
+import { saveResultToFile } from './lessonFiles'
 import { element, lessonPage, picture } from './reader/lessons'
 import { expect, test as base } from './start'
 
@@ -96,17 +97,8 @@ test('with the server stopped, an exercise plays, and a page takes a drawing tha
   await page.getByRole('row', { name: '春天' }).getByRole('link', { name: '播放' }).click()
   await click(page, '手写')
   await page.locator('.pen-pad.live').click()
-  await click(page, '保存成绩')
-  await click(page, '确定')
-  await expect(page.getByText('保存成功！')).toBeVisible()
-  await page.getByLabel('返回').click()
-  await page.getByLabel('全选').click()
-  await click(page, '保存')
-  const saved = page.waitForEvent('download')
-  await click(page, '确定')
-  await click(page, '下载学习记录')
-  const [{ results }] = JSON.parse(gunzipSync(readFileSync(await (await saved).path())).toString())
-  expect(results[0].Result).toContain('data:image/png')
+  const [result] = await saveResultToFile(page)
+  expect(result!.Result).toContain('data:image/png')
 })
 
 test('a new version leaves the open page working, and comes with the next reload', async ({ page, signIn, site }) => {
