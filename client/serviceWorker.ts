@@ -32,7 +32,7 @@ precacheAndRoute(self.__WB_MANIFEST)
 const usedFiles = new CacheFirst({ cacheName: 'used-files', plugins: [new ExpirationPlugin({ maxEntries: maxUsedFiles })] })
 registerRoute(
   ({ sameOrigin, url }) => sameOrigin && url.pathname.startsWith('/assets/'),
-  // Names follow from the content, so every cache will do. A newer page finds there what its waiting worker has stored.
+  // File names contain a hash of the content, so a match in any cache is valid. A newer page finds there what its waiting worker has stored.
   async (options) => (await caches.match(options.request, { ignoreVary: true })) ?? usedFiles.handle(options),
 )
 

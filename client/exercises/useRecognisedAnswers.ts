@@ -56,7 +56,7 @@ export function useRecognisedAnswers(props: StepProps, skipped?: () => void) {
     })
   }
 
-  /** Shows why an answer could not be judged, if a reason is given, and opens the way on. */
+  /** Shows why an answer could not be judged, if a reason is given, and lets the child go on. */
   function fail(reason?: string) {
     if (reason) notifyError(reason)
     cannotJudge.value = true

@@ -5,7 +5,7 @@ import { distance, type Point } from './strokes'
 /** The values of `measuret`: which scales the ruler shows. */
 const scales = { none: 0, degrees: 1, millimetres: 2, both: 3 }
 /** The values of `measured`: where the millimetres begin. */
-export const origins = { middle: 0, topLeft: 1, bottomRight: 2 }
+const origins = { middle: 0, topLeft: 1, bottomRight: 2 }
 
 export interface RulerScale {
   measuret: number

@@ -20,7 +20,7 @@ async function unfold(form: ParentNode, selector: string) {
   return visible(form, selector)[0]
 }
 
-/** Brings a field of the topmost form on show. Tabs render their fields when first shown, so they are tried in turn. */
+/** Makes a field of the topmost form visible. Tabs render their fields when first shown, so they are tried in turn. */
 async function reveal(field: string) {
   const dialogs = visible(document, '.el-overlay:has(.app-dialog), .el-modal-dialog:has(.app-dialog)')
   const form = dialogs.toSorted((a, b) => Number(b.style.zIndex) - Number(a.style.zIndex))[0] ?? document

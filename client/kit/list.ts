@@ -118,7 +118,7 @@ export function useList<R extends Row, F extends object>(options: ListOptions<R,
     if (requireTicked().length) await walk(ticked.value, step)
   }
 
-  /** A walk's step that deletes: the row leaves the list at once. */
+  /** Returns a step of a walk that deletes its row and removes it from the list at once. */
   const deleting = (write: (id: number) => Promise<ServerReply>) =>
     withConfirmation('删除', async (id) => {
       const reply = await write(id)

@@ -44,7 +44,7 @@ const newOrder = (kind: OrderKind, goods: readonly { ID: number }[], total_amoun
   total_amount,
   subject: orderSubjects[kind],
   body: idsOf(goods).join(),
-  // A screen keeps its whole state in its address.
+  // The URL holds the screen's whole state, so the buyer returns to the same view.
   returnurl: location.hash,
 })
 

@@ -3,7 +3,7 @@ import { type Share, shareKinds, shareStatuses } from '../../records/share'
 /** The screens that open the share dialog: my classes, a department's members, and the list of all requests. */
 export type ShareHost = 'sharefolder' | 'deptmgmt1' | 'sharemgmt'
 
-/** A row is typed into, filled from a picker, read-only, or with `false` hidden. */
+/** How a form row is shown: as a text field, as a picker, or read-only. `false` hides it. */
 type Row = 'typed' | 'chosen' | 'fixed' | false
 
 /** Returns the rows and buttons that the share dialog offers to the user `me`. A request with the ID 0 is being created. */
@@ -23,7 +23,7 @@ export function shareLayout(host: ShareHost, me: number, { ID, Askwhat, Status, 
       code: joins && pending && 'typed',
       folder: (gives || (asks && !isNew)) && folder,
       madeIt: asks ? receives : owns,
-      // Whoever applied to a class waits for its masters.
+      // An applicant to a class has to wait for the decision of its masters.
       decides: asks ? owns : receives && !owns,
     },
     deptmgmt1: { user: chosenIfNew, owner: false, dept: 'fixed', code: false, folder: false, madeIt: !Cid, decides: !!Cid },

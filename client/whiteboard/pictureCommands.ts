@@ -115,4 +115,3 @@ export function pictureCommands(sheet: Sheet, drawing: Drawing, room: () => Size
     },
   }
 }
-export type PictureCommands = ReturnType<typeof pictureCommands>

@@ -17,7 +17,7 @@ export function deptsRunBy({ store, tables }: ServerContext, user: Caller): numb
   return store.db.prepare(sql).pluck().all(user.ID) as number[]
 }
 
-export const runsDept = (context: ServerContext, user: Caller, id: number) => deptsRunBy(context, user).includes(id)
+const runsDept = (context: ServerContext, user: Caller, id: number) => deptsRunBy(context, user).includes(id)
 
 /** Returns a department that the caller runs. A missing department and a foreign one get the same refusal. */
 export const deptOrRefuse = (context: ServerContext, user: Caller, id: number) =>

@@ -40,7 +40,7 @@ export interface Gateway {
 export const gatewayTimeoutMs = 10_000
 
 /** The gateways take no payment for an order after this time. */
-export const orderLifetimeMs = 2 * 3600_000
+const orderLifetimeMs = 2 * 3600_000
 export const expiryOf = ({ cdate }: PayOrder) => Date.parse(cdate!) + orderLifetimeMs
 
 export const toFen = (yuan: number) => Math.round(100 * yuan)
