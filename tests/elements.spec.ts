@@ -81,6 +81,13 @@ test('links survive a save while a search hides one of them', async ({ page, cre
   expect(await masters()).toEqual(['', cat, cat])
 })
 
+test('the preview draws a text inside its box', async ({ page, createItem }) => {
+  await createItem(lessonTypes.combined, pageTypes.reading, [{ Title: '猫' }])
+  await editRow(page, '猫')
+  const leftOf = async (part: string) => (await page.locator(`.element-preview ${part}`).boundingBox())!.x
+  await expect.poll(async () => (await leftOf('.element-text')) - (await leftOf('.own'))).toBeCloseTo(0, 0)
+})
+
 test('elements are brought in line together, and stay so', async ({ page, createItem, elementsOf }) => {
   const box = { Static: uses.dynamic, Top0: 10, Height0: 8 }
   const created = await createItem(lessonTypes.combined, pageTypes.free, [
