@@ -115,3 +115,4 @@ export function pictureCommands(sheet: Sheet, drawing: Drawing, room: () => Size
     },
   }
 }
+export type PictureCommands = ReturnType<typeof pictureCommands>
