@@ -34,6 +34,7 @@ import { back, sethand, sharelesson } from './lessonCommands'
 /** The toolbar's links to screens, left to right. Players and the page designer hide them to make room for their own tools. */
 export const screenLinks: Command[] = [
   { label: '课程', icon: IconBooks, roles: authors, to: '/homeuser' },
+  { label: '课程', icon: IconBooks, roles: [roles.student], to: '/homekid' },
   {
     label: '课程管理',
     icon: IconLessons,
