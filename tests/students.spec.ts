@@ -65,6 +65,16 @@ test("a tab that can't be read doesn't offer its commands for the lessons of the
   await expect(page.getByText('这里还没有课程。')).toBeVisible()
 })
 
+for (const screen of ['homeuser', 'userkidlesson', 'userfilmlesson'])
+  test(`${screen}, opened while the line is cut, offers another try`, async ({ page, people, signIn }) => {
+    await page.route(/getusertree|getfilmtitles/, (route) => route.abort())
+    await signIn('author', `/#/${screen}?id=${people.student.ID}`)
+    await expect(page.getByText('这一页还没有打开')).toBeVisible()
+    await page.unrouteAll()
+    await click(page, '再试一次')
+    await expect(page.getByRole('button', { name: '平台课程' })).toBeVisible()
+  })
+
 test('of nine items she unticks two: he gets seven, and she still gets nine', async ({ page, people, signIn, post }) => {
   const itemvs = [...'一二三四五六七八九'].map((Title) => lessonPage({ Title }))
   const id = await createLesson(post, { Title: '数字', Type: lessonTypes.steps, itemvs })
