@@ -4,6 +4,7 @@ import { playRoute } from '../client/play/playRoute'
 import { callApi } from '../server/testing/callApi'
 import { createLesson } from '../tests/reader/lessons'
 import type { Fixture } from './main'
+import { median } from './median'
 
 /** Returns a page, by default a new one, on which the administrator is signed in. */
 export async function signedInPage({ administrator, browser }: Fixture, page?: Page) {
@@ -42,5 +43,5 @@ export async function medianClickTime(page: Page, labels: readonly string[]): Pr
     }
     return durations.slice(1)
   }, labels)
-  return times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)]!
+  return median(times)
 }

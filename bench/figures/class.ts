@@ -12,6 +12,7 @@ import { mediaPath, newName } from '../../server/media/files'
 import { mediaUrl } from '../../server/media/slots'
 import { spawnServer } from '../../server/testing/spawnServer'
 import type { Figure } from '../main'
+import { median } from '../median'
 import { signedIn, withOwnServer } from '../ownServer'
 
 /** The sizes of the classes, each with the number of rounds whose median counts. */
@@ -90,8 +91,6 @@ async function round({ address, pid }: { address: string; pid: number }, school:
   )
   return { time: performance.now() - start, processor: (processorTime(pid) - used) / size, failures }
 }
-
-const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1]!
 
 /** Whole classes start at the same moment, in turns on the real server and on a bare one that sends the same bytes. */
 export default () =>

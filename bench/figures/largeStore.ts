@@ -4,6 +4,7 @@ import { chiefAdminID, roles } from '../../records/user'
 import type { ServerContext } from '../../server/db/context'
 import { callApi, type ApiRequest, type Credentials } from '../../server/testing/callApi'
 import type { Figure } from '../main'
+import { median } from '../median'
 import { signedIn, withOwnServer } from '../ownServer'
 
 /** The first ID of the generated records, above those of the first data. */
@@ -39,7 +40,7 @@ export default () =>
     async function figure(label: string, max: number, measure: (n: number) => Promise<number>) {
       const times = []
       for (let n = 0; n < 5; n++) times.push(await measure(n))
-      return { label: `among 20,000 lessons, ${label}`, value: times.toSorted((a, b) => a - b)[2]!, unit: 'ms', max }
+      return { label: `among 20,000 lessons, ${label}`, value: median(times), unit: 'ms', max }
     }
 
     /** Returns the longest wait of somebody else. The list is not parsed, which would hold up this process instead. */

@@ -1,5 +1,6 @@
 import { element, lessonPage, sound } from '../../tests/reader/lessons'
 import type { Figure, Fixture } from '../main'
+import { median } from '../median'
 import { openLesson } from '../reading'
 
 /** Elements that follow each other without a pause: the time between the end of one sound and the beginning of the next. */
@@ -29,7 +30,7 @@ export default async function soundStart(fixture: Fixture): Promise<Figure[]> {
     elements.length,
   )
   await page.getByRole('button', { name: '开始' }).click()
-  const times = (await gaps).toSorted((a, b) => a - b)
+  const value = median(await gaps)
   await page.close()
-  return [{ label: 'a sound begins after its time', value: times[Math.floor(times.length / 2)]!, unit: 'ms', max: 100 }]
+  return [{ label: 'a sound begins after its time', value, unit: 'ms', max: 100 }]
 }
