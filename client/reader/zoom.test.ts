@@ -13,7 +13,3 @@ test.each([
   const frame = frameOf(zoomOf({ left: 0, top: 0, ...page, ...change }, page, page), page)
   expect(Object.values(frame)).toEqual(expected.map((pixels) => expect.closeTo(pixels)))
 })
-
-test('at the first stop the width decides', () => {
-  expect(zoomOf({ left: 0, top: 0, width: 400, height: 300 }, undefined, page).scale).toBe(0.5)
-})

@@ -21,12 +21,9 @@ export const frameOf = ({ scale, positionLeft, positionTop }: Zoom, { width, hei
   height: height * scale,
 })
 
-/**
- * Returns the zoom for a frame that was dragged or resized. The side that changed more since `before` gives the factor, and
- * without a `before` the width.
- */
-export function zoomOf(frame: Box, before: Size | undefined, page: Size): Zoom {
-  const side = before && Math.abs(frame.height - before.height) > Math.abs(frame.width - before.width) ? 'height' : 'width'
+/** Returns the zoom for a frame that was dragged or resized. The side that changed more gives the factor. */
+export function zoomOf(frame: Box, before: Size, page: Size): Zoom {
+  const side = Math.abs(frame.height - before.height) > Math.abs(frame.width - before.width) ? 'height' : 'width'
   const scale = clamp(Math.round((100 * frame[side]) / page[side]) / 100, minScale, maxScale)
   const fraction = (edge: number, extent: number) => clamp(edge, minOverlap - extent * scale, extent - minOverlap) / extent
   return { scale, positionLeft: fraction(frame.left, page.width), positionTop: fraction(frame.top, page.height) }

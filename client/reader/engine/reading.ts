@@ -24,8 +24,6 @@ const initialProgress = () => ({
   positionTop: 0,
   /** the zoom frame is shown */
   doscale: false,
-  /** the zoom frame has been dragged or resized */
-  wasZoomed: false,
   /** there is progress that is not saved */
   haveDraw: false,
 })
