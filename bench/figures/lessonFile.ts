@@ -7,7 +7,10 @@ import type { Page } from '@playwright/test'
 import { lessonTypes } from '../../records/lesson'
 import { element, lessonPage } from '../../tests/reader/lessons'
 import type { Figure, Fixture } from '../main'
+import { median } from '../median'
 import { observeLongTasks } from '../pause'
+
+const rounds = 5
 
 const lessonOf = (Title: string, megabytes: number) => ({
   Title,
@@ -33,6 +36,14 @@ async function open(page: Page, command: string, path: string, title: string) {
   return (Date.now() - started) / 1000
 }
 
+async function saveAll(page: Page) {
+  await page.getByLabel('全选').click()
+  await page.getByRole('button', { name: '保存', exact: true }).click()
+  const saved = page.waitForEvent('download')
+  await page.getByRole('button', { name: '确定', exact: true }).click()
+  await saved
+}
+
 /** Returns the seconds that the browser needs just to unzip a file. */
 async function unzipSeconds(page: Page, path: string) {
   await page.setContent('<input type="file" />')
@@ -50,24 +61,22 @@ export default async function lessonFile({ address, browser }: Fixture): Promise
   const files = { small: join(folder, 'small.vorn'), large: join(folder, 'large.vorn') }
   writeFileSync(files.small, gzipSync(JSON.stringify([lessonOf('小', 1)])))
   writeFileSync(files.large, gzipSync(JSON.stringify([lessonOf('大', 100)]), { level: 1 }))
-  const page = await browser.newPage()
-  const bareSeconds = await unzipSeconds(page, files.large)
-  await page.goto(`${address}/#/offlinefile`)
-  await open(page, '打开', files.small, '小')
-
-  const longestPause = await observeLongTasks(page)
-  const seconds = await open(page, '添加', files.large, '大')
-  await page.getByLabel('全选').click()
-  await page.getByRole('button', { name: '保存', exact: true }).click()
-  const saved = page.waitForEvent('download')
-  await page.getByRole('button', { name: '确定', exact: true }).click()
-  await saved
-  const value = await longestPause()
-  await page.close()
+  const runs: { seconds: number; bareSeconds: number; pause: number }[] = []
+  while (runs.length < rounds) {
+    const page = await browser.newPage()
+    const bareSeconds = await unzipSeconds(page, files.large)
+    await page.goto(`${address}/#/offlinefile`)
+    await open(page, '打开', files.small, '小')
+    const longestPause = await observeLongTasks(page)
+    const seconds = await open(page, '添加', files.large, '大')
+    if (!runs.length) await saveAll(page)
+    runs.push({ seconds, bareSeconds, pause: await longestPause() })
+    await page.close()
+  }
   rmSync(folder, { recursive: true })
   return [
-    { label: 'a lesson file of 100 MB opens', value: seconds, unit: 's', max: 10 },
-    { label: 'against unzipping it alone', value: seconds / bareSeconds, unit: '×', max: 1.5 },
-    { label: 'longest pause while it opens and is saved', value, unit: 'ms', max: 50 },
+    { label: 'a lesson file of 100 MB opens', value: median(runs.map((run) => run.seconds)), unit: 's', max: 10 },
+    { label: 'against unzipping it alone', value: median(runs.map((run) => run.seconds / run.bareSeconds)), unit: '×', max: 1.5 },
+    { label: 'longest pause while it opens and is saved', value: Math.max(...runs.map((run) => run.pause)), unit: 'ms', max: 50 },
   ]
 }

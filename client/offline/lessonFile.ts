@@ -3,11 +3,10 @@ import { withChildren } from '../../records/copies'
 import { isContentField } from '../../records/jsonWithMedia'
 import { lessonTypes } from '../../records/lesson'
 import { type FileItem, type FileLesson, restoreNumbers } from '../../records/lessonFile'
-import { unpack } from '../core/files/unpack'
-import type { Unpacked } from '../core/files/unpackWorker'
 import { runWorker } from '../core/files/worker'
 import { completeItem, completeLesson } from './copies'
 import { lessons, refuse } from './store'
+import { unpack } from './unpack'
 import PackWorker from './packWorker?worker&inline'
 
 /** Returns a record's content fields with their values: object URLs, or '' for none. */
@@ -18,35 +17,17 @@ const recordsOf = (lesson: FileLesson): object[] => [lesson, ...lesson.selectcar
 const itemRecords = (items: readonly FileItem[]) => withChildren(items).flatMap((item) => [item, ...item.audios])
 
 /** Returns the lessons of a lesson file. */
-export async function readLessons(file: Blob): Promise<FileLesson[]> {
-  const { json, media } = await unpack(file, '课件文件')
-  const found = restoreNumbers(json, 'lesson')
-  const areLessons = found.every(({ Type }) => Object.values(lessonTypes).includes(Type as number))
-  if (!areLessons || !found.length) refuse('这不是课件文件！')
-  await attachMedia(media)
-  return found.map((lesson) => completeLesson(lesson))
-}
+export const readLessons = (file: Blob): Promise<FileLesson[]> =>
+  unpack(file, (json) => {
+    const found = restoreNumbers(json, 'lesson')
+    const areLessons = found.every(({ Type }) => Object.values(lessonTypes).includes(Type as number))
+    if (!areLessons || !found.length) refuse('这不是课件文件！')
+    return found.map((lesson) => completeLesson(lesson))
+  })
 
 /** Returns the pages or elements of a file that the server has sent. */
-export async function readItems(file: Blob): Promise<FileItem[]> {
-  const { json, media } = await unpack(file, '课件文件')
-  await attachMedia(media)
-  return (json as object[]).map((item) => completeItem(item))
-}
-
-const maxBusyMs = 10
-
-/** Puts object URLs of the media into their content fields. */
-async function attachMedia(media: Unpacked['media']) {
-  let pausedAt = performance.now()
-  for (const { record, field, blob } of media) {
-    record[field] = URL.createObjectURL(blob)
-    // Creating a URL takes a moment, so the loop yields now and then to keep the page responsive.
-    if (performance.now() - pausedAt < maxBusyMs) continue
-    await new Promise((resolve) => setTimeout(resolve))
-    pausedAt = performance.now()
-  }
-}
+export const readItems = (file: Blob): Promise<FileItem[]> =>
+  unpack(file, (json) => (json as object[]).map((item) => completeItem(item)))
 
 /** Returns a lesson file with the given lessons. */
 export const packLessons = (exported: readonly FileLesson[]) => runWorker<Blob>(new PackWorker(), exported)
