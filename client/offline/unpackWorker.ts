@@ -29,7 +29,7 @@ function decodeBase64(base64: string) {
 /** Yields the content of a file. Unzipping takes as long as parsing, so a second worker does it at the same time. */
 async function* contentOf(file: Blob) {
   const worker = new GunzipWorker()
-  const reader = new ReadableStream<Uint8Array>({
+  const reader = new ReadableStream<Uint8Array[]>({
     start(controller) {
       worker.addEventListener('message', ({ data }) => (data ? controller.enqueue(data) : controller.close()))
       worker.addEventListener('error', (event) => controller.error(event))
@@ -37,7 +37,7 @@ async function* contentOf(file: Blob) {
   }).getReader()
   // oxlint-disable-next-line unicorn/require-post-message-target-origin -- a worker has none
   worker.postMessage(file)
-  for (let read = await reader.read(); !read.done; read = await reader.read()) yield read.value
+  for (let read = await reader.read(); !read.done; read = await reader.read()) yield* read.value
 }
 
 async function unpack(file: Blob) {
