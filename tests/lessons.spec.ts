@@ -263,6 +263,7 @@ test('only the user whom the last search found becomes the rights holder', async
   await tick(page, ids[0]!)
   await page.locator('footer').getByRole('button', { name: '编辑', exact: true }).click()
   await page.getByText('更多设置').click()
+  await expectAccessible(page)
   await page.getByRole('dialog').getByLabel('费用').selectOption('精品')
   await click(page, '选择用户')
   const picker = page.getByRole('dialog', { name: '请输入用户名查找用户' })
