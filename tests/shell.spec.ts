@@ -1,3 +1,4 @@
+import type { Route } from '@playwright/test'
 import { pageTypes } from '../records/item'
 import { feeKinds, lessonTypes } from '../records/lesson'
 import { expectAccessible } from './accessibility'
@@ -86,4 +87,15 @@ test('a page that is older than its server fetches the next screen anew', async 
   await page.route('**/assets/LoginScreen*', (route) => route.fulfill({ status: 404 }), { times: 1 })
   await page.getByRole('link', { name: '登录' }).click()
   await expect(page.getByLabel('用户名')).toBeVisible()
+})
+
+test('the spinner shows while a screen is fetched over a slow line', async ({ page }) => {
+  await page.goto('/#/login')
+  const held = new Promise<Route>((resolve) => void page.route('**/assets/RegisterScreen*.js', resolve))
+  await page.getByRole('banner').getByRole('link', { name: '注册' }).click()
+  const request = await held
+  await expect(page.getByRole('status', { name: '请稍候' })).toBeVisible()
+  await request.continue()
+  await expect(page.getByLabel('姓名')).toBeVisible()
+  await expect(page.getByRole('status', { name: '请稍候' })).toBeHidden()
 })
