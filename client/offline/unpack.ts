@@ -21,7 +21,10 @@ export async function unpack<Result>(file: Blob, accept: (json: unknown) => Resu
       worker.postMessage(file)
     })
     for (const [i, { record, field }] of places.entries()) record[field] = urls[i]
-    return accept(json)
+    const result = accept(json)
+    // The caller renders the result in a task of its own, since both together make a noticeable pause.
+    await new Promise((resolve) => setTimeout(resolve))
+    return result
   } catch (failure) {
     for (const url of urls) URL.revokeObjectURL(url)
     throw failure
