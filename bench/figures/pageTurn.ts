@@ -1,4 +1,5 @@
 import { pathToFileURL } from 'node:url'
+import { css, outline } from '../../client/play/styles'
 import { fontFamily } from '../../records/fonts'
 import { element, lessonPage } from '../../tests/reader/lessons'
 import type { Figure, Fixture } from '../main'
@@ -26,13 +27,14 @@ const pages = Array.from({ length: turns + 1 }, (_, page) =>
 )
 
 /**
- * Opens a page on which Vue replaces the same texts, as plain boxes, at every click. They have the reader's font, because
- * a web font of 250 subsets is slower than a system font whoever renders it.
+ * Opens a page on which Vue replaces the same texts, as plain boxes, at every click. They look the same too, because
+ * the reader's outline and its web font of 250 subsets take their time whoever renders them.
  */
 async function openBarePage({ browser }: Fixture) {
   const page = await browser.newPage()
   await page.goto(pathToFileURL('node_modules/lxgw-wenkai-screen-web/lxgwwenkaigbscreen/result.min.css').href)
-  await page.setContent(`<link rel="stylesheet" href="result.min.css"><body style="font-family: ${fontFamily('')}">`)
+  const look = css({ fontFamily: fontFamily(''), ...outline('#fff', 1) })
+  await page.setContent(`<link rel="stylesheet" href="result.min.css"><body style="${look}">`)
   await page.addScriptTag({ path: 'node_modules/vue/dist/vue.runtime.global.prod.js' })
   await page.evaluate(`{
     const { createApp, h, ref } = Vue, shown = ref(0), pages = ${JSON.stringify(pages)}
