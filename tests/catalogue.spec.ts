@@ -14,6 +14,11 @@ test('an author makes a folder, renames it and deletes it', async ({ page, signI
   await expect(page.getByText('请填写名称！')).toBeVisible()
   await expectAccessible(page)
   await dialog.getByLabel('名称').fill('识字')
+  // Escape during a slow save doesn't hide its result.
+  await page.route('**/sys/insertsys*', async (route) => {
+    await page.keyboard.press('Escape')
+    await route.continue()
+  })
   await dialog.getByRole('button', { name: '确定' }).click()
   await tree.getByText('识字').click()
 
