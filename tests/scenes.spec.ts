@@ -99,6 +99,13 @@ test('scenes and steps are set for all ticked lessons, and afterwards for one ag
   await tile(page, '竹林').click()
   await click(page, '不选')
   await expect.poll(chosen).toEqual([1, 0])
+
+  // The toolbar leads from a batch to the user's own scenes, which are no part of it.
+  await click(page, '返回')
+  await openBatch('批量修改场景')
+  await expect(page.getByText('同时用于所选的2门课程')).toBeVisible()
+  await page.getByRole('link', { name: '场景', exact: true }).click()
+  await expect(page.getByText('我上课时的场景')).toBeVisible()
 })
 
 test('three scenes saved as a file and uploaded again are the same scenes', async ({ page, signIn, post, request }) => {

@@ -7,21 +7,21 @@ const [minSwipePixels, edgePixels] = [200, 100]
 type Point = Pick<Touch, 'pageX' | 'pageY'>
 
 /** Returns the pages that a swipe turns: 1, -1 or 0. */
-export function swipeDirection(from: Point, to: Point): number {
+export function swipeDirection(from: Point, to: Point, atLeftEdge = false): number {
   const distance = from.pageX - to.pageX
-  const atEdge = [from, to].some(({ pageX, pageY }) => pageX < edgePixels || pageY < edgePixels)
+  const atEdge = [from, to].some(({ pageX, pageY }) => (!atLeftEdge && pageX < edgePixels) || pageY < edgePixels)
   return atEdge || Math.abs(distance) <= minSwipePixels ? 0 : Math.sign(distance)
 }
 
-/** Swiping anywhere in the window turns the pages of a list, unless a dialog is open. */
-export function useSwipe(list: { currentPage: number }) {
+/** Swiping anywhere in the window turns the pages of a list, unless a dialog is open. `atLeftEdge` counts swipes in the left strip too. */
+export function useSwipe(list: { currentPage: number }, atLeftEdge = false) {
   let from: Point | undefined
 
   function dotouchstart({ touches }: TouchEvent) {
     from = haveOpendialog() ? undefined : touches[0]
   }
   function dotouchend({ changedTouches }: TouchEvent) {
-    const pages = from && !haveOpendialog() ? swipeDirection(from, changedTouches[0]!) : 0
+    const pages = from && !haveOpendialog() ? swipeDirection(from, changedTouches[0]!, atLeftEdge) : 0
     if (pages) list.currentPage += pages
   }
   onMounted(() => {
