@@ -1,12 +1,14 @@
 import { type Lesson, lessonTypes } from '../../records/lesson'
+import { Refused, withSpinner } from '../core/api/http'
 import { downloadLesson, uploadLesson } from '../core/api/lesson'
 import { clientKinds, common, isAdministrator } from '../core/common'
 import { extensionOf } from '../core/files/content'
+import { saveFile } from '../core/files/saveFile'
 import { notifyError, notifySuccess, notifyResult } from '../kit/messages'
 import { pickFiles } from '../kit/pickFiles'
 import { gzip } from '../core/files/worker'
 import { checkCopyProtection } from './copyProtection'
-import { askFileName, askToInclude, extension, saveLessonFile, shareLessonFile } from './exportFile'
+import { askFileName, askToInclude, extension, shareLessonFile } from './exportFile'
 
 function defaultWording(lessons: readonly ExportedLesson[]) {
   const ids = lessons.map(({ ID }) => ID).join()
@@ -20,20 +22,23 @@ type ExportedLesson = Pick<Lesson, 'ID' | 'Title' | 'Type' | 'Protect' | 'Cid'>
 
 /** Exports lessons as one file, which is saved or, in the Android app, shared. */
 export async function downloadLessons(lessons: readonly ExportedLesson[], wording = defaultWording(lessons)) {
-  if (!checkCopyProtection(lessons, '下载')) return
   const hasLinks = lessons.some(({ Type }) => Type !== lessonTypes.writing)
   const link = hasLinks && (await askToInclude('链接图片', wording.linksQuestion))
   if (link === undefined) return
   const hasRecords = lessons.some(({ Type }) => Type === lessonTypes.combined)
   const rst = hasRecords && (await askToInclude('学习记录', '请选择是否同时下载课程的学习记录？'))
-  if (rst === undefined) return
+  if (rst === undefined || !checkCopyProtection(lessons, '下载')) return
   const name = await askFileName(wording.name, '如果文件比较大，下载文件可能需要较长时间。')
   if (!name) return
 
   const ids = lessons.map(({ ID }) => ID)
-  const text = await downloadLesson(ids, link ? 1 : 0, rst ? 1 : 0)
-  const file = await gzip(text).catch(({ message }: Error) => notifyError(`下载失败：${message}`))
-  if (file) await (common.client === clientKinds.androidApp ? shareLessonFile : saveLessonFile)(file, name)
+  try {
+    const file = await withSpinner(downloadLesson(ids, link ? 1 : 0, rst ? 1 : 0).then(gzip))
+    if (common.client === clientKinds.androidApp) await shareLessonFile(file, name)
+    else await saveFile(file, name, { fileType: '课件文件' })
+  } catch (error) {
+    if (!(error instanceof Refused)) notifyError(`下载失败：${(error as Error).message}`)
+  }
 }
 
 /** Uploads the lessons of a file into a folder; 0 is the root of the user. Returns whether it succeeded. */
@@ -45,7 +50,8 @@ export async function uploadLessons(tid: number): Promise<boolean> {
   else if (extensionOf(file.name) !== extension) notifyError('上传文件格式错误！')
   else {
     notifySuccess('处理文件较长时间，请耐心等待！')
-    return notifyResult(await uploadLesson({ tid, file }), '上传课程')
+    const reply = await uploadLesson({ tid, file }).catch(() => notifyError('上传课程失败！'))
+    return !!reply && notifyResult(reply, '上传课程')
   }
   return false
 }
