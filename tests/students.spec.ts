@@ -65,6 +65,23 @@ test("a tab that can't be read doesn't offer its commands for the lessons of the
   await expect(page.getByText('这里还没有课程。')).toBeVisible()
 })
 
+test('his tab lists a lesson just assigned, whatever folder and search it had', async ({ page, people, signIn, post }) => {
+  const { ID } = people.student
+  await createLesson(post, { Title: '小河', itemvs: onePage('河水清清') })
+  const pid = await post('author', 'user/getusertree', { body: { id: ID } })
+  const { id: folder } = await post('author', 'sys/insertsys', { body: { pid, title: '周一' } })
+  await signIn('author', `/#/userkidlesson?id=${ID}&realname=小明&treeid1=${folder}&searchtitle=大山`)
+  await page.getByLabel('查询条件').fill('')
+  await click(page, '制作课件')
+  await tile(page, '小河').click()
+  await click(page, '选择')
+  await page.getByRole('dialog').getByText('未分类').click()
+  await expect(page).not.toHaveURL(/treeid1/)
+  await click(page, '已选课程')
+  await expect(page.getByRole('button', { name: '不选' })).toBeVisible()
+  await expect(tile(page, '小河')).toBeVisible()
+})
+
 for (const screen of ['homeuser', 'userkidlesson', 'userfilmlesson'])
   test(`${screen}, opened while the line is cut, offers another try`, async ({ page, people, signIn }) => {
     await page.route(/getusertree|getfilmtitles/, (route) => route.abort())

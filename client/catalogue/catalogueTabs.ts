@@ -33,17 +33,17 @@ export interface CatalogueTab {
   mark?(lesson: CatalogueLesson): string | undefined
   /** The tiles show their order numbers: 10, 20, 30. */
   numbered?: boolean
+  /** The buttons stay even while the tab lists no lesson that they work on. */
+  keepsCommands?: boolean
   commands: readonly CatalogueCommand[]
 }
 
-/** A button of a tab. It acts on the ticked lessons. */
+/** A button of a tab. It acts on the ticked lessons, in the order of ticking. */
 export interface CatalogueCommand {
   label: string
   type?: 'primary' | 'danger'
   /** How many lessons must be ticked. By default it is one or more. */
   needs?: 'none' | 'one'
-  /** The command gets the lessons in the order of ticking. By default it gets them in the order of the list. */
-  inTickOrder?: boolean
   /** The command ignores the ticks that the box for the whole page has set. */
   clickedOnly?: boolean
   /** Replaces the usual error for a command without a ticked lesson. */

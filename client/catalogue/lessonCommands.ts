@@ -5,7 +5,7 @@ import { isDone, type ServerReply } from '../../records/record'
 import { copyLesson, deleteLessons, moveLesson } from '../core/api/lesson'
 import { deleteSelectlessons, insertSelectlesson, moveSelectlesson } from '../core/api/selectlesson'
 import { common } from '../core/common'
-import { askAbout, notifyError, notifySuccess } from '../kit/messages'
+import { askAbout, notifyError, notifyResult, notifySuccess } from '../kit/messages'
 import type ChooseCommand from '../lessons/ChooseCommand.vue'
 import { checkCopyProtection } from '../lessons/copyProtection'
 import { exportLabel } from '../lessons/exportFile'
@@ -41,9 +41,9 @@ export function notifyReply(reply: ServerReply, action: string) {
 }
 
 /** Deletes lessons once the author has confirmed it. */
-async function handleMulDeletes(lessons: readonly { ID: number }[], onCancel?: () => unknown) {
+async function handleMulDeletes(lessons: Lessons) {
   const ids = idsOf(lessons)
-  return (await askAbout('删除', ids)) === 'yes' ? notifyReply(await deleteLessons(ids), '删除') : onCancel?.()
+  return (await askAbout('删除', ids)) === 'yes' && notifyReply(await deleteLessons(ids), '删除')
 }
 
 export const doUnselect = async (lessons: Lessons) =>
@@ -58,7 +58,7 @@ export function playCommands(router: Router) {
   return {
     play: { label: '播放', needs: 'one', accepts: (lesson) => !!playRoute(lesson, {}), run: play },
     // A device that can't export files has no label for it, and never offers the command.
-    download: { label: exportLabel ?? '', accepts: () => !!exportLabel, run: (lessons) => downloadLessons(lessons) },
+    download: { label: exportLabel ?? '', run: (lessons) => downloadLessons(lessons) },
   } satisfies Record<string, CatalogueCommand>
 }
 
@@ -85,9 +85,10 @@ export function lessonCommands({ own, favourites }: AuthorTabs, router: Router, 
       returnQuery: catalogue.returnQuery(),
       rules: options.menuRules,
       edit: async () => (await lessonEdit.edit(lesson)) === 'yes',
-      remove() {
+      async remove() {
         catalogue.untickAll()
-        return handleMulDeletes([lesson], () => handleMenu([ticked!], catalogue))
+        if ((await askAbout('删除', lesson.ID)) !== 'yes') return handleMenu([ticked!], catalogue)
+        return notifyResult(await deleteLessons([lesson.ID]), '删除')
       },
     })
     return (await chooseCommand.open(lesson.Title, menu))?.run()

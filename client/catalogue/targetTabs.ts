@@ -66,11 +66,10 @@ export function targetTabs(
   const select: CatalogueCommand = {
     label: '选择',
     type: 'primary',
-    inTickOrder: true,
     validate: target.validate,
     run: async (lessons) => (await loadListPrice('lesson')) !== undefined && target.add(lessons),
   }
-  const buy: CatalogueCommand = { label: '购买', type: 'primary', inTickOrder: true, run: paySelect }
+  const buy: CatalogueCommand = { label: '购买', type: 'primary', run: paySelect }
 
   const onPlatform = [play, copy, download, { ...select, run: (lessons: Lessons) => addOrBuy(target, lessons) }]
   const byFeeKind = { [feeKinds.public]: onPlatform, [feeKinds.charged]: onPlatform, [feeKinds.premium]: [play, buy] }
@@ -97,5 +96,6 @@ export function targetTabs(
       commands: [play, can.copy, download, upload, select, { ...can.create, type: undefined }, can.edit, can.move, can.remove],
     },
   ]
-  return [target.tab({ play, copy, download }), ...sources.map((tab) => ({ ...tab, mark: target.mark }))]
+  const tabs = [target.tab({ play, copy, download }), ...sources.map((tab) => ({ ...tab, mark: target.mark }))]
+  return tabs.map((tab) => ({ ...tab, keepsCommands: true }))
 }

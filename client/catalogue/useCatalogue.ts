@@ -1,6 +1,6 @@
 import { computed, reactive, watch } from 'vue'
 import { absorbDoubleClick } from '../kit/doubleClick'
-import { notifyError } from '../kit/messages'
+import { notifyError, notifyWarning } from '../kit/messages'
 import type { CatalogueLesson } from './catalogueLessons'
 import type { CatalogueCommand, CatalogueTab } from './catalogueTabs'
 import { feeTabs, withFeeKind } from './fees'
@@ -51,6 +51,11 @@ export function useCatalogue(tabs: readonly CatalogueTab[], from: string, extraQ
     list.untickAll()
     return loaded.load()
   }
+  /** Loads the list anew and shows its first page. */
+  function restart() {
+    list.currentPage = 1
+    return reload()
+  }
   watch(tab, loaded.clear)
   watch([tab, () => query.folder, () => query.searchText], reload, { immediate: true })
 
@@ -62,22 +67,21 @@ export function useCatalogue(tabs: readonly CatalogueTab[], from: string, extraQ
     returnQuery: () => ({ ...query.returnQuery(from), ...extraQuery() }),
   })
 
-  /** A command is offered while the tab lists a lesson that it works on. */
+  const isUseful = ({ needs, accepts = () => true }: CatalogueCommand) => needs === 'none' || list.pvData.some(accepts)
   const commands = computed(() =>
-    tab.value.commands.filter(({ needs, accepts = () => true }) => needs === 'none' || list.pvData.some(accepts)),
+    tab.value.commands.filter((command) => command.label && (tab.value.keepsCommands || isUseful(command))),
   )
 
-  async function runCommand({ needs, inTickOrder, clickedOnly, onNoneTicked, validate, accepts, run }: CatalogueCommand) {
-    const all = inTickOrder ? list.ticked : list.pvData.filter(list.isTicked)
-    const ticked = clickedOnly ? all.filter(({ ID }) => !tickedByBox.has(ID)) : all
+  async function runCommand({ needs, clickedOnly, onNoneTicked, validate, accepts, run }: CatalogueCommand) {
+    const ticked = list.ticked.filter(({ ID }) => !clickedOnly || !tickedByBox.has(ID))
     const error = validate?.(ticked)
     if (error) return notifyError(error)
     if (needs !== 'none' && !ticked.length) return onNoneTicked ? onNoneTicked() : notifyError('请选择课程！')
     if (needs === 'one' && ticked.length > 1) return notifyError('只能选择一个课程！')
-    if (accepts && !ticked.every(accepts)) return notifyError('无法获得课程类型！')
+    if (accepts && !ticked.every(accepts)) return notifyWarning('无法获得课程类型！')
     absorbDoubleClick()
     if (await run(ticked, context)) await reload()
   }
 
-  return { query, tab, tabChoices, tabName, loaded, list, pageTicked, toggle, reload, commands, runCommand }
+  return { query, tab, tabChoices, tabName, loaded, list, pageTicked, toggle, reload, restart, commands, runCommand }
 }

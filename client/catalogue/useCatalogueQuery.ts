@@ -23,14 +23,17 @@ export function useCatalogueQuery(treeKey: () => TreeKey) {
   }
 
   const text = (key: string) => String(route.query[key] ?? '')
+  const folderQuery = (id: number) => ({ [treeKey()]: id === allFolders ? '' : id })
 
   return reactive({
     tabName: computed({ get: () => text('activename'), set: (activename) => update({ activename, lcurrentpage: '' }) }),
     searchText: computed({ get: () => text('searchtitle'), set: (searchtitle) => update({ searchtitle }) }),
     folder: computed({
       get: () => Number(route.query[treeKey()] ?? allFolders),
-      set: (id) => update({ [treeKey()]: id === allFolders ? '' : id, lcurrentpage: '' }),
+      set: (id) => update({ ...folderQuery(id), lcurrentpage: '' }),
     }),
+    /** Unlike setting `folder`, it keeps the page. */
+    changeFolder: (id: number) => update(folderQuery(id)),
     currentPage: computed(() => Number(route.query.lcurrentpage) || 1),
     pagesize: computed(() => Number(route.query.lpagesize) || defaultPageSize),
     update,

@@ -12,7 +12,9 @@ export function useFilms(kidid?: number) {
   const query = useCatalogueQuery(() => 'filmid')
   /** It is undefined until the first reply has arrived. */
   const all = shallowRef<Film[]>()
-  const shown = computed(() => all.value?.find(({ ID }) => ID === query.folder) ?? all.value?.[0])
+  const find = (id?: number) => all.value?.find(({ ID }) => ID === id)
+  /** The film stays when another one becomes the first. */
+  const shown = computed<Film | undefined>((before) => find(query.folder) ?? find(before?.ID) ?? all.value?.[0])
   const lessonIDs = computed(() => new Set(shown.value?.Lids.split(',').map(Number)))
   watch(shown, (film) => (common.filmid = film?.ID ?? 0))
 

@@ -39,11 +39,12 @@ const menuRules: MenuRules = {
   编辑: (type) => type !== lessonTypes.writing,
 }
 
-/** Returns the lessons assigned to a student, as the target of a catalogue. */
+/** Returns the lessons assigned to a student, as the target of a catalogue. `showAllFolders` clears his tree's choice. */
 export async function loadAssignments(
   userid: number,
   router: Router,
   treeSelect: InstanceType<typeof TreeSelect>,
+  showAllFolders: () => void,
 ): Promise<Target> {
   const root = await getUsertree(userid)
   const folders: CatalogueFolders = { treeKey: 'treeid1', root, load: () => getSysList(root, 0, 1) }
@@ -67,7 +68,12 @@ export async function loadAssignments(
   return {
     menuRules,
     mark: ({ ID }) => (assignedIDs.value.has(ID) ? '已选' : undefined),
-    add: (lessons) => withNewMarks(putInFolder(lessons, insertSelectlesson, '选择')),
+    async add(lessons) {
+      const added = await withNewMarks(putInFolder(lessons, insertSelectlesson, '选择'))
+      // The first tab then lists the new lessons, whichever folder they went to.
+      if (added) showAllFolders()
+      return added
+    },
     tab: ({ play, copy, download }) => ({
       name: 'first',
       title: '已选课程',
