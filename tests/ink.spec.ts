@@ -4,11 +4,13 @@ import { expect, test as base } from './start'
 
 type Spot = [x: number, y: number]
 
-/** Every test begins in hand mode, on the first of three pages. */
+/** Every test begins in hand mode, on the first of three pages. The second page is short. */
 const test = base.extend<{ lid: number }>({
   lid: [
     async ({ page, post, signIn }, use) => {
-      const itemvs = ['春', '夏', '秋'].map((Title) => lessonPage({ Bgheight: 141, elements: [element({ Title })] }))
+      const itemvs = Object.entries({ 春: 141, 夏: 30, 秋: 141 }).map(([Title, Bgheight]) =>
+        lessonPage({ Bgheight, elements: [element({ Title })] }),
+      )
       const lid = await createLesson(post, { itemvs })
       await signIn('author', `/#/showlessonread?lid=${lid}`)
       await button(page, '手写').click()
@@ -174,6 +176,34 @@ test('fill, eraser, clear and restore change the picture, and undo takes one ste
   await expectInk(page, [[240, 200]])
 })
 
+test('a double click on cut, clear or fill loses nothing', async ({ page }) => {
+  await drag(page, [50, 50], [250, 50])
+  await openTab(page, '绘图尺')
+  for (const [command, wayBack] of Object.entries({ 剪切: '粘贴', 清空: '撤销' })) {
+    await button(page, command).dblclick({ delay: 80 })
+    await expectInk(page, [], [[150, 50]])
+    await button(page, wayBack).click()
+    await expectInk(page, [[150, 50]])
+  }
+
+  await openTab(page, '写画')
+  await button(page, '填色').click()
+  for (const _ of [1, 2]) await drag(page, [500, 300], [500, 300])
+  await expectInk(page, [[500, 400]])
+  await button(page, '撤销').click()
+  await expectInk(page, [[150, 50]], [[500, 400]])
+})
+
+test('on a shorter page the ruler stays within reach, and its panel keeps the focus', async ({ page }) => {
+  await openTab(page, '绘图尺')
+  await drag(page, [150, 100], [450, 600])
+  await button(page, '圆').focus()
+  await button(page, '下一页').dispatchEvent('click')
+  await expect(page.locator('.page').getByText('夏').first()).toBeVisible()
+  await expect(page.locator('.overlay-box')).toBeInViewport({ ratio: 0.4 })
+  await expect(button(page, '圆')).toBeFocused()
+})
+
 test('a drawing that fails to load is kept, and so are the strokes written over it', async ({ page, post, people, lid }) => {
   const [userid, handpic] = [people.author.ID, ['data:image/png;base64,AAAA']]
   await post('author', 'lesson/insertresult', {
@@ -190,4 +220,10 @@ test('a drawing that fails to load is kept, and so are the strokes written over 
   const saved = page.waitForRequest(/insertresult/)
   await saveRecord(page)
   expect((await saved).postData()).toContain('base64,AAAA')
+
+  await button(page, '下一页').click()
+  await button(page, '导出PDF').click()
+  await button(page, '确定').click()
+  await expect(page.getByText('页面输出失败: 笔迹图片加载失败')).toBeVisible()
+  await expect(page.locator('.page').getByText('夏').first()).toBeVisible()
 })

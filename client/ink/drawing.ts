@@ -11,7 +11,7 @@ import type { Draw, Raster } from './Raster'
 import { type GuideKind, guidePath } from './shapes'
 import { copyStamp } from './stamps'
 import { type Point, scaleStroke, type StrokeGroup } from './strokes'
-import { isWriting, type Tools } from './tools'
+import { isWriting, leaveEraser, type Tools } from './tools'
 
 interface Dependencies {
   bitmap: Raster
@@ -93,13 +93,18 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
     }
   }
 
+  /** A command that has changed nothing, such as a second fill of the same area, leaves the way back as it was. */
+  function keepForUndo(before: unknown) {
+    if (before !== bitmap.version) undoPic1 = before
+  }
+
   /** Returns whether the bitmap has taken the change. */
   async function change(draw: Draw, setsUndo = true) {
     onChange()
     void merge()
     try {
       const before = await bitmap.change(draw, blank())
-      if (setsUndo) undoPic1 = before
+      if (setsUndo) keepForUndo(before)
       return true
     } catch {
       return reportFailure()
@@ -118,7 +123,7 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
     onChange()
     await merge()
     pad()?.clearSignature()
-    undoPic1 = await bitmap.replace(version())
+    keepForUndo(await bitmap.replace(version()))
   }
 
   function pixelAt({ x, y }: Point, { width, height }: Size) {
@@ -154,6 +159,7 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
     copyStrokes: (context: OffscreenCanvasRenderingContext2D) =>
       drawStrokes(waitingStrokes(), size(), strokePentype, padArea())(context),
     dropStrokes: () => pad()?.clearSignature(),
+    leaveEraser: () => leaveEraser(tools),
     forgetUndo: () => void (undoPic1 = undefined),
     /** Notes the pen that wrote last, since the eraser may be chosen by the time its strokes are merged. */
     notePen: () => void (strokePentype = tools.pentype),

@@ -7,6 +7,7 @@ import { blurStamp, mirrorStamp, svgStamp, textStamp } from './stamps'
 import type { Tools } from './tools'
 
 export const noStampMessage = '请先上传嵌入图片文件！'
+export const initialBox = (): Box => ({ left: 0, top: 0, width: 300, height: 200, angle: 0 })
 
 /**
  * Returns the overlay box of one pane or board, with the stamp that it carries. It outlives the surface of a page, so
@@ -14,7 +15,7 @@ export const noStampMessage = '请先上传嵌入图片文件！'
  */
 export function useOverlay(tools: Tools, scale: () => { density: number; paneWidth: number }) {
   const overlay = shallowReactive({
-    box: { left: 0, top: 0, width: 300, height: 200, angle: 0 } as Box,
+    box: initialBox(),
     stamp: undefined as Drawable | undefined,
     /** The stamp's source, while it is a text or an SVG picture that follows the pen's style. */
     Txt: '',
@@ -34,6 +35,8 @@ export function useOverlay(tools: Tools, scale: () => { density: number; paneWid
       const stamp = rendering instanceof Promise ? await rendering : rendering
       if (latest === rendering) overlay.stamp = stamp
     } catch {
+      // A damaged SVG source would fail again with every change of the pen.
+      if (latest === rendering) overlay.svg = ''
       notifyError('嵌入图片加载失败！')
     }
   }

@@ -39,7 +39,8 @@ export async function pagePicture(view: Element, state: ReaderState, options: { 
 
   // The drawing comes from its bitmap, which is sharper than the screen.
   const drawing = reading.handpic[state.currentPage - 1]
-  if (drawing) context.drawImage(await loadPicture(drawing), 0, 0, width, pageSize(pane.value, state.runItem).height * scale)
+  const picture = drawing && (await loadPicture(drawing).catch(() => Promise.reject(new Error('笔迹图片加载失败'))))
+  if (picture) context.drawImage(picture, 0, 0, width, pageSize(pane.value, state.runItem).height * scale)
 
   // A fixed background belongs to the pane, and lies behind the page.
   context.globalCompositeOperation = 'destination-over'

@@ -1,12 +1,13 @@
 import { effectScope, watch } from 'vue'
 import { common, type PaneName } from '../core/common'
-import { useOverlay } from '../ink/overlay'
-import { createTools, leaveEraser, resumePen, usesPointerTool } from '../ink/tools'
+import { playSetting } from '../core/playSetting'
+import { initialBox, useOverlay } from '../ink/overlay'
+import { changedrawwhat, createTools, enterPanel, isErasing, resumePen, usesPointerTool } from '../ink/tools'
 import { panePixels } from '../play/geometry'
 import { pane } from '../play/pane'
 import { reading } from './engine/reading'
 
-/** All panes draw with the same tool, and its settings last from lesson to lesson. */
+/** All panes draw with the same tool, and the pen's settings last from lesson to lesson. */
 export const pageTools = createTools()
 
 /** Returns the pixels of a new bitmap for each pixel of the page. Its width follows the window, never the pane. */
@@ -15,9 +16,7 @@ export function pageDensity() {
   return vw2px20(100) / (vw2px(100) - pane.value.scrollWidth)
 }
 
-function leaveShapes() {
-  if (usesPointerTool(pageTools)) resumePen(pageTools)
-}
+const takePen = () => changedrawwhat(pageTools, 'shouxie')
 
 /** Each pane keeps its overlay box from page to page. The scope is detached, since no component owns these watchers. */
 export const overlays = effectScope(true).run(() => {
@@ -25,23 +24,32 @@ export const overlays = effectScope(true).run(() => {
   const byPane = { mainwindow: create(), mainwindow1: create(), mainwindow2: create() } satisfies Record<PaneName, unknown>
   watch(
     () => reading.lesson?.ID,
-    () => Object.values(byPane).forEach((overlay) => overlay.undoAddPic()),
+    (id) => {
+      for (const overlay of Object.values(byPane)) void overlay.undoAddPic()
+      // The ruler lasts through a film, until the player is left.
+      if (id) return
+      for (const overlay of Object.values(byPane)) overlay.box = initialBox()
+      const { ruler, direction, lineheightt } = createTools()
+      Object.assign(pageTools, { ruler, direction, lineheightt })
+    },
   )
   watch(
     () => common.hand,
     (hand) => {
       if (hand) return
-      resumePen(pageTools)
+      takePen()
       pageTools.overlayShown = false
     },
   )
-  watch([() => pane.value.width, () => pane.value.height], leaveShapes)
+  // The overlay box outlasts the closing of the play settings, but not a tab that has nothing to do with it.
   watch(
-    () => common.scale,
-    () => {
-      leaveShapes()
-      leaveEraser(pageTools)
-    },
+    () => playSetting.visible && !['second', 'forth'].includes(playSetting.activeName),
+    (showsOtherTab) => showsOtherTab && enterPanel(pageTools),
   )
+  watch(
+    [() => pane.value.width, () => pane.value.height],
+    () => (isErasing(pageTools) || usesPointerTool(pageTools)) && resumePen(pageTools),
+  )
+  watch(() => common.scale, takePen)
   return byPane
 })!

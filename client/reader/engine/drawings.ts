@@ -27,3 +27,9 @@ export async function savehand() {
     ...[...pageBitmaps().values()].map((bitmap) => bitmap.settled()),
   ])
 }
+
+/** Puts the eraser away and awaits `savehand`. */
+export function updatehand() {
+  for (const drawing of Object.values(drawings)) drawing?.leaveEraser()
+  return savehand()
+}

@@ -3,7 +3,7 @@ import type { Readresult, Result } from '../../../records/result'
 import { isDone, type ServerReply } from '../../../records/record'
 import { common } from '../../core/common'
 import type { LessonSource } from '../../core/lessonSource'
-import { savehand } from './drawings'
+import { updatehand } from './drawings'
 import { reading } from './reading'
 
 /** The saved results of the lesson on screen, for all panes. `rID` is the selected one, 0 for none. */
@@ -60,7 +60,7 @@ export function createResultStore(source: LessonSource, userid: number, lessonid
 
   /** Saves the progress, which counts as unsaved until the server has confirmed it. */
   async function save(title: string): Promise<ServerReply> {
-    await savehand()
+    await updatehand()
     const result = JSON.stringify(currentProgress())
     const reply = await source.insertResult({ userid: common.userID, lessonid, title, result })
     if (isDone(reply)) {
