@@ -179,9 +179,15 @@ test('fill, eraser, clear and restore change the picture, and undo takes one ste
 test('a double click on cut, clear or fill loses nothing', async ({ page }) => {
   await drag(page, [50, 50], [250, 50])
   await openTab(page, '绘图尺')
+  const devtools = await page.context().newCDPSession(page)
   for (const [command, wayBack] of Object.entries({ 剪切: '粘贴', 清空: '撤销' })) {
-    await button(page, command).dblclick({ delay: 80 })
+    // An animation times the double click, so the second click is in time on any machine.
+    await devtools.send('Animation.setPlaybackRate', { playbackRate: 0 })
+    await button(page, command).click()
     await expectInk(page, [], [[150, 50]])
+    await page.mouse.down()
+    await page.mouse.up()
+    await devtools.send('Animation.setPlaybackRate', { playbackRate: 1 })
     await button(page, wayBack).click()
     await expectInk(page, [[150, 50]])
   }
