@@ -2,7 +2,7 @@ import { effectScope, watch } from 'vue'
 import { common, type PaneName } from '../core/common'
 import { playSetting } from '../core/playSetting'
 import { initialBox, useOverlay } from '../ink/overlay'
-import { changedrawwhat, createTools, enterPanel, isErasing, resumePen, usesPointerTool } from '../ink/tools'
+import { changedrawwhat, createTools, enterPanel, isErasing, resumePen, rulerModes, usesPointerTool } from '../ink/tools'
 import { panePixels } from '../play/geometry'
 import { pane } from '../play/pane'
 import { reading } from './engine/reading'
@@ -51,5 +51,10 @@ export const overlays = effectScope(true).run(() => {
     () => (isErasing(pageTools) || usesPointerTool(pageTools)) && resumePen(pageTools),
   )
   watch(() => common.scale, takePen)
+  // On a page, unlike on the whiteboard, hiding the ruler takes up the pen too.
+  watch(
+    () => pageTools.ruler === rulerModes.hidden,
+    (isHidden) => isHidden && takePen(),
+  )
   return byPane
 })!
