@@ -4,6 +4,7 @@ import { fileURLToPath } from 'node:url'
 import sharp from 'sharp'
 import { afterAll, afterEach, expect, test, vi } from 'vitest'
 import { preferSpelling } from '../services/homophones'
+import { isReadingOf } from '../services/ocr/isReadingOf'
 import { penStrokes, strokesSvg } from '../services/ocr/penStrokes'
 import { startOutsideService } from '../testing/outsideService'
 import { startTestServer } from '../testing/testServer'
@@ -40,6 +41,26 @@ test.for<[string[], string, string?]>([
   [['春天来了', '小草绿了'], '#333', '#fdf6e3'],
 ])('%j in %s is read', async ([lines, colour, page]) => {
   expect((await getTxt(await written(lines, colour, page))).msg).toEqual({ words_result: lines.map((words) => ({ words })) })
+})
+
+test('writing is spelled like its question, for those who may play it', async () => {
+  const lid = lessons.insert({ Cid: author.ID })
+  const query = { lid, itemid: items.insert({ Lid: lid, Title: '學 生' }) }
+  const read = async (who: typeof author, line: string) =>
+    (await server.call(who, 'ocr/gettxt', { query, body: (await written([line], '#000')).toString('base64') })).msg.words_result
+  expect(await read(author, '學生')).toEqual([{ words: '學 生' }])
+  expect(await read(author, '先生')).toEqual([{ words: '先生' }])
+  expect(await read(stranger, '學生')).not.toEqual([{ words: '學 生' }])
+})
+
+test.for<[string, string, boolean]>([
+  ['你好，小猫！', '你好,\n小猫!', true],
+  ['你好', '你好！', false],
+  ['nihao', 'nǐ hǎo', true],
+  ['lu', 'lǜ', false],
+  ['apple', 'Apple', false],
+])('%j is a reading of %j: %s', ([reading, expected, is]) => {
+  expect(isReadingOf(expected, reading)).toBe(is)
 })
 
 test('a damaged picture is refused', async () => {
@@ -81,6 +102,11 @@ test.for([
   ['我爱吃平果。', '苹果', '我爱吃苹果。'],
   ['马', '妈', '马'],
   ['苹', '苹果', '苹'],
+  ['你好小毛。', '你好，小猫！', '你好小毛。'],
+  ['你好小猫。', '你好，\n小猫！', '你好，\n小猫！'],
+  ['你好吗', 'nǐ hǎo', 'nǐ hǎo吗'],
+  ['三个', '3个', '3个'],
+  ['35', '3.5', '35'],
   ['😀a他', '她', '😀a她'],
 ])('%s heard for %s is answered as %s', ([heard, expected, answer]) => {
   expect(preferSpelling(heard!, expected!)).toBe(answer)

@@ -12,11 +12,18 @@ const maxRecordingBytes = 120 * 2 ** 20
 
 /** The endpoints that turn pictures and recordings into text. */
 export function recognitionEndpoints(context: ServerContext): Endpoints {
-  /** The body is a PNG file in base64. */
-  async function getTxt({ body }: Call) {
+  /** Returns the title of the question that is being answered, or '' unless the user may play it. */
+  function titleOf(user: Call['user'], { lid, itemid }: Keys<'lid' | 'itemid'>) {
+    const question = mayPlay(context, user, [int(lid)]) ? context.tables.items.get(int(itemid)) : undefined
+    return question?.Lid === int(lid) ? question.Title : ''
+  }
+
+  /** The body is a PNG file in base64. The query may name the question, whose rarer characters can then be read too. */
+  async function getTxt({ user, body, query }: Call<unknown, 'lid' | 'itemid'>) {
     const picture = Buffer.from(typeof body === 'string' ? body : '', 'base64')
     if (picture.toString('latin1', 0, 4) !== '\x89PNG') refuse('图片无法读取！')
-    return { code: 0, msg: { words_result: (await recogniseText(picture)).map((words) => ({ words })) } }
+    const lines = await recogniseText(picture, titleOf(user, query))
+    return { code: 0, msg: { words_result: lines.map((words) => ({ words })) } }
   }
 
   /** The client compares texts exactly, so what sounds like the question that was read is spelled like it. */
@@ -25,9 +32,8 @@ export function recognitionEndpoints(context: ServerContext): Endpoints {
     if (file.size > maxRecordingBytes) refuse('录音太长！')
     const wav = await readFile(file.path)
     if (!/^RIFF.{4}WAVE/s.test(wav.toString('latin1', 0, 12))) refuse('录音无法读取！')
-    const question = mayPlay(context, user, [int(body.lid)]) ? context.tables.items.get(int(body.itemid)) : undefined
     const heard = await recogniseSpeech(context, user, wav, text(body.devpid))
-    return done(question?.Lid === int(body.lid) ? preferSpelling(heard, question.Title) : heard)
+    return done(preferSpelling(heard, titleOf(user, body)))
   }
 
   return {

@@ -5,12 +5,15 @@ import { isServerError, post } from './http'
 /** The lines recognised, or why there are none. */
 type OcrReply = Omit<ServerReply, 'msg'> & { msg?: string | { words_result?: { words: string }[] } }
 
+/** The question that is being answered. */
+type Asked = { lid: number; itemid: number }
+
 /** `picture`: a PNG file as percent-encoded base64 text. */
-export const getOcrtxt = (picture: string) => post<OcrReply>('ocr/gettxt', picture)
+export const getOcrtxt = (picture: string, asked?: Asked) => post<OcrReply>('ocr/gettxt', picture, asked)
 
 /** Returns the lines in a PNG data URL, joined by two spaces. After a failure, which is shown, it returns undefined. */
-export async function recogniseText(dataUrl: string): Promise<string | undefined> {
-  const reply = await getOcrtxt(encodeURIComponent(dataUrl.slice(dataUrl.indexOf(',') + 1))).catch(() => undefined)
+export async function recogniseText(dataUrl: string, asked?: Asked): Promise<string | undefined> {
+  const reply = await getOcrtxt(encodeURIComponent(dataUrl.slice(dataUrl.indexOf(',') + 1)), asked).catch(() => undefined)
   if (!reply || isServerError(reply as ServerReply)) return undefined
   const { msg = '' } = reply
   const lines = typeof msg === 'string' ? undefined : msg?.words_result

@@ -1,6 +1,7 @@
 import sharp from 'sharp'
 import { alphabet, lineHeight, readLine } from './models'
 import { penStrokes, strokesSvg } from './penStrokes'
+import { isReadingOf } from './isReadingOf'
 import { readPrint } from './print'
 
 /** The Han characters of GB 2312. Without this limit a child's 天 may be read as some rare character that resembles it. */
@@ -9,8 +10,9 @@ const commonHan = new Set(
     Uint8Array.from(Array.from({ length: 72 * 94 }, (_, index) => [0xb0 + Math.floor(index / 94), 0xa1 + (index % 94)]).flat()),
   ),
 )
-const allowed = alphabet.map((character) => commonHan.has(character) || /[0-9A-Za-z，。！？+= ]/.test(character))
+const isCommon = alphabet.map((character) => commonHan.has(character) || /[0-9A-Za-z，。！？+= ]/.test(character))
 
+const hasHan = (text: string) => /\p{sc=Han}/u.test(text)
 const withoutBlanksAtHan = (text: string) => text.replace(/(?<=\p{sc=Han}) +| +(?=\p{sc=Han})/gu, '')
 
 /** Returns the ink as one black line on white with a margin, or undefined if the pad is blank. */
@@ -43,7 +45,7 @@ const guide = (character: string) =>
     <rect x="-99" y="-199" width="1400" height="1500" fill="#fff"/>${strokesSvg(penStrokes(character))}</svg>`)
 
 /** The model also reads text on its side, and takes a lone 三 for 川. A known character at each end shows which way is up. */
-async function readUpright(line: Buffer) {
+async function readUpright(line: Buffer, allowed: boolean[]) {
   const { data, info } = await sharp(line).resize({ height: lineHeight }).png().toBuffer({ resolveWithObject: true })
   const strip = sharp({ create: { width: info.width + 2 * guideWidth, height: lineHeight, channels: 3, background: '#fff' } })
   strip.composite([
@@ -54,15 +56,22 @@ async function readUpright(line: Buffer) {
   return (await readLine(await strip.png().toBuffer(), { allowed, ignoredEnds: guideWidth })).text
 }
 
-/** Returns the lines written on a pen pad, given the opacity of its pixels. */
-export async function readHandwriting(opacity: Buffer, width: number, height: number): Promise<string[]> {
+/** Returns the lines written on a pen pad, given the opacity of its pixels. A right answer is spelled like `expected`. */
+export async function readHandwriting(opacity: Buffer, width: number, height: number, expected: string): Promise<string[]> {
   const ink = await cropInk(opacity, width, height)
   if (!ink) return []
+  const spelled = (lines: string[]) => (isReadingOf(expected, lines.join('')) ? [expected] : lines.map(withoutBlanksAtHan))
   const rows = await readPrint(sharp(await sharp(ink).resize(2400, 128, { fit: 'inside' }).png().toBuffer()))
-  if (rows.length > 1 && rows.every((row) => /\p{sc=Han}.*\p{sc=Han}/u.test(row))) return rows.map(withoutBlanksAtHan)
-  const upright = await readUpright(ink)
+  if (rows.length > 1 && rows.every((row) => /\p{sc=Han}.*\p{sc=Han}/u.test(row))) return spelled(rows)
+  const allowed = alphabet.map((character, index) => isCommon[index]! || expected.includes(character))
+  if (expected && !hasHan(expected)) {
+    // An o would be taken for 口.
+    const latin = await readLine(ink, { allowed: allowed.map((is, index) => is && !hasHan(alphabet[index]!)), minWidth: 320 })
+    if (isReadingOf(expected, latin.text)) return [expected]
+  }
+  const upright = await readUpright(ink, allowed)
   // Between Han characters digits are misread, so a plain reading wins where it is sure of digits.
   const plain = await readLine(ink, { allowed, minWidth: 320 })
   const text = !upright || (/^\d+$/.test(plain.text) && plain.confidence > 0.9) ? plain.text : upright
-  return text ? [withoutBlanksAtHan(text)] : []
+  return text ? spelled([text]) : []
 }
