@@ -309,3 +309,24 @@ test('an exercise from a lesson file follows the steps in the file, and refuses 
   await tap(page, '返回')
   await expect(page).toHaveURL(/offlinefile$/)
 })
+
+test('with the first sizes, a sentence and its answers fit the window', async ({ page, post, setSteps, signIn }) => {
+  const itemvs = [question('下面哪些是住在竹林里的动物？', ['大熊猫', '小熊猫', '竹鼠', '金丝猴'])]
+  const lid = await createLesson(post, { Type: lessonTypes.steps, itemvs })
+  await setSteps(lid, { ...onlyReview, Step2: 1, Step6: 1, Skipable: 1 })
+  await signIn('author', `/#/showlessonreme?lid=${lid}`)
+  for (const name of ['学习', '复习', '抄写']) {
+    const scroller = step(page, name).locator('.step-scroller')
+    for (const [width, height] of [
+      [1280, 800],
+      [844, 390],
+      [390, 844],
+    ] as const) {
+      await page.setViewportSize({ width, height })
+      await expect
+        .poll(() => scroller.evaluate((area) => area.scrollHeight - area.clientHeight), `${name} ${width}`)
+        .toBeLessThan(16)
+    }
+    await tap(page, '下一个环节')
+  }
+})

@@ -4,6 +4,7 @@ import { common } from '../core/common'
 import { type AnswerQuestion, fillBlank, isRight, shortNumber, withoutBrackets } from '../play/blank'
 import { playEffect } from '../play/narration'
 import type { Exercise, Filling } from './exercise'
+import { playVerdict } from './narrator'
 import { sentencePopup } from './popups'
 
 type Blank = (Item | Item0) & { Audiocf?: number }
@@ -36,8 +37,8 @@ export async function askForFilling(
 /** Shows the filled sentence with its face and sounds, until it is tapped or its time is over. */
 export function showFilling({ lesson, settings, showItem }: Exercise, record: Blank, filling: Filling, signal: AbortSignal) {
   const { isRight } = filling
-  if (record.Audiocf !== 0) playEffect(isRight ? lesson.Aufilenamec : lesson.Aufilenamef)
+  if (record.Audiocf !== 0) playVerdict(lesson, isRight)
   if (isRight) playEffect(record.Aufilename0, common.volume)
-  const sentence = sentencePopup(record, filledTitle(record, filling), '')
-  return showItem({ ...sentence, isRight, withKeyboard: true, staySeconds: settings.Staytime, closesItself: true }, signal)
+  const sentence = sentencePopup(record, filledTitle(record, filling))
+  return showItem({ ...sentence, isRight, withKeyboard: true, staySeconds: settings.Staytime, isFilled: true }, signal)
 }

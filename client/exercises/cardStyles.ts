@@ -5,10 +5,10 @@ import { common } from '../core/common'
 import { withChosenFont } from '../play/chosenFont'
 import { cursorStyle } from '../play/cursorStyles'
 import { type Pane, panePixels } from '../play/geometry'
-import { colsOf, gridPictureStyle, type GridSlot, gridSlots, gridTextStyle } from '../play/gridStyles'
+import { gridPictureStyle, type GridSlot, gridSlots, gridTextStyle, slotValues } from '../play/gridStyles'
 import { wholePane } from '../play/pane'
 import { familyOf, numberStyle, outline, type Style } from '../play/styles'
-import { fittedSize } from './fittedSize'
+import { fittedSizes } from './fittedSize'
 import { lessonIn, questionIn } from './phoneLayout'
 import type { Popup } from './popups'
 
@@ -18,6 +18,8 @@ export interface Card {
   record: Item | Item0
   kind: GridSlot
   question?: Item
+  /** the font size in percent of the width, see cardSizes.ts */
+  size: number
   /** The answer was given, and takes the colour for finished answers. */
   isDone?: boolean
 }
@@ -32,36 +34,49 @@ function zoomedPane(): Pane {
 export const zoomedSize = (percent: number) => panePixels(zoomedPane()).vw2px(percent)
 
 /** Returns a lesson and its question with the font, sizes and columns in which they are shown. */
-function asShown(lesson: Lesson, question?: Item) {
+export function asShown(lesson: Lesson, question?: Item) {
   const pane = wholePane.value
   return [lessonIn(pane, withChosenFont(lesson)), question && questionIn(pane, question, lesson.Txtpic0)] as const
 }
 
-export const questionColumns = (lesson: Lesson) => lessonIn(wholePane.value, lesson).Col1
-
-export function answerColumns(lesson: Lesson, question: Item) {
-  const [shownLesson, shownQuestion] = asShown(lesson, question)
-  return colsOf(shownLesson, shownQuestion!)
-}
-
 /** Returns the style of a card's text. The zoom spares questions and their answers, and the user's colours spare answers. */
-export function textStyle({ lesson, record, kind, question, isDone }: Card): Style {
+export function textStyle({ lesson, record, kind, question, size, isDone }: Card): Style {
   const pane = kind === gridSlots.list || kind === gridSlots.learn ? zoomedPane() : wholePane.value
   const isAnswer = kind === gridSlots.answer
   const Fcolor00 = isAnswer ? (question?.Fcolor00 ?? '') : common.Fontcolor0 || record.Fcolor00
   const colour = isAnswer ? (isDone ? question?.Fcolor40 || lesson.Fcolor40 : '') : common.Fontcolor
-  return gridTextStyle(pane, ...asShown(lesson, question), kind, { ...record, Fcolor00 }, colour)
+  const fitted = { [`Fsize${kind}`]: size }
+  return gridTextStyle(
+    pane,
+    { ...withChosenFont(lesson), ...fitted },
+    question && { ...question, ...fitted },
+    kind,
+    { ...record, Fcolor00 },
+    colour,
+  )
 }
 
-/** On an upright screen a box is often far higher than its picture, and gives up the empty part. */
-function withoutSpareHeight(box: Style, { Picwidth, Picheight }: Item | Item0): Style {
+/** In percent of a wide window's height: a picture box below this counts as low. */
+const lowBox = 30
+
+/**
+ * Returns the height of a picture in its box, in percent of the window's. Pictures keep their proportions, so on a wide screen a
+ * low box would make them tiny. It grows part of the way towards `lowBox`, as far as its width lets the picture grow. On an
+ * upright screen a box is often far higher than its picture, and gives up the empty part.
+ */
+export function pictureHeight(box: { width: number; height: number }, { Picwidth, Picheight }: Item | Item0) {
   const { width, height } = wholePane.value
-  if (width >= height || !Picwidth || !Picheight) return box
-  return { ...box, maxHeight: `calc(${box.width} * ${Picheight / Picwidth})` }
+  const atFullWidth = ((box.width * width) / height) * (Picwidth && Picheight ? Picheight / Picwidth : 1)
+  if (width <= height) return Picwidth ? Math.min(box.height, atFullWidth) : box.height
+  return Math.max(box.height, Math.min(atFullWidth, Math.sqrt(box.height * lowBox)))
 }
 
-export const pictureStyle = ({ lesson, record, kind, question }: Card) =>
-  withoutSpareHeight(gridPictureStyle(zoomedPane(), ...asShown(lesson, question), kind, record), record)
+export function pictureStyle({ lesson, record, kind, question }: Card) {
+  const [shownLesson, shownQuestion] = asShown(lesson, question)
+  const grown = { [`Psizeh${kind}`]: pictureHeight(slotValues(shownLesson, shownQuestion, kind), record) }
+  const page = shownQuestion && { ...shownQuestion, ...grown }
+  return gridPictureStyle(zoomedPane(), { ...shownLesson, ...grown }, page, kind, record)
+}
 
 /** Returns the style of the word being spoken; a question's own colours apply only if it has columns of its own. */
 export const spokenStyle = (lesson: Lesson, question?: Item) => cursorStyle(common, question?.Col3 ? question : lesson)
@@ -76,13 +91,17 @@ export const loudspeakerSize = (lesson: Lesson, question: Item) =>
 /** The shares of the window that the popup's content may take: of its width, and of its height alone or above a keyboard. */
 const popupRoom = { width: 0.74, height: 0.68, heightAboveKeyboard: 0.3 }
 
+const popupPictureHeight = ({ Psizew5, Psizeh5 }: Lesson, record: Item | Item0) =>
+  pictureHeight({ width: Psizew5, height: Psizeh5 }, record)
+
 /** Returns the size of the popup's title in percent of the width: the lesson's, or less where that would not fit. */
 function titleSize(lesson: Lesson, record: Item | Item0, { display, withKeyboard }: Popup) {
   const { width, height } = wholePane.value
-  const picture = display !== displays.text && record.Pictype ? (lesson.Psizeh5 * height) / width : 0
+  const picture = display !== displays.text && record.Pictype ? (popupPictureHeight(lesson, record) * height) / width : 0
   const note = record.Content ? lesson.Fsize6 * record.Lheight6 : 0
   const room = (100 * (withKeyboard ? popupRoom.heightAboveKeyboard : popupRoom.height) * height) / width
-  return fittedSize(record.Title, lesson.Fsize5, 100 * popupRoom.width, (room - picture - note) / record.Lheight)
+  const title = { texts: [record.Title], size: lesson.Fsize5, width: 100 * popupRoom.width, lineHeight: record.Lheight }
+  return fittedSizes([title], room - picture - note)[0]!
 }
 
 /** Returns the styles of the popup's title, note and picture. */
@@ -100,6 +119,6 @@ export function popupStyles(stored: Lesson, record: Item | Item0, popup: Popup) 
   return {
     title: text(titleSize(lesson, record, popup), lesson.Fcolor5, record.Lheight, record.Indent),
     note: text(lesson.Fsize6, lesson.Fcolor6, record.Lheight6, record.Indent6),
-    picture: withoutSpareHeight({ width: `${vw2px(lesson.Psizew5)}px`, height: `${vh2px(lesson.Psizeh5)}px` }, record),
+    picture: { width: `${vw2px(lesson.Psizew5)}px`, height: `${vh2px(popupPictureHeight(lesson, record))}px` },
   }
 }

@@ -1,8 +1,10 @@
 import { shallowReactive } from 'vue'
 import type { Item } from '../../records/item'
+import { type Lesson, lessonTypes } from '../../records/lesson'
 import { myAudio } from '../core/audio'
+import { common } from '../core/common'
 import { activePane } from '../core/rootWindow'
-import { speak } from '../play/narration'
+import { playEffect, speak } from '../play/narration'
 
 /** The question or answer that is being read aloud, and the fraction of its sound that has played. */
 const narration = shallowReactive({ id: 0, progress: 0 })
@@ -16,8 +18,12 @@ export function stopNarration() {
 
 type Narrated = Pick<Item, 'ID' | 'Pointspeed' | 'Aufilename'>
 
-/** The viewer of results has no sliders for sound, so it doesn't follow them. */
-const playback = () => (activePane()?.myself === 'showrecord' ? { volume: 100, rate: 1 } : {})
+/** The viewer of results reads at normal speed and full volume, but a fill-in question as loud as a sound effect. */
+function playback() {
+  const pane = activePane()
+  if (pane?.myself !== 'showrecord') return {}
+  return { volume: pane.pvData?.Type === lessonTypes.fillIn ? common.volumee : 100, rate: 1 }
+}
 
 async function read(record: Narrated, file: string) {
   stopNarration()
@@ -40,6 +46,13 @@ async function read(record: Narrated, file: string) {
 
 /** Reads a question or an answer aloud, in place of what is being read. It resolves when the sound ends or is replaced. */
 export const narrate = (record: Narrated, file = record.Aufilename) => (latest = read(record, file))
+
+/** Plays the lesson's sound for right or wrong, whatever the speed of speech, and returns whether it has one. */
+export function playVerdict(lesson: Lesson, isRight: boolean) {
+  const sound = isRight ? lesson.Aufilenamec : lesson.Aufilenamef
+  playEffect(sound, common.volumee, 1)
+  return !!sound
+}
 
 /** Resolves when the sound that is playing has ended, and every sound that replaced it. */
 export async function untilSilent() {

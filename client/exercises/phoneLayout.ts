@@ -11,7 +11,9 @@ type AnswerLayout = Pick<Lesson, 'Fsize3' | 'Fsize4' | 'Psizew4' | 'Psizeh4'>
 
 /** In pixels: the widest window that counts as a phone's, and the least sizes on it. */
 const maxPhoneWidth = 600
-const least = { text: 28, popupTitle: 40, popupNote: 20, picture: 120, popupPicture: 240 }
+export const least = { text: 28, popupTitle: 40, popupNote: 20, picture: 120, popupPicture: 240 }
+
+export const isPhone = (pane: Size) => pane.width <= maxPhoneWidth
 
 const percent = (pixels: number, pane: Size) => (100 * pixels) / pane.width
 const atLeast = (size: number, pixels: number, pane: Size) => Math.max(size, percent(pixels, pane))
@@ -40,7 +42,7 @@ function answerLayout({ Fsize3, Fsize4, Psizew4, Psizeh4 }: AnswerLayout, column
 
 /** Returns the lesson with the sizes and columns that it has in a pane. They differ from its own only on a phone. */
 export function lessonIn(pane: Size, lesson: Lesson): Lesson {
-  if (pane.width > maxPhoneWidth) return lesson
+  if (!isPhone(pane)) return lesson
   const list = gridLayout(lesson.Col1, lesson.Fsize1, { width: lesson.Psizew1, height: lesson.Psizeh1 }, lesson.Txtpic, pane)
   const answers = answerLayout(lesson, lesson.Col2, lesson.Txtpic0, pane)
   const { Psizew5, Psizeh5 } = lesson
@@ -63,7 +65,7 @@ export function lessonIn(pane: Size, lesson: Lesson): Lesson {
 
 /** Returns the same for a question, whose sizes count only if it has columns of its own. `display` is that of its answers. */
 export function questionIn<Question extends AnswerLayout & { Col3: number }>(pane: Size, question: Question, display: number) {
-  if (pane.width > maxPhoneWidth || !question.Col3) return question
+  if (!isPhone(pane) || !question.Col3) return question
   const { cols, sizes } = answerLayout(question, question.Col3, display, pane)
   return { ...question, ...sizes, Col3: cols }
 }

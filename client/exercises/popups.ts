@@ -16,8 +16,8 @@ export interface Popup {
   question?: Item
   /** Seconds that an entry stays after it is read; by default the time of the step or play settings. */
   staySeconds?: number
-  /** The popup closes after that time even while automatic play is off. */
-  closesItself?: boolean
+  /** It shows a sentence that was just filled in. The reading goes on, and it closes even while automatic play is off. */
+  isFilled?: boolean
   /** The popup shares the screen with a keyboard. */
   withKeyboard?: boolean
   /** These sound effects play when it opens, and when its last entry is over. */

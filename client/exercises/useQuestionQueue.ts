@@ -2,11 +2,10 @@ import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import type { Item } from '../../records/item'
 import { allowedMistakes } from '../../records/lessonstep'
 import { notifyError } from '../kit/messages'
-import { playEffect } from '../play/narration'
 import { useTask, wait } from '../play/task'
 import { questionOrder } from './answers'
 import type { Exercise, StepProps } from './exercise'
-import { narrate, untilSilent } from './narrator'
+import { narrate, playVerdict, untilSilent } from './narrator'
 import type { Popup } from './popups'
 import { advance, isOver, newQueue, type Queue, skip } from './queue'
 import { updateItemResult } from './results'
@@ -29,9 +28,7 @@ const verdictSeconds = 1
 
 /** Plays the lesson's sound for right or wrong, and then shows the popup with its face. */
 export async function showVerdict({ lesson, showItem }: Exercise, popup: Popup, signal: AbortSignal) {
-  const sound = popup.isRight ? lesson.Aufilenamec : lesson.Aufilenamef
-  playEffect(sound)
-  if (sound) await wait(verdictSeconds, signal)
+  if (playVerdict(lesson, !!popup.isRight)) await wait(verdictSeconds, signal)
   await showItem(popup, signal)
 }
 

@@ -26,7 +26,7 @@ export const gridSlots = { list: 1, learn: 2, question: 3, answer: 4 } as const
 export type GridSlot = (typeof gridSlots)[keyof typeof gridSlots]
 
 /** Returns a slot's font, colour and sizes. A page with columns of its own overrides those of question and answers. */
-function slotValues(lesson: Lesson, page: Item | null | undefined, slot: GridSlot) {
+export function slotValues(lesson: Lesson, page: Item | null | undefined, slot: GridSlot) {
   const value = {
     family: familyOf(lesson.Ffamily),
     size: lesson[`Fsize${slot}`],

@@ -1,0 +1,104 @@
+import { clamp } from '../../records/clamp'
+import type { Item } from '../../records/item'
+import { displays, type Item0 } from '../../records/item0'
+import { type Lesson, lessonTypes } from '../../records/lesson'
+import { withoutBrackets } from '../play/blank'
+import { colsOf, type GridSlot, gridSlots, slotValues } from '../play/gridStyles'
+import { wholePane } from '../play/pane'
+import { asShown, pictureHeight } from './cardStyles'
+import { emsOf, fittedSizes, minSize } from './fittedSize'
+import { isPhone, least } from './phoneLayout'
+
+// A lesson's font sizes suit single characters. Longer texts get the largest size at which their step fits the window.
+// Sizes and rooms are in percent of the window's width, before the user's zoom.
+
+const percent = (pixels: number) => (100 * pixels) / wholePane.value.width
+
+/** The widths that the styles leave for the text of the learn step, of a question, and of one that stands beside its panel. */
+const textWidth = { learn: () => 96 - 2 * clamp(7, percent(48), percent(96)), question: () => 86 - percent(64), beside: 35 }
+/** The shares of a step's height for the text on a card of the preview, and for a question above its panel. */
+const heightShare = { list: 0.6, abovePanel: 0.25 }
+/** A window of less than this height in pixels, under the toolbar, is a phone's on its side. It shows no caption. */
+const lowPane = 450
+
+/** Returns the height between a step's caption and its bar. */
+const stepHeight = () => percent(wholePane.value.height - (wholePane.value.height < lowPane ? 112 : 160))
+const gap = () => percent(wholePane.value.height < lowPane ? 16 : 28)
+/** Returns the height of a card's padding and picture. On an upright screen a card without a picture is made higher. */
+function heightBesideText(picture: number) {
+  const { width, height } = wholePane.value
+  return 2.5 + percent((picture * height) / 100 || (width < height ? 24 : 0))
+}
+const cellWidth = (cols: number) => 97.5 / cols - 3
+
+/** Returns the columns of a grid. On a phone there are half as many where a title would not fit its card. */
+function columnsFor(cols: number, titles: string[]) {
+  const isCramped = isPhone(wholePane.value) && titles.some((title) => emsOf(title) * percent(least.text) > cellWidth(cols))
+  return isCramped && cols > 2 ? Math.ceil(cols / 2) : Math.max(1, cols)
+}
+
+interface Cards {
+  records: readonly (Item | Item0)[]
+  kind: GridSlot
+  /** see `displays` */
+  display: number
+  width: number
+  rows?: number
+}
+
+const titlesOf = (records: Cards['records'], display: number) =>
+  display === displays.picture ? [] : records.map(({ Title }) => withoutBrackets(Title))
+
+/** Returns the font sizes at which groups of cards, with their pictures, share a height. */
+function fit(lesson: Lesson, question: Item | undefined, groups: Cards[], height: number) {
+  const shown = asShown(lesson, question)
+  let frames = -gap()
+  const blocks = groups.map(({ records, kind, display, width, rows = 1 }) => {
+    const slot = slotValues(...shown, kind)
+    const pictures = records.filter(({ Pictype }) => display !== displays.text && Pictype)
+    const picture = Math.max(0, ...pictures.map((record) => pictureHeight(slot, record)))
+    frames += rows * (heightBesideText(picture) + gap())
+    const lineHeight = rows * Math.max(1, ...records.map(({ Lheight }) => Lheight))
+    return { texts: titlesOf(records, display), size: slot.size, width, lineHeight }
+  })
+  return fittedSizes(blocks, height - frames, Math.max(minSize, percent(least.text)))
+}
+
+/** Returns the columns and the font size of the grid of all questions. It scrolls, so only each card has to fit. */
+export function listLayout(lesson: Lesson) {
+  const records = lesson.itemvs ?? []
+  const titles = titlesOf(records, lesson.Type === lessonTypes.fillIn ? displays.text : lesson.Txtpic)
+  const cols = columnsFor(asShown(lesson)[0].Col1, titles)
+  const cards = { records, kind: gridSlots.list, display: displays.text, width: cellWidth(cols) }
+  return { cols, size: fit(lesson, undefined, [cards], heightShare.list * stepHeight())[0]! }
+}
+
+export function learnSize(lesson: Lesson, question: Item) {
+  const card = { records: [question], kind: gridSlots.learn, display: lesson.Txtpic, width: textWidth.learn() }
+  return fit(lesson, undefined, [card], stepHeight() - percent(64))[0]!
+}
+
+/** Returns the font sizes of a question and of its answers, and the answers' columns. */
+export function answeringLayout(lesson: Lesson, question: Item) {
+  const records = question.itemvs ?? []
+  const [shownLesson, shownQuestion] = asShown(lesson, question)
+  const cols = columnsFor(colsOf(shownLesson, shownQuestion!), titlesOf(records, lesson.Txtpic0))
+  const groups = [
+    { records: [question], kind: gridSlots.question, display: lesson.Txtpic, width: textWidth.question() },
+    { records, kind: gridSlots.answer, display: lesson.Txtpic0, width: cellWidth(cols), rows: Math.ceil(records.length / cols) },
+  ]
+  const [questionSize, answerSize] = fit(lesson, question, groups, stepHeight()) as [number, number]
+  return { cols, questionSize, answerSize }
+}
+
+/** Returns the font size of a question that stands beside or above the panel for speaking or writing. */
+export function sizeAtPanel(lesson: Lesson, question: Item, display: number) {
+  const isBeside = wholePane.value.width > wholePane.value.height
+  const card = {
+    records: [question],
+    kind: gridSlots.question,
+    display,
+    width: isBeside ? textWidth.beside : textWidth.question(),
+  }
+  return fit(lesson, question, [card], stepHeight() * (isBeside ? 1 : heightShare.abovePanel))[0]!
+}
