@@ -98,3 +98,12 @@ test("a grant follows its lesson to a new ID, and shows it in its holder's list"
   const listed = (who: typeof author) => call(who, 'lesson/getlessons', { body: { id: 7000 } })
   expect([await listed(author), await listed(people.stranger)]).toMatchObject([[{ ID: 7000 }], []])
 })
+
+test('a grant to change a lesson copies its pages within it, but not out of it', async () => {
+  const lessonOf = (who: typeof author) => newLesson(context, { ...who, device: 0 }, {})
+  const [Did, own] = [lessonOf(administrator), lessonOf(author)]
+  context.tables.authorizes.insert({ Userid: author.ID, Tablename: 'lesson', Did, Type: change, Rule: allow })
+  const page = context.tables.items.insert({ Lid: Did })
+  const copyTo = (lessonid: number) => call(author, 'lesson/copyitem', { query: { lessonid }, body: [page] })
+  expect([await copyTo(Did), await copyTo(own)]).toMatchObject([{ code: 0 }, { code: 1 }])
+})

@@ -143,7 +143,7 @@ export function userEndpoints(context: ServerContext): Endpoints {
       if (user.Role === roles.administrator) {
         if (body.pid !== undefined) changeParent(account, Number(body.pid))
         const newID = Number(body.id) || id
-        if (id === chiefAdminID && newID !== id) refuse('没有权限！')
+        if (id === chiefAdminID && newID !== id) refuse('首席管理员的ID不能更改！')
         if (!users.renumber(id, newID, ['Cid', 'Userid', 'Ownerid', 'Giverid', 'Kidid', 'user.Pid'])) refuse('ID已存在！')
         store.db.prepare(`UPDATE sys SET Vinteger = ? WHERE ${moderatorRows}`).run(newID, id)
       }
@@ -180,7 +180,8 @@ export function userEndpoints(context: ServerContext): Endpoints {
     const id = Number(body.id)
     return store.transaction(() => {
       const account = users.get(id)
-      if (!account || id === user.ID || id === chiefAdminID || !actsFor(context, user, id)) refuse('没有权限！')
+      if (!account || !actsFor(context, user, id)) refuse('没有权限！')
+      if (id === user.ID || id === chiefAdminID) refuse('不能删除自己或首席管理员！')
       if (users.where({ Pid: id }).length) refuse('请先删除这个用户的学生！')
       if (tables.lessons.where({ Cid: id }).length) refuse('请先删除这个用户的课程！')
       deleteDataOf(account)
@@ -191,7 +192,8 @@ export function userEndpoints(context: ServerContext): Endpoints {
 
   /** A closed account keeps everything but can't sign in until it is opened again. */
   function setValid(id: number, valid: number) {
-    if (id === chiefAdminID || !users.update(id, { Valid: valid })) refuse('没有权限！')
+    if (id === chiefAdminID) refuse('首席管理员不能注销！')
+    if (!users.update(id, { Valid: valid })) refuse('用户不存在！')
     if (!valid) signOutAll(context, id)
     return done()
   }

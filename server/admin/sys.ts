@@ -90,6 +90,8 @@ export function sysEndpoints(context: ServerContext): Endpoints {
         for (const [table, column] of Object.entries(folderReferences))
           if (store.db.prepare(`SELECT 1 FROM "${table}" WHERE "${column}" = ?`).get(row.ID)) refuse('目录不为空，不能删除！')
       }
+      // Requests for a folder that is gone could be neither agreed to nor edited.
+      tables.shares.remove(tables.shares.ids({ Treeid: ids }))
       return done(`已删除${syss.remove(ids)}条记录！`)
     })
 

@@ -50,6 +50,22 @@ test('a master sees the results and quotas of agreed members only, and nobody an
   expect(await masterSees('strangerStudent')).toEqual([true, true])
 })
 
+test('a master deletes the results of agreed members only', async () => {
+  const { id: request } = await apply('stranger')
+  const result = tables.results.insert({ Userid: id('stranger') })
+  expect(await call('author', 'lesson/deleteresults', [result])).toMatchObject({ code: 1 })
+  await answer('author', request, agreed)
+  await call('author', 'lesson/deleteresults', [result])
+  expect(tables.results.get(result)).toBeUndefined()
+})
+
+test('a deleted folder takes its requests along', async () => {
+  const Treeid = tables.syss.insert({ Pid: rootOf(server.context, id('author'), 'Usertree2'), Dir: 1 })
+  tables.shares.insert({ Askwhat: shareKinds.give, Userid: id('student'), Cid: id('author'), Treeid })
+  await call('author', 'sys/deletesys', { id: Treeid })
+  expect(await call('student', 'share/getsharetrees')).toEqual([])
+})
+
 test('the join code is never sent to those who ask, and guessing it is throttled', async () => {
   const { id: ID } = await apply('strangerStudent')
   const replies = [

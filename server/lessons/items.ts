@@ -83,8 +83,9 @@ export function itemEndpoints(context: ServerContext): Endpoints {
   /** Copies pages into a lesson, or elements onto a page. The client reads the first copy's ID from `msg`. */
   function copy(call: Call, destinationOf: DestinationReader) {
     const [ids, destination] = [idsOf(call.body), destinationOf(context, call)]
-    if (!mayChangeLessons(context, call.user, [destination.Lid]) || !mayCopy(context, call.user, lessonsOf(context, ids)))
-      refuse('没有权限复制！')
+    // Copying within a lesson only changes it.
+    const others = lessonsOf(context, ids).filter((lesson) => lesson !== destination.Lid)
+    if (!mayChangeLessons(context, call.user, [destination.Lid]) || !mayCopy(context, call.user, others)) refuse('没有权限复制！')
     const id = copyItems(context, call.user, ids, destination).get(ids[0]!)
     if (!id) refuse('没有可以复制的项目！')
     return done(String(id), { id })

@@ -14,10 +14,13 @@ export function resultEndpoints(context: ServerContext): Endpoints {
   const { store, tables } = context
   const { results, lessons } = tables
 
+  /** A user's results are read and deleted by those who act for him, and by the masters of his classes. */
+  const keepsResultsOf = (user: Caller, owner: number) => actsFor(context, user, owner) || isMasterOf(context, user, owner)
+
   /** Returns results, newest first. `Result` holds pictures of every page, so it is sent only when one lesson is requested. */
   function getResults({ user, body }: Call<Keys<'userid' | 'lessonid' | 'ltitle' | 'ltypes'>>) {
     const owner = number(body.userid) || user.ID
-    if (!actsFor(context, user, owner) && !isMasterOf(context, user, owner)) refuse('没有权限查看学习记录！')
+    if (!keepsResultsOf(user, owner)) refuse('没有权限查看学习记录！')
     const lesson = number(body.lessonid)
     const sql = `SELECT r.ID, r.Userid, r.Cid, r.Lessonid, r.Title, r.Cdate, iif(@lesson, r.Result, '') AS Result,
         l.Title AS Ltitle, l.Type AS Ltype, ifnull(f.Type, ${mediaKinds.none}) AS Pictype, ifnull(f.Filename, '') AS Picfilename
@@ -51,7 +54,7 @@ export function resultEndpoints(context: ServerContext): Endpoints {
 
   function deleteResults(user: Caller, ids: readonly number[]) {
     const owners = store.db.prepare('SELECT DISTINCT Userid FROM result WHERE ID IN (SELECT value FROM json_each(?))')
-    const allowed = (owners.pluck().all(JSON.stringify(ids)) as number[]).every((owner) => actsFor(context, user, owner))
+    const allowed = (owners.pluck().all(JSON.stringify(ids)) as number[]).every((owner) => keepsResultsOf(user, owner))
     if (!allowed) refuse('没有权限删除学习记录！')
     results.remove(ids)
     return done('删除成功！')
