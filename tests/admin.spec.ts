@@ -189,6 +189,14 @@ test('directories are created, renumbered and deleted, except those that the sys
   await save(page)
   await expect(page.getByText('学期')).toHaveCount(0)
 
+  // A click chooses a directory without unfolding it, but one that was just added to shows.
+  await page.getByRole('tree').getByText('音效', { exact: true }).click()
+  await expect(page.getByRole('heading', { name: '系统配置： 音效' })).toBeVisible()
+  await expect(page.getByText('答对音效')).toBeHidden()
+  await onDirectory('音效', '增加')
+  await save(page, { 名称: '掌声' })
+  await expect(page.getByText('掌声')).toBeVisible()
+
   await onDirectory('平台收藏', '编辑')
   await field(page, 'ID').fill('901')
   await click(page, '确定')

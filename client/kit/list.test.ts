@@ -61,6 +61,15 @@ test('a delete walk skips what is declined and stands still where it is closed',
   expect([ids(list.pvData), ids(list.ticked)]).toEqual([[2, 3, 5], []])
 })
 
+test('a nested row that is deleted leaves the list in the middle of a walk', async () => {
+  const list = useList({ filter: {}, load: async () => [{ ID: 9, Title: '', children: stored }], remove })
+  await list.load()
+  list.tick(stored.slice(0, 2))
+  messages.askAbout.mockResolvedValueOnce('yes').mockImplementationOnce(async () => ids(list.pvData[0]!.children).join())
+  await list.handleMulDelete()
+  expect(await messages.askAbout.mock.results[1]!.value).toBe('2,3,4,5')
+})
+
 test('an edit walk left half-way shows what was saved', async () => {
   const decisions = ['yes', 'closed'] as const
   const edit = vi.fn(async (row: (typeof stored)[0]) => {

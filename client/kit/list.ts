@@ -29,6 +29,10 @@ interface ListOptions<R extends Row, F extends object> {
 export const withChildren = <R extends Row>(rows: readonly R[]): R[] =>
   rows.flatMap((row) => (row.children ? [row, ...withChildren(row.children as R[])] : row))
 
+/** Returns the rows without the one that has this ID, wherever it is nested. */
+const without = <R extends Row>(rows: readonly R[], id: number): R[] =>
+  rows.filter(({ ID }) => ID !== id).map((row) => (row.children ? { ...row, children: without(row.children, id) } : row))
+
 /** Returns a walk's step that asks the user before it writes: `list.walkTicked(withConfirmation('注销', unregisterUser))`. */
 export const withConfirmation = (action: string, write: (id: number) => Promise<ServerReply>) => async (row: Row) => {
   const decision = await askAbout(action, row.ID)
@@ -122,7 +126,7 @@ export function useList<R extends Row, F extends object>(options: ListOptions<R,
   const deleting = (write: (id: number) => Promise<ServerReply>) =>
     withConfirmation('删除', async (id) => {
       const reply = await write(id)
-      if (isDone(reply)) pvData.value = pvData.value.filter((row) => row.ID !== id)
+      if (isDone(reply)) pvData.value = without(pvData.value, id)
       return reply
     })
   const remove = deleting((id) => options.remove!(id))
