@@ -13,7 +13,7 @@ import { inWorkFolder } from '../services/workFolder'
 import { smallIDs } from '../db/smallIDs'
 import type { StoredFile } from '../media/files'
 import { setPictureFile, storeFiles } from '../media/records'
-import { uploadedPaths, titleOfUpload } from '../media/uploads'
+import { storeUploads, titleOfUpload } from '../media/uploads'
 
 /** Limits and default of the resolution at which documents are rendered, in dots per inch. */
 const resolution = { min: 100, max: 300, default: 200 }
@@ -82,7 +82,7 @@ export function documentImportEndpoints(context: ServerContext): Endpoints {
 
   function importPictures(call: PagesCall) {
     editableLesson(call)
-    return storeFiles(context, uploadedPaths(call), [mediaKinds.picture, mediaKinds.video], (stored) => {
+    return storeUploads(context, call, [mediaKinds.picture, mediaKinds.video], (stored) => {
       const Lid = editableLesson(call)
       for (const [index, file] of stored.entries())
         addPage(call, { Lid, Title: titleOfUpload(call.files[index]!), Seq: insertionSeq(call) }, file, defaultNumbering)

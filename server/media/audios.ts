@@ -6,10 +6,10 @@ import { timbreOrRefuse } from '../access/timbres'
 import type { ServerContext } from '../db/context'
 import { administrators, type Caller, type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
 import { idsOf, type Keys, number, text } from '../http/values'
-import { copyAudio, replaceAudioFile, resolveLink, setAudioFile, removeAudios, storeFiles } from './records'
+import { copyAudio, replaceAudioFile, resolveLink, setAudioFile, removeAudios } from './records'
 import { idsInSlots, renumber } from './references'
 import { mediaUrl } from './slots'
-import { uploadedPaths, titleOfUpload } from './uploads'
+import { storeUploads, uploadedPaths, titleOfUpload } from './uploads'
 
 /**
  * Returns the ID of a slot's audio record in a voice version: the slot itself for the default voice (0), otherwise its
@@ -132,7 +132,7 @@ export function audioEndpoints(context: ServerContext): Endpoints {
 
   /** Creates a record for every file. */
   const uploadAll = (call: Call<Keys<DestinationKey>>) =>
-    storeFiles(context, uploadedPaths(call), [mediaKinds.sound], (stored) => {
+    storeUploads(context, call, [mediaKinds.sound], (stored) => {
       for (const [index, { Filename }] of stored.entries())
         insertAudio(call.user, call.body, { Title: titleOfUpload(call.files[index]!), Filename })
       return done('', { url: mediaUrl(stored[0]!.Filename) })

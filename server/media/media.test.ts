@@ -43,6 +43,13 @@ test('a file is what its content says, and what is no medium is refused', async 
   expect(Filename).toMatch(/^\w+\.png$/)
 })
 
+test('one unusable file among several is named, and none of them is stored', async () => {
+  const before = storedFiles()
+  const files = { file: new File([png], '猫.png'), file1: new File(['hello'], '狗.png') }
+  const reply = await call(people.administrator, 'pic/uploadpictures', { form: { tid: library, ...files } })
+  expect([reply.msg, storedFiles()]).toEqual(['狗.png：上传文件格式错误！', before])
+})
+
 test('a file takes the place of the one of its name, unless that is of another kind', async () => {
   const upload = async (name: string, content: Blob) => {
     const file = new File([content], name)
@@ -99,7 +106,7 @@ test('a copy made while its source gets a new file keeps the old one', async () 
 test('files are served in byte ranges, to every origin, and never as pages', async () => {
   const drawing = `<?xml version="1.0"?><!DOCTYPE svg [<!ENTITY x "y">]>
     <svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 4 4" onload="alert(1)"><script>alert(2)</script>
-    <style>@import "//evil"; a{}</style><foreignObject><iframe src="//evil"/></foreignObject>
+    <style>@import url(//evil?4;7); @font-face{src:url(//evil)} a{}</style><style>a{fill:url(//evil)}</style><foreignObject><iframe src="//evil"/></foreignObject>
     <a href="javascript:alert(3)"><text>5<a href="//evil">6</a></text></a><image href="https://evil/a.png"/><rect fill="url(//evil)" width="4" height="4"/>
     <set attributeName="onclick" to="alert(6)"/><animate attributeName="href" to="javascript:alert(7)"/>
     <g id="a"><path d="M0 0h4" stroke="&#x72;ed"/></g><use xlink:href="#a"/></svg>`
@@ -108,7 +115,7 @@ test('files are served in byte ranges, to every origin, and never as pages', asy
   const file = await fetch(`${address}/Pictures/${Filename}?123`)
   expect(await file.text()).toMatchInlineSnapshot(`
     "<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink" viewBox="0 0 4 4">
-        <style></style>
+        <style>  a{}</style><style></style>
         <g><text>5<tspan>6</tspan></text></g><image/><rect width="4" height="4"/>
         <animate to="javascript:alert(7)"/>
         <g id="a"><path d="M0 0h4" stroke="red"/></g><use xlink:href="#a"/></svg>"
@@ -129,7 +136,14 @@ test('subtitles are WebVTT, whatever they were, and what is none is refused at o
   expect(await upload('[Script Info]\n')).toEqual({ code: 1, msg: '文件中没有可以读取的字幕！' })
   const cue = '00:00:00,000 --> 00:00:01,000\n你好\n'
   const indented = '  [Script Info]\n  [Events]\n  Dialogue: 0,0:00:00.00,0:00:01.00,Default,,0,0,0,,你好\n'
-  for (const text of [`1\n${cue}`, cue, indented]) {
+  for (const text of [
+    `1\n${cue}`,
+    cue,
+    `字幕组\n\n1\n${cue}`,
+    indented,
+    `; 字幕组\n${indented}`,
+    'WEBVTT\n\n00:00,000 --> 00:01,000\n你好',
+  ]) {
     expect(await upload(text)).toMatchObject({ code: 0 })
     const { Filename } = pictures.get(items.get(page.ID)!.Vtid)!
     expect(await (await fetch(`${address}/Pictures/${Filename}`)).text()).toMatch(/^WEBVTT\s+00:00.000 --> 00:01.000\s+你好/)

@@ -13,11 +13,11 @@ import { ignoreUnreadable, readTextFile } from './inspect'
 import { deleteUnusedFiles, noFile, setPictureFile } from './records'
 import { insertPicture, uploadedPaths } from './uploads'
 
-/** The formats that are converted to WebVTT: how a file begins, and the demuxer that ffmpeg reads it with. */
+/** The formats that are converted to WebVTT: a line near a file's start, and the demuxer that ffmpeg reads it with. */
 const subtitleFormats: [signature: RegExp, demuxer: string][] = [
-  [/^\s*<SAMI/i, 'sami'],
-  [/^\s*\[Script Info\]/i, 'ass'],
-  [/^\s*(\d+\s+)?\d+:\d\d:\d\d[,.]\d+\s*-->/, 'srt'],
+  [/^\s*<SAMI/im, 'sami'],
+  [/^\s*\[Script Info\]/im, 'ass'],
+  [/^\s*(\d+\s+)?\d+:\d\d:\d\d[,.]\d+\s*-->/m, 'srt'],
 ]
 
 /** Decodes UTF-16 with a byte order mark or UTF-8, and falls back to GB 18030, which older files use. */
@@ -38,7 +38,8 @@ export const storeSubtitles = (context: ServerContext, source: string) =>
     const Filename = `${newName()}.vtt`
     const path = mediaPath(context.folder, Filename)
     if (/^WEBVTT[\s]/.test(text)) {
-      await writeFile(path, text)
+      // Browsers skip a cue whose times have the commas of SRT, as in a file that was converted by hand.
+      await writeFile(path, text.replace(/(:\d\d),(\d{3} +--> +[\d:]{5,9}),/g, '$1.$2.'))
       return Filename
     }
     const header = text.slice(0, 1000)

@@ -29,6 +29,8 @@ const escapeXml = (text: string) =>
 
 /** Styles may refer only to elements of the same SVG. */
 const isHarmlessStyle = (css: string) => !/\\|@import|image-set/i.test(css) && !/url\((?!\s*["']?#)/i.test(css)
+/** Drawing programs put their fonts at the top of a style sheet. Without these rules its colours can stay. */
+const withoutFonts = (css: string) => css.replace(/@import\s*(url\([^()]*\))?[^;@]*;|@font-face\s*\{[^{}]*\}/gi, '')
 const isInnerReference = (address: string) => /^(#|data:image\/(png|jpe?g|gif|webp);base64,)/i.test(address)
 
 function isAllowedAttribute(name: string, value: string) {
@@ -84,8 +86,11 @@ export function sanitizeSvg(source: string): string | undefined {
       if (openTags.pop() !== closing) return undefined
       if (skipDepth) skipDepth--
       else {
-        if (closing === 'style' && isHarmlessStyle(style)) output += escapeXml(style)
-        if (closing === 'style') style = ''
+        if (closing === 'style') {
+          const css = withoutFonts(style)
+          if (isHarmlessStyle(css)) output += escapeXml(css)
+          style = ''
+        }
         output += `</${writtenName(closing, openTags.at(-1))}>`
       }
     } else if ((cdata ?? plain) && !skipDepth && openTags.length) {

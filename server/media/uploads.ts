@@ -7,7 +7,7 @@ import { mayChangePost } from '../access/posts'
 import type { ServerContext } from '../db/context'
 import { type Caller, type Call, done, type Endpoints, members, refuse, type Upload } from '../http/endpoint'
 import { idsOf, type Keys, number } from '../http/values'
-import { anyMediaKind } from './files'
+import { anyMediaKind, type StoredFile } from './files'
 import { replacePictureFile, setPictureFile, storeFiles } from './records'
 
 /** The limit for one file. Administrators are exempt. */
@@ -19,6 +19,17 @@ export function uploadedPaths({ user, files }: Call): string[] {
   if (user.Role !== roles.administrator && files.some((file) => file.size > maxUploadMegabytes * 2 ** 20))
     refuse(`上传文件大小不能超过${maxUploadMegabytes}M！`)
   return files.map(({ path }) => path)
+}
+
+/** Stores the uploaded files as `storeFiles` does. Where there are several, a refusal names the file. */
+export function storeUploads<T>(
+  context: ServerContext,
+  call: Call,
+  acceptedKinds: readonly number[],
+  createRecords: (stored: StoredFile[]) => T,
+) {
+  const names = call.files.length > 1 ? call.files.map(({ name }) => name) : []
+  return storeFiles(context, uploadedPaths(call), acceptedKinds, createRecords, names)
 }
 
 /** Returns an upload's original name without its extension, as the title for its record. */
@@ -65,7 +76,7 @@ export function uploadEndpoints(context: ServerContext): Endpoints {
   function uploadAll(call: Call<Keys<DestinationKey | 'replace'>>) {
     const { user, body, files } = call
     destinationOf(context, user, body)
-    return storeFiles(context, uploadedPaths(call), anyMediaKind, (stored) => {
+    return storeUploads(context, call, anyMediaKind, (stored) => {
       // The permission is checked again, because the post may have been deleted while the files were stored.
       const destination = destinationOf(context, user, body)
       for (const [index, file] of stored.entries()) {
