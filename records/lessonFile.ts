@@ -1,10 +1,10 @@
-import type { Selectcartoon } from './cartoon'
+import { type Selectcartoon, selectcartoon } from './cartoon'
 import { type Item, newElement } from './item'
 import { type Item0, item0ReplyFields } from './item0'
 import { type Lesson, lesson, lessonReplyFields } from './lesson'
 import { type Lessonstep, lessonstep } from './lessonstep'
 import { type Audio, audio, type Lessonaudio, lessonaudio } from './media'
-import type { Result } from './result'
+import { type Result, result } from './result'
 
 /*
  * A lesson file is gzipped JSON: a list of lessons with all the records that belong to them, in the format of replies.
@@ -53,30 +53,47 @@ export type FileLesson = Omit<Lesson, 'itemvs'> &
 
 const itemBlank = { ...newElement, ...item0ReplyFields }
 
-type RecordKind = 'lesson' | 'item' | 'element' | 'variant' | 'voice' | 'steps'
+type RecordKind = 'lesson' | 'item' | 'element' | 'variant' | 'voice' | 'steps' | 'result' | 'scene'
 
 /** The kinds of record in a file: the fields of each, and the kind that each of its lists holds. */
 const recordKinds: Record<RecordKind, { blank: Record<string, unknown>; lists?: Record<string, RecordKind> }> = {
-  lesson: { blank: { ...lesson, ...lessonReplyFields }, lists: { itemvs: 'item', lessonaudios: 'voice', lessonsteps: 'steps' } },
+  lesson: {
+    blank: { ...lesson, ...lessonReplyFields },
+    lists: { itemvs: 'item', lessonaudios: 'voice', lessonsteps: 'steps', results: 'result', selectcartoons: 'scene' },
+  },
   item: { blank: itemBlank, lists: { itemvs: 'element', audios: 'variant', lessonaudios: 'voice' } },
   element: { blank: itemBlank, lists: { audios: 'variant' } },
   variant: { blank: audio },
   voice: { blank: lessonaudio },
   steps: { blank: lessonstep },
+  result: { blank: result },
+  scene: { blank: selectcartoon },
 }
 
+const isRecord = (entry: unknown) => entry && typeof entry === 'object'
+
 /**
- * Returns the records in an unchecked list from a file. Numbers that were written as text, such as IDs, are turned into
- * numbers in place, also in the nested records.
+ * Returns the records in an unchecked list from a file, and gives their fields the types that JSON writers mix up: an ID
+ * written as text becomes a number, a title written as a number becomes text. Nested records are mended in place too.
+ * `refuse` is called where something else stands for a nested list, because its content would be lost.
  */
-export function restoreNumbers(list: unknown, kind: RecordKind): Record<string, unknown>[] {
+export function restoreTypes(list: unknown, kind: RecordKind, refuse: (reason: string) => never): Record<string, unknown>[] {
   const { blank, lists = {} } = recordKinds[kind]
-  const records = Array.isArray(list) ? list.filter((entry) => entry && typeof entry === 'object') : []
+  const records = Array.isArray(list) ? list.filter(isRecord) : []
   for (const record of records) {
-    for (const [field, value] of Object.entries(record))
-      if (typeof blank[field] === 'number' && typeof value === 'string' && /^-?\d+(\.\d+)?$/.test(value))
+    for (const [field, value] of Object.entries(record)) {
+      if (typeof value === 'string' && typeof blank[field] === 'number' && /^-?\d+(\.\d+)?$/.test(value))
         record[field] = Number(value)
-    for (const [field, nested] of Object.entries(lists)) restoreNumbers(record[field], nested)
+      else if (typeof value === 'number' && typeof blank[field] === 'string') record[field] = String(value)
+    }
+    for (const [field, nestedKind] of Object.entries(lists)) {
+      const nested = record[field]
+      if (nested === undefined) continue
+      // Some writers put null, '' or {} for an empty list.
+      const isEmpty = !nested || (isRecord(nested) && !Object.keys(nested).length)
+      if (!Array.isArray(nested) && !isEmpty) refuse('课件文件已损坏，无法读取！')
+      record[field] = restoreTypes(nested, nestedKind, refuse)
+    }
   }
   return records
 }

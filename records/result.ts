@@ -50,9 +50,19 @@ export interface Stepresult {
   wf: string
 }
 
-/** Returns the JSON of a learning record with the IDs of its pages, questions and writing areas replaced by their new ones. */
+/**
+ * Returns the JSON of a learning record with the IDs of its pages, questions and writing areas replaced by their new ones.
+ * A record that can't be read is returned unchanged, so that it doesn't cost the user its lesson.
+ */
 export function remapResult(text: string, newIDs: ReadonlyMap<number, number>) {
-  const record = JSON.parse(text || 'null') as Stepresult[] | Readresult | null
+  try {
+    return withNewIDs(JSON.parse(text || 'null'), newIDs)
+  } catch {
+    return text
+  }
+}
+
+function withNewIDs(record: Stepresult[] | Readresult | null, newIDs: ReadonlyMap<number, number>) {
   const remap = (entries: { id: number }[] = []) => entries.map((entry) => ({ ...entry, id: newIDs.get(entry.id) }))
   if (Array.isArray(record)) return JSON.stringify(remap(record))
   return JSON.stringify({ ...record, stars: record?.stars?.map((id) => newIDs.get(id)), result: remap(record?.result) })

@@ -122,6 +122,17 @@ test('what cannot be read takes the place of nothing, and opened twice a lesson 
   await reloaded
 })
 
+test('the oddities of other JSON writers cost no lesson', async ({ page, signIn }) => {
+  await signIn('author', '/#/offlinefile')
+  const odd = { ...spring, Title: 2026, itemvs: [null, ...spring.itemvs!], lessonaudios: {}, results: [{ Result: '{' }] }
+  await choose(page, '打开', fileOf('春天.vorn', [odd, { Title: '新课', Type: 99 }], Buffer.from))
+  await expect(page.getByRole('link', { name: '播放' })).toHaveCount(1)
+  expect(await save(page, '2026 等.vorn')).toMatchObject([
+    { Title: '2026', itemvs: [{ Title: '一' }, { Title: '二' }], results: [{ Result: '{' }] },
+    { Title: '新课', Type: 99 },
+  ])
+})
+
 test('a record of what was read stays in the lesson and goes along with its file', async ({ page, signIn }) => {
   await signIn('student', '/#/offlinefile')
   await choose(page, '打开', fileOf('春天.vorn', [spring]))

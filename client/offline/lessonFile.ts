@@ -2,7 +2,7 @@
 import { withChildren } from '../../records/copies'
 import { isContentField } from '../../records/jsonWithMedia'
 import { lessonTypes } from '../../records/lesson'
-import { type FileItem, type FileLesson, restoreNumbers } from '../../records/lessonFile'
+import { type FileItem, type FileLesson, restoreTypes } from '../../records/lessonFile'
 import { runWorker } from '../core/files/worker'
 import { completeItem, completeLesson } from './copies'
 import { lessons, refuse } from './store'
@@ -19,9 +19,9 @@ const itemRecords = (items: readonly FileItem[]) => withChildren(items).flatMap(
 /** Returns the lessons of a lesson file. */
 export const readLessons = (file: Blob): Promise<FileLesson[]> =>
   unpack(file, (json) => {
-    const found = restoreNumbers(json, 'lesson')
-    const areLessons = found.every(({ Type }) => Object.values(lessonTypes).includes(Type as number))
-    if (!areLessons || !found.length) refuse('这不是课件文件！')
+    const found = restoreTypes(json, 'lesson', refuse)
+    // A lesson of an unknown type beside others is listed and saved with them, but has no player.
+    if (!found.some(({ Type }) => Object.values(lessonTypes).includes(Type as number))) refuse('这不是课件文件！')
     return found.map((lesson) => completeLesson(lesson))
   })
 

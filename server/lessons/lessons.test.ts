@@ -121,6 +121,7 @@ test('a lesson file brings the same lesson back under new IDs, with its media', 
   for (const [content, msg] of [
     [gzipSync(file).subarray(0, 900), '课件文件已损坏，无法读取！'],
     ['[{"Title":', '课件文件已损坏，无法读取！'],
+    ['[{"Title":"春","Type":2,"itemvs":{"1":{"Title":"一"}}}]', '课件文件已损坏，无法读取！'],
     ['{"name":"else"}', '这不是课件文件！'],
     [JSON.stringify([JSON.parse(file)[0], foreign]), '“春”的图片或视频：上传文件格式错误！'],
   ] as const)

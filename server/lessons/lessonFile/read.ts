@@ -1,6 +1,6 @@
 import { describeMedium } from '../../../records/jsonWithMedia'
 import { lessonTypes } from '../../../records/lesson'
-import { restoreNumbers } from '../../../records/lessonFile'
+import { restoreTypes } from '../../../records/lessonFile'
 import { type Audio, mediaKinds } from '../../../records/media'
 import type { ServerContext } from '../../db/context'
 import { refuse } from '../../http/endpoint'
@@ -29,7 +29,7 @@ export async function readLessonFile<T>(
   const stored = new Map<unknown, Partial<StoredFile>>()
   try {
     const { json, media } = await unpack(path, '课件文件')
-    const records = restoreNumbers(json, kind)
+    const records = restoreTypes(json, kind, refuse)
     if (!records.length || records.some((record) => typeof record.Title !== 'string')) refuse('这不是课件文件！')
     for (const medium of media.filter(({ field }) => field === 'Vtfilecontent')) {
       const Filename = await storeSubtitles(context, medium.path).catch((error) => refuseNamed(describeMedium(medium), error))
