@@ -29,6 +29,7 @@ import {
 } from './store'
 import { clearPicture, clearSound, pictureSlotOf, putPicture, putSound, soundSlotOf } from './media'
 import { addImagePages, setDependents, newCover, newFileLesson, newFileItem, renumberByPosition, reuseMedia } from './items'
+import { loadPdf } from './loadPdf'
 import { toPageImage } from './pageImage'
 import { lessonForReply } from './replies'
 import { voiceCalls } from './voices'
@@ -153,7 +154,7 @@ export const fileLessons: LessonSource = {
   ),
   uploadItemPdf: withReply(async ({ lid, seq, forwhat, file, ...range }) => {
     const [from, to, dpi] = [range.pagefrom, range.pageto, range.dpi].map(Number) as [number, number, number]
-    const { renderPdfPages } = await import('./pdf')
+    const { renderPdfPages } = await loadPdf()
     const images = (await renderPdfPages(file, from, to, dpi)).map((image) => ({
       ...image,
       title: `${nameWithoutExtension(file)}_${image.title}`,

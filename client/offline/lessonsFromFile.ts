@@ -4,6 +4,7 @@ import { extensionOf, nameWithoutExtension } from '../core/files/content'
 import { readLessons } from './lessonFile'
 import { refuse } from './store'
 import { addImagePages, newFileLesson } from './items'
+import { loadPdf } from './loadPdf'
 import { type PageImage, toPageImage } from './pageImage'
 
 /** Lesson files can be opened, and so can documents, pictures and videos, which become lessons. */
@@ -29,7 +30,7 @@ export async function lessonsFromFile(file: File): Promise<FileLesson[]> {
 
 /** Returns one lesson for each range of a PDF's pages. */
 export async function lessonsFromPdf(file: File, ranges: readonly { Title: string; Pagefrom: number; Pageto: number }[]) {
-  const { renderPdfPages } = await import('./pdf')
+  const { renderPdfPages } = await loadPdf()
   const lessons: FileLesson[] = []
   for (const { Title, Pagefrom, Pageto } of ranges)
     lessons.push(lessonFromImages(Title, await renderPdfPages(file, Pagefrom, Pageto, dpi)))
