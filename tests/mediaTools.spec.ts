@@ -81,6 +81,12 @@ test('a picture lands on a video where it was shown, whatever the scale', async 
   await expect(page.getByText('裁剪尺寸不能超出视频尺寸！')).toBeVisible()
 
   await page.getByRole('tab', { name: '位置' }).click()
+  await click(page, '嵌入系统图片')
+  const chooser = dialog(page, '选择图片')
+  await chooser.getByRole('button', { name: '样本' }).click()
+  await expect(page.getByText('请选择图片格式文件！')).toBeVisible()
+  await expect(chooser.getByRole('button', { name: '样本' })).toBeEnabled()
+  await page.keyboard.press('Escape')
   await choose(page, '嵌入本地图片', picked('白.png', await white()))
   const overlay = page.getByAltText('嵌入的图片')
   const scale = page.getByRole('slider', { name: '缩放比例' })

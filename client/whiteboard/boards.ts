@@ -1,5 +1,5 @@
 import { computed, proxyRefs, ref, shallowRef } from 'vue'
-import { mediaKinds, type Picture } from '../../records/media'
+import type { Picture } from '../../records/media'
 import { isDone, type ServerReply } from '../../records/record'
 import { type Whiteboard, whiteboard } from '../../records/whiteboard'
 import { copyPicture, uploadPicture } from '../core/api/pic'
@@ -78,8 +78,7 @@ export function useBoards(newSheet: () => Sheet, room: () => Size) {
   /** Uploads a file into a board's picture record. */
   const upload = (file: File, { Picid } = current.value!) => reportUpload(uploadPicture({ ids: [Picid], file }))
 
-  async function copyFromLibrary({ ID, Type }: Picture) {
-    if (Type !== mediaKinds.picture) return notifyError('请选择图片格式文件！')
+  async function copyFromLibrary({ ID }: Picture) {
     if (ID === current.value!.Picid) return notifyError('图片不能拷贝自身！')
     if (notifyResult(await copyPicture([current.value!.Picid], ID, 0, 0, 0), '图片拷贝')) await reloadPicture()
   }
