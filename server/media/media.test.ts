@@ -47,7 +47,8 @@ test('one unusable file among several is named, and none of them is stored', asy
   const before = storedFiles()
   const files = { file: new File([png], '猫.png'), file1: new File(['hello'], '狗.png') }
   const reply = await call(people.administrator, 'pic/uploadpictures', { form: { tid: library, ...files } })
-  expect([reply.msg, storedFiles()]).toEqual(['狗.png：上传文件格式错误！', before])
+  expect(reply.msg).toBe('狗.png：上传文件格式错误！')
+  await expectFilesSoon().toEqual(before)
 })
 
 test('a file takes the place of the one of its name, unless that is of another kind', async () => {

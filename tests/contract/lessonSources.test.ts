@@ -16,6 +16,7 @@ const { author } = server.people
 vi.stubGlobal('navigator', { userAgent: '' })
 vi.doMock('../../client/core/common', () => ({
   common: { userID: author.ID, token: author.Token, serverPath: server.address, pointspeed: 10 },
+  isAdministrator: () => false,
 }))
 const serverLessons = await import('../../client/core/serverLessons')
 const { fileLessons } = await import('../../client/offline/fileLessons')
