@@ -127,7 +127,8 @@ test('the oddities of other JSON writers cost no lesson', async ({ page, signIn 
   const odd = { ...spring, Title: 2026, itemvs: [null, ...spring.itemvs!], lessonaudios: {}, results: [{ Result: '{' }] }
   await choose(page, '打开', fileOf('春天.vorn', [odd, { Title: '新课', Type: 99 }], Buffer.from))
   await expect(page.getByRole('link', { name: '播放' })).toHaveCount(1)
-  expect(await save(page, '2026 等.vorn')).toMatchObject([
+  const { lessons } = await saveOpenLessons(page, '下载学习记录')
+  expect(lessons).toMatchObject([
     { Title: '2026', itemvs: [{ Title: '一' }, { Title: '二' }], results: [{ Result: '{' }] },
     { Title: '新课', Type: 99 },
   ])
