@@ -330,3 +330,18 @@ test('with the first sizes, a sentence and its answers fit the window', async ({
     await tap(page, '下一个环节')
   }
 })
+
+test('a larger size that the author chose is shown as chosen, though the step scrolls', async ({
+  page,
+  post,
+  setSteps,
+  signIn,
+}) => {
+  const lid = await createLesson(post, { Type: lessonTypes.steps, Fsize3: 40, itemvs: [question('鸟', ['鸟', '鱼'])] })
+  await setSteps(lid, onlyReview)
+  await signIn('author', `/#/showlessonreme?lid=${lid}`)
+  await expect(page.locator('.question-card .read-line')).toHaveCSS(
+    'font-size',
+    `${Math.round(0.4 * page.viewportSize()!.width)}px`,
+  )
+})

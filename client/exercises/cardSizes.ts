@@ -1,7 +1,7 @@
 import { clamp } from '../../records/clamp'
 import type { Item } from '../../records/item'
 import { displays, type Item0 } from '../../records/item0'
-import { type Lesson, lessonTypes } from '../../records/lesson'
+import { type Lesson, lesson as newLesson, lessonTypes } from '../../records/lesson'
 import { withoutBrackets } from '../play/blank'
 import { colsOf, type GridSlot, gridSlots, slotValues } from '../play/gridStyles'
 import { wholePane } from '../play/pane'
@@ -9,7 +9,8 @@ import { asShown, pictureHeight } from './cardStyles'
 import { emsOf, fittedSizes, minSize } from './fittedSize'
 import { isPhone, least } from './phoneLayout'
 
-// A lesson's font sizes suit single characters. Longer texts get the largest size at which their step fits the window.
+// A new lesson's font sizes suit single characters. Longer texts get the largest size at which their step fits the window.
+// Where the author has chosen a larger size, the fitted one grows in proportion, and the step may scroll.
 // Sizes and rooms are in percent of the window's width, before the user's zoom.
 
 const percent = (pixels: number) => (100 * pixels) / wholePane.value.width
@@ -59,9 +60,11 @@ function fit(lesson: Lesson, question: Item | undefined, groups: Cards[], height
     const picture = Math.max(0, ...pictures.map((record) => pictureHeight(slot, record)))
     frames += rows * (heightBesideText(picture) + gap())
     const lineHeight = rows * Math.max(1, ...records.map(({ Lheight }) => Lheight))
-    return { texts: titlesOf(records, display), size: slot.size, width, lineHeight }
+    const size = Math.min(slot.size, newLesson[`Fsize${kind}`])
+    return { texts: titlesOf(records, display), size, width, lineHeight, enlargement: slot.size / size || 1 }
   })
-  return fittedSizes(blocks, height - frames, Math.max(minSize, percent(least.text)))
+  const sizes = fittedSizes(blocks, height - frames, Math.max(minSize, percent(least.text)))
+  return sizes.map((size, index) => size * blocks[index]!.enlargement)
 }
 
 /** Returns the columns and the font size of the grid of all questions. It scrolls, so only each card has to fit. */

@@ -57,18 +57,18 @@ export function textStyle({ lesson, record, kind, question, size, isDone }: Card
 }
 
 /** In percent of a wide window's height: a picture box below this counts as low. */
-const lowBox = 30
+const lowBox = 15
 
 /**
  * Returns the height of a picture in its box, in percent of the window's. Pictures keep their proportions, so on a wide screen a
- * low box would make them tiny. It grows part of the way towards `lowBox`, as far as its width lets the picture grow. On an
+ * low box would make them tiny. It grows two thirds of the way towards `lowBox`, as far as its width lets the picture grow. On an
  * upright screen a box is often far higher than its picture, and gives up the empty part.
  */
 export function pictureHeight(box: { width: number; height: number }, { Picwidth, Picheight }: Item | Item0) {
   const { width, height } = wholePane.value
   const atFullWidth = ((box.width * width) / height) * (Picwidth && Picheight ? Picheight / Picwidth : 1)
   if (width <= height) return Picwidth ? Math.min(box.height, atFullWidth) : box.height
-  return Math.max(box.height, Math.min(atFullWidth, Math.sqrt(box.height * lowBox)))
+  return Math.max(box.height, Math.min(atFullWidth, (box.height + 2 * lowBox) / 3))
 }
 
 export function pictureStyle({ lesson, record, kind, question }: Card) {
