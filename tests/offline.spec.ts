@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto'
 import { gzipSync } from 'node:zlib'
 import type { Page } from '@playwright/test'
 import sharp from 'sharp'
@@ -52,6 +53,17 @@ test('a lesson file is designed without the server, and saved with its media', a
   expect(grass!.Aufilecontent).toBe(sound(1))
   expect(lesson!.itemvs[1]!.Picfilecontent).toBe(picture('二'))
   await expect(page.getByText('尝试连接服务器时发生错误')).toHaveCount(0)
+})
+
+test('many media of every size keep their places and bytes from opening to saving', async ({ page, signIn }) => {
+  const sizes = [4_100_000, 300_000, ...Array.from({ length: 40 }, (_, i) => i + 1), 300_001]
+  const sounds = sizes.map((size) => `data:audio/mpeg;base64,${randomBytes(size).toString('base64')}`)
+  const itemvs = [lessonPage({ elements: sounds.map((Aufilecontent) => element({ Aufilecontent })) })]
+  await signIn('author', '/#/offlinefile')
+  await choose(page, '打开', fileOf('春天.vorn', [{ ...spring, itemvs }]))
+  await page.getByRole('cell', { name: '春天' }).waitFor()
+  const [lesson] = await save(page, '春天.vorn')
+  expect(lesson!.itemvs[0]!.itemvs.map(({ Aufilecontent }) => sounds.indexOf(Aufilecontent))).toEqual([...sounds.keys()])
 })
 
 test('documents and pictures become lessons, between which pages are copied', async ({ page, signIn }) => {

@@ -6,15 +6,30 @@ const contentField = /("\w{1,9}filecontent\w{0,9}":")(blob:[^"]+)/
 /** A multiple of 3, so that the base64 of the chunks can be joined. */
 const chunkBytes = 3 * 2 ** 20
 
+/** Fetching a medium is mostly waiting, so this many are under way at once. */
+const mediaAhead = 16
+
+/** Fetches a medium and encodes its first chunk, which for most is all of it. */
+async function startReading(url: string) {
+  const blob = await (await fetch(url)).blob()
+  return { blob, start: `data:${blob.type};base64,${await toBase64(blob.slice(0, chunkBytes))}` }
+}
+
 /** Yields the text of a lesson file, with every object URL replaced by its content as a data URL. */
 async function* textOf(lessons: readonly FileLesson[]) {
-  for (const [i, text] of JSON.stringify(lessons).split(contentField).entries()) {
-    if (i % 3 !== 2) yield text
-    else {
-      const blob = await (await fetch(text)).blob()
-      yield `data:${blob.type};base64,`
-      for (let from = 0; from < blob.size; from += chunkBytes) yield await toBase64(blob.slice(from, from + chunkBytes))
+  const parts = JSON.stringify(lessons).split(contentField)
+  const isUrl = (i: number) => i % 3 === 2
+  const urls = parts.filter((_, i) => isUrl(i))
+  const reading = urls.splice(0, mediaAhead).map(startReading)
+  for (const [i, text] of parts.entries()) {
+    if (!isUrl(i)) {
+      yield text
+      continue
     }
+    const { blob, start } = await reading.shift()!
+    if (urls.length) reading.push(startReading(urls.shift()!))
+    yield start
+    for (let from = chunkBytes; from < blob.size; from += chunkBytes) yield await toBase64(blob.slice(from, from + chunkBytes))
   }
 }
 

@@ -12,7 +12,8 @@ export async function unpack<Result>(file: Blob, accept: (json: unknown) => Resu
   try {
     const { json, places } = await new Promise<Extract<UnpackMessage, { kind: 'done' }>>((resolve, reject) => {
       worker.addEventListener('message', ({ data }: MessageEvent<UnpackMessage>) => {
-        if (data.kind === 'medium') urls.push(URL.createObjectURL(new Blob([data.content], { type: data.type })))
+        if (data.kind === 'blob') urls.push(URL.createObjectURL(data.blob))
+        else if (data.kind === 'bytes') urls.push(URL.createObjectURL(new Blob([data.buffer], { type: data.type })))
         else if (data.kind === 'done') resolve(data)
         else reject(new Error(data.reason))
       })

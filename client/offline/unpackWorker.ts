@@ -7,14 +7,18 @@ type Place = { record: Record<string, unknown>; field: string }
 
 /** The worker posts each medium as it is found, and at last the JSON with the places of the media in the same order. */
 export type UnpackMessage =
-  | { kind: 'medium'; type: string; content: ArrayBuffer | Blob }
+  | { kind: 'blob'; blob: Blob }
+  | { kind: 'bytes'; type: string; buffer: ArrayBuffer }
   | { kind: 'done'; json: unknown; places: Place[] }
   | { kind: 'refused'; reason: string }
 
 const post = (message: UnpackMessage, transfer: Transferable[] = []) => postMessage(message, { transfer })
 
-/** Copying bytes into a blob takes some 2 ms a megabyte. The idle page does it for media up to this size. */
-const maxPageBytes = 4 * 2 ** 20
+/**
+ * Making a blob takes some 0.4 ms, and 2 ms a megabyte. The otherwise idle page does it for media of middle size. Larger ones
+ * would freeze it, and with thousands of small ones their object URLs keep it busy enough.
+ */
+const isForPage = ({ byteLength }: ArrayBuffer) => byteLength > 200_000 && byteLength < 4_000_000
 
 /** Newer browsers decode base64 themselves, many times faster. */
 const { fromBase64 = decodeBase64 } = Uint8Array as { fromBase64?: typeof decodeBase64 }
@@ -46,8 +50,8 @@ async function unpack(file: Blob) {
   function postMedium({ records, field, type, base64 }: EmbeddedMedium) {
     try {
       const { buffer } = fromBase64(base64)
-      if (buffer.byteLength <= maxPageBytes) post({ kind: 'medium', type, content: buffer }, [buffer])
-      else post({ kind: 'medium', type, content: new Blob([buffer]) })
+      if (isForPage(buffer)) post({ kind: 'bytes', type, buffer }, [buffer])
+      else post({ kind: 'blob', blob: new Blob([buffer], { type }) })
     } catch {
       return undefined // The reader reports it.
     }
