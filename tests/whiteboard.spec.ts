@@ -23,6 +23,8 @@ async function close(page: Page) {
 
 /** Drags between spots of the sheet, in its pixels on screen. Without `to` it dabs. */
 async function drag(page: Page, [x, y]: Spot, to?: Spot) {
+  // While the dialog slides in, the sheet moves under the pointer.
+  await page.locator('.sheet-view:not(.dialog-fade-enter-active *)').waitFor()
   await page.locator('.sheet-view').hover({ position: { x, y } })
   const origin = (await page.locator('.sheet-view').boundingBox())!
   await page.mouse.down()
