@@ -2,7 +2,7 @@ import type { Item } from '../../records/item'
 import type { Item0 } from '../../records/item0'
 import type { Body } from '../../records/record'
 import type { ServerContext } from '../db/context'
-import { authors, type Call, done, type Endpoints, everyone, refuse } from '../http/endpoint'
+import { authors, type Call, done, type Endpoints, everyone, refuse, transactional } from '../http/endpoint'
 import { idsOf, int, type Keys, number } from '../http/values'
 import { copyItems, inLesson, onPage, type DestinationReader } from './copies'
 import { replaceIDInLists } from './order'
@@ -26,7 +26,7 @@ export type ItemBody = Body<Item & Item0>
 
 /** Endpoints for items: pages and questions, and their elements and answers. All four are rows of one table. */
 export function itemEndpoints(context: ServerContext): Endpoints {
-  const { store, tables } = context
+  const { tables } = context
   const { items, audios, lessons } = tables
 
   function getItems({ user, body, query }: Call<ItemBody & Keys<'adate'>, 'seq'>) {
@@ -97,7 +97,7 @@ export function itemEndpoints(context: ServerContext): Endpoints {
     'lesson/updateitem': editsLesson(context, lessonsBy(context, inQuery('id0')), updateItem),
     'lesson/deleteitems': editsLesson(context, lessonsBy(context, listed), deleteItems),
     'lesson/deleteitem0s': editsLesson(context, lessonsBy(context, listed), deleteChildren),
-    'lesson/copyitem': { roles: authors, handler: (call) => store.transaction(() => copy(call, inLesson)) },
-    'lesson/copyitem0': { roles: authors, handler: (call) => store.transaction(() => copy(call, onPage)) },
+    'lesson/copyitem': transactional(context, authors, (call) => copy(call, inLesson)),
+    'lesson/copyitem0': transactional(context, authors, (call) => copy(call, onPage)),
   }
 }

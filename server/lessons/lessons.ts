@@ -4,7 +4,7 @@ import type { Body } from '../../records/record'
 import { roles } from '../../records/user'
 import type { ServerContext } from '../db/context'
 import { hashOf } from '../http/credentials'
-import { authors, type Call, done, type Endpoints, everyone, refuse } from '../http/endpoint'
+import { authors, type Call, done, type Endpoints, everyone, refuse, transactional } from '../http/endpoint'
 import { idsOf, type Keys, number } from '../http/values'
 import { foldersUnderSql } from '../db/folderTrees'
 import { insertLessonTree, readLessonTree } from './copies'
@@ -125,13 +125,10 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
     'lesson/getlessons': { roles: everyone, handler: getLessons },
     'lesson/getlesson': readsLesson(context, inBody('id'), getLesson),
     'lesson/getcomponents': { roles: authors, handler: getComponents },
-    'lesson/insertlesson': {
-      roles: authors,
-      handler: (call: Call<Body<Lesson>>) => context.store.transaction(() => insertLesson(call)),
-    },
+    'lesson/insertlesson': transactional(context, authors, insertLesson),
     'lesson/updatelesson': editsLesson(context, inQuery('id0'), updateLesson),
     'lesson/movelesson': editsLesson(context, listed, moveLessons),
-    'lesson/copylesson': { roles: authors, handler: (call) => context.store.transaction(() => copyLessons(call)) },
-    'lesson/deletelessons': { roles: authors, handler: (call) => context.store.transaction(() => deleteLessons(call)) },
+    'lesson/copylesson': transactional(context, authors, copyLessons),
+    'lesson/deletelessons': transactional(context, authors, deleteLessons),
   }
 }

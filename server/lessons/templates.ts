@@ -1,11 +1,13 @@
 import type { Body } from '../../records/record'
 import type { Template } from '../../records/template'
 import type { ServerContext } from '../db/context'
-import { type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
+import { type Call, done, type Endpoints, members, refuse, transactional } from '../http/endpoint'
 import type { Keys } from '../http/values'
 
 /** Endpoints for a user's own style templates. Saving under an existing title overwrites the fields that the request sends. */
-export function templateEndpoints({ store, tables: { templates } }: ServerContext): Endpoints {
+export function templateEndpoints(context: ServerContext): Endpoints {
+  const { templates } = context.tables
+
   const getTemplates = ({ user, body }: Call<Keys<'type'>>) => templates.where({ Cid: user.ID, Type: Number(body.type) })
 
   function updateTemplate({ user, body }: Call<Body<Template>>) {
@@ -18,9 +20,6 @@ export function templateEndpoints({ store, tables: { templates } }: ServerContex
   }
   return {
     'template/gettemplates': { roles: members, handler: getTemplates },
-    'template/updatetemplate': {
-      roles: members,
-      handler: (call: Call<Body<Template>>) => store.transaction(() => updateTemplate(call)),
-    },
+    'template/updatetemplate': transactional(context, members, updateTemplate),
   }
 }
