@@ -1,11 +1,10 @@
-import { favouriteRoot } from '../../records/folders'
 import type { Body } from '../../records/record'
 import { noFolder, type Share, type share, shareKinds, shareStatuses } from '../../records/share'
 import { roles } from '../../records/user'
 import { decides, deptOrRefuse, isParty, mayAddress } from '../access/classes'
 import { actsFor } from '../access/users'
 import type { ServerContext } from '../db/context'
-import { foldersUnder, rootOf } from '../db/folderTrees'
+import { favouriteRootOf, foldersUnder } from '../db/folderTrees'
 import { authors, type Call, done, type Endpoints, members, refuse, transactional } from '../http/endpoint'
 import { BatchedList, batchSizes } from '../http/largeReplies'
 import { idsToDelete } from '../http/rowHandlers'
@@ -36,10 +35,9 @@ export function shareEndpoints(context: ServerContext): Endpoints {
     refuse('验证码错误！')
   }
 
-  /** Only folders of the owner's favourites are shared; administrators have those of the platform. */
+  /** Only folders of the owner's favourites are shared. */
   function checkFolder(owner: number, folder: number) {
-    const root = users.get(owner)?.Role === roles.administrator ? favouriteRoot : rootOf(context, owner, 'Usertree2')
-    if (!foldersUnder(context, root).includes(folder)) refuse('请选择分享目录！')
+    if (!foldersUnder(context, favouriteRootOf(context, owner)).includes(folder)) refuse('请选择分享目录！')
   }
 
   /** With a `cid` the user applies himself; without one the department invites him. */

@@ -1,4 +1,5 @@
 // The trees of lesson folders and favourites in the system table.
+import { favouriteRoot } from '../../records/folders'
 import { type Sys, sys as blank } from '../../records/sys'
 import { roles } from '../../records/user'
 import type { ServerContext } from './context'
@@ -27,6 +28,10 @@ export function rootOf({ store, tables }: ServerContext, userid: number, tree: U
     return root
   })
 }
+
+/** Returns the root of an account's favourites. Administrators have those of the platform. */
+export const favouriteRootOf = (context: ServerContext, userid: number) =>
+  context.tables.users.get(userid)?.Role === roles.administrator ? favouriteRoot : rootOf(context, userid, 'Usertree2')
 
 /** Returns the ID of the user whose tree contains a folder, 0 for the system's tree. */
 export function ownerOfFolder({ store }: ServerContext, folder: number): number {

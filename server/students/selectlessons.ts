@@ -5,7 +5,7 @@ import { type Selectlesson, selectlessonReplyFields } from '../../records/select
 import type { ServerContext } from '../db/context'
 import { authors, type Call, done, type Endpoints, members, refuse, transactional } from '../http/endpoint'
 import { idsOf, int, type Keys } from '../http/values'
-import { folderTree, ownerOfFolder, rootOf } from '../db/folderTrees'
+import { favouriteRootOf, folderTree, ownerOfFolder } from '../db/folderTrees'
 import { sharersOf } from '../access/classes'
 import { closedLessons, mayGive } from '../access/lessons'
 import { lessonsForReply } from '../lessons/replies'
@@ -116,10 +116,10 @@ export function favouriteEndpoints(context: ServerContext): Endpoints {
     return done()
   }
 
-  /** Returns the folders of a user's favourites, then those shared with him. Administrators have those of the platform. */
+  /** Returns the folders of a user's favourites, then those shared with him. */
   function getSharetrees(call: FolderCall) {
     const userid = targetUser(call)
-    const root = tables.users.get(userid)?.Role === roles.administrator ? favouriteRoot : rootOf(context, userid, 'Usertree2')
+    const root = favouriteRootOf(context, userid)
     checkReadsFolders(context, call.user, root)
     const shared = sharedFolders(context, userid).filter(({ ID }) => root !== favouriteRoot || ownerOfFolder(context, ID))
     return [...folderTree(context, root, { withHeadings: true }), ...shared]
