@@ -13,7 +13,7 @@ import { voiceCloning } from '../services/voiceCloning'
 /** Returns what the goods cost the caller, in yuan. Refuses what is not for sale to him. */
 export function priceOf(context: ServerContext, user: Caller, kind: OrderKind, ids: number[]): number {
   const { lessons, syss } = context.tables
-  const priceList = syss.where({ Pid: sysNodes.prices })
+  const priceList = syss.where({ Pid: sysNodes.prices, Dir: 0, Valid: 1 })
   const listPrice = (key: PriceKey) => findListPrice(priceList, key) ?? refuse('查不到价格！')
 
   if (kind === 'lesson') {

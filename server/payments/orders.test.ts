@@ -132,6 +132,13 @@ test('an order that names a lesson twice is refused', async () => {
   expect(await order('alipay', { total_amount: 30 }, 'lesson', twice)).toMatchObject({ msg: '所选的课程不能购买！' })
 })
 
+test('a list price that is marked invalid is not charged, since the buyer never sees it', async () => {
+  const { lessons, syss } = server.context.tables
+  syss.insert({ Pid: sysNodes.prices, Vstring: 'lesson', Vinteger: 1, Seq: -1, Valid: 0 })
+  lessons.update(lessonIDs[0]!, { Feeid: feeKinds.charged })
+  expect(await order('alipay', { total_amount: 70 })).toMatchObject({ code: 0 })
+})
+
 test('an order number is used once', async () => {
   const { out_trade_no } = await order('alipay')
   expect(await order('wxpay', { out_trade_no })).toMatchObject({ msg: '订单号重复，请重试！' })
