@@ -24,11 +24,13 @@ export async function pickFiles(accept: string, multiple = false): Promise<File[
   })
 }
 
-/** Opens the file picker for one picture. Returns undefined when the user cancels or the file is refused. */
-export async function pickPicture(): Promise<File | undefined> {
-  const [file] = await pickFiles(common.pictypes)
-  return file && checkFile(file, common.pictypes) ? file : undefined
+/** Opens the file picker for one file to upload. Returns undefined when the user cancels or the file is refused. */
+export async function pickFile(accept: string): Promise<File | undefined> {
+  const [file] = await pickFiles(accept)
+  return file && checkFile(file, accept) ? file : undefined
 }
+
+export const pickPicture = () => pickFile(common.pictypes)
 
 /** Returns the size of the largest file that the user may upload. Administrators have no limit. */
 export const maxUploadBytes = () => (isAdministrator() ? Infinity : common.maxfilesize * 1024 * 1024)
