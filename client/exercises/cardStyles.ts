@@ -45,15 +45,7 @@ export function textStyle({ lesson, record, kind, question, size, isDone }: Card
   const isAnswer = kind === gridSlots.answer
   const Fcolor00 = isAnswer ? (question?.Fcolor00 ?? '') : common.Fontcolor0 || record.Fcolor00
   const colour = isAnswer ? (isDone ? question?.Fcolor40 || lesson.Fcolor40 : '') : common.Fontcolor
-  const fitted = { [`Fsize${kind}`]: size }
-  return gridTextStyle(
-    pane,
-    { ...withChosenFont(lesson), ...fitted },
-    question && { ...question, ...fitted },
-    kind,
-    { ...record, Fcolor00 },
-    colour,
-  )
+  return gridTextStyle(pane, { ...slotValues(withChosenFont(lesson), question, kind), size }, { ...record, Fcolor00 }, colour)
 }
 
 /** In percent of a wide window's height: a picture box below this counts as low. */
@@ -72,10 +64,8 @@ export function pictureHeight(box: { width: number; height: number }, { Picwidth
 }
 
 export function pictureStyle({ lesson, record, kind, question }: Card) {
-  const [shownLesson, shownQuestion] = asShown(lesson, question)
-  const grown = { [`Psizeh${kind}`]: pictureHeight(slotValues(shownLesson, shownQuestion, kind), record) }
-  const page = shownQuestion && { ...shownQuestion, ...grown }
-  return gridPictureStyle(zoomedPane(), { ...shownLesson, ...grown }, page, kind, record)
+  const slot = slotValues(...asShown(lesson, question), kind)
+  return gridPictureStyle(zoomedPane(), { ...slot, height: pictureHeight(slot, record) }, record)
 }
 
 /** Returns the style of the word being spoken; a question's own colours apply only if it has columns of its own. */

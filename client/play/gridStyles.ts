@@ -31,11 +31,13 @@ export function slotValues(lesson: Lesson, page: Item | null | undefined, slot: 
     family: familyOf(lesson.Ffamily),
     size: lesson[`Fsize${slot}`],
     colour: lesson[`Fcolor${slot}`],
+    outlineColour: lesson.Fcolor0,
     width: lesson[`Psizew${slot}`],
     height: lesson[`Psizeh${slot}`],
   }
   if (!page || !(page.Col3 > 0) || slot === gridSlots.list || slot === gridSlots.learn) return value
   return {
+    ...value,
     family: familyOf(page.Ffamily, lesson.Ffamily),
     size: page[`Fsize${slot}`],
     colour: page[`Fcolor${slot}`] || value.colour,
@@ -43,18 +45,16 @@ export function slotValues(lesson: Lesson, page: Item | null | undefined, slot: 
     height: page[`Psizeh${slot}`],
   }
 }
+type SlotValues = ReturnType<typeof slotValues>
 
 /** Returns the text style of a question or answer in a grid. `done` is the colour of a finished answer. */
 export function gridTextStyle(
   pane: Pane,
-  lesson: Lesson,
-  page: Item | null | undefined,
-  slot: GridSlot,
+  { family, size, colour, outlineColour }: SlotValues,
   record?: Framed,
   done = '',
 ): Style {
   const { vw2px } = panePixels(pane)
-  const { family, size, colour } = slotValues(lesson, page, slot)
   return {
     fontFamily: family,
     fontSize: `${vw2px(size)}px`,
@@ -63,20 +63,13 @@ export function gridTextStyle(
     textIndent: `${record?.Indent ?? 0}em`,
     border: record?.Txtbwidth ? `${record.Txtbwidth}px ${record.Txtbstyle} ${record.Txtbcolor}` : undefined,
     backgroundColor: record?.Txtbgcolor || undefined,
-    ...outline(record?.Fcolor00 || lesson.Fcolor0, vw2px(size / 20)),
+    ...outline(record?.Fcolor00 || outlineColour, vw2px(size / 20)),
   }
 }
 
 /** Returns the picture style of a question or answer in a grid; its frame lines up with a text of the same slot. */
-export function gridPictureStyle(
-  pane: Pane,
-  lesson: Lesson,
-  page: Item | null | undefined,
-  slot: GridSlot,
-  record: Framed,
-): Style {
+export function gridPictureStyle(pane: Pane, { width, height }: SlotValues, record: Framed): Style {
   const { vw2px, vh2px } = panePixels(pane)
-  const { width, height } = slotValues(lesson, page, slot)
   const frame = 2 * record.Txtbwidth - 2 * record.Picbwidth
   return {
     boxSizing: 'content-box',

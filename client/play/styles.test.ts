@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { item, itemReplyFields } from '../../records/item'
 import { item0, item0ReplyFields } from '../../records/item0'
 import { lesson, lessonReplyFields } from '../../records/lesson'
-import { colsOf, gridTextStyle, rowsOf } from './gridStyles'
+import { colsOf, gridTextStyle, rowsOf, slotValues } from './gridStyles'
 import { boxStyle, css, pictureStyle, stripStyle, textStyle, viewOf } from './styles'
 
 const pane = { width: 1920, height: 1030, width0: 1920, scrollWidth: 21 }
@@ -46,8 +46,8 @@ test('a text takes the nearest font that is set, an outline, and its colour once
 
 test('a question page has styles of its own only with columns of its own', () => {
   const grid = { ...page, Ffamily: 'Kai', Fsize4: 20, Fcolor4: 'red' }
-  expect(gridTextStyle(pane, book, grid, 4, element)).toMatchObject({ fontSize: '192px', color: '#000000' })
-  expect(gridTextStyle(pane, book, { ...grid, Col3: 3 }, 4, element)).toMatchObject({
+  expect(gridTextStyle(pane, slotValues(book, grid, 4), element)).toMatchObject({ fontSize: '192px', color: '#000000' })
+  expect(gridTextStyle(pane, slotValues(book, { ...grid, Col3: 3 }, 4), element)).toMatchObject({
     fontSize: '384px',
     color: 'red',
     fontFamily: 'Kai',
