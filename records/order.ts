@@ -3,6 +3,9 @@ import type { Item0 } from './item0'
 /** The gap between the `Seq` of neighbours, which leaves room to put a record between them. */
 export const seqStep = 10
 
+/** Returns the `Seq` that sorts a new record between `record` and the next one, or first without a record. */
+export const seqAfter = (record?: { Seq: number }) => (record ? record.Seq + seqStep / 2 : 0)
+
 export type Ordered = Pick<Item0, 'Pid' | 'Static' | 'Seq'>
 export type Edge = 'Left0' | 'Top0'
 

@@ -1,6 +1,7 @@
 import type { Router } from 'vue-router'
 import { displays } from '../../records/item0'
 import type { Lesson } from '../../records/lesson'
+import { seqAfter } from '../../records/order'
 import { isDone, type ServerReply } from '../../records/record'
 import { copyLesson, deleteLessons, moveLesson } from '../core/api/lesson'
 import { deleteSelectlessons, insertSelectlesson, moveSelectlesson } from '../core/api/selectlesson'
@@ -70,7 +71,7 @@ export function lessonCommands({ own, favourites }: AuthorTabs, router: Router, 
   async function handleCreateLesson([first]: Lessons, catalogue: CatalogueContext) {
     const Classify = catalogue.folder
     if (Classify <= 0) return notifyError('请选择一个目录！')
-    const Seq = first?.lesson ? first.lesson.Seq + 5 : 0
+    const Seq = seqAfter(first?.lesson)
     const idsBefore = new Set(idsOf(catalogue.lessons ?? []))
     if ((await lessonEdit.create({ Classify, Seq, Txtpic: displays.text, ...options.newLesson })) !== 'yes') return
     await catalogue.reload()

@@ -1,5 +1,6 @@
 import { answerKinds, displays, type Item0, item0, item0ReplyFields, uses } from '../../records/item0'
 import { type Cue, cuesOf, idsIn } from '../../records/links'
+import { seqAfter } from '../../records/order'
 import { fieldsOf, pick, toBody } from '../../records/record'
 import { dependentsOf } from './links'
 import type { ElementContext } from './context'
@@ -102,6 +103,6 @@ export function insertBodyAfter(
 ) {
   const form = newForm()
   if (after) Object.assign(form, toForm(after))
-  resetForNew(form, context, pageHeight, { Lid, Pid, Seq: after ? after.Seq + 5 : 0 })
+  resetForNew(form, context, pageHeight, { Lid, Pid, Seq: seqAfter(after) })
   return insertBody({ ...form, Txtpic: displays.text })
 }

@@ -2,6 +2,7 @@ import { computed, proxyRefs, reactive, ref, shallowRef, watch } from 'vue'
 import type { Item } from '../../records/item'
 import { answerKinds, displays, type Item0, item0, item0ReplyFields, uses } from '../../records/item0'
 import type { Lesson } from '../../records/lesson'
+import { seqAfter } from '../../records/order'
 import { fieldsOf, isDone, pick, type ServerReply } from '../../records/record'
 import { common } from '../core/common'
 import { useLessonSource } from '../core/lessonSource'
@@ -134,7 +135,7 @@ export function useElementEditor(reload: () => unknown) {
       const model = pasted ?? after
       if (model) Object.assign(form, toForm(model))
       const copied = pasted && pick(pasted, ['Title', 'Content', 'Static', 'Fcolor0', ...boxFieldNames])
-      const Seq = after ? after.Seq + 5 : 0
+      const Seq = seqAfter(after)
       resetForNew(form, context.value, page.Bgheight, { Lid: lesson.ID, Pid: page.ID, Seq, ...copied })
       // A box from another page, or the unused one of an answer in a grid, says nothing about this page.
       if (!pasted && !(after && isPositioned(context.value, after))) form.Top0 = item0.Top0
