@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import sharp from 'sharp'
 
 export const click = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 /** Finds the tile of a lesson or a student, whatever marks it carries. */
@@ -22,6 +23,12 @@ export function recordRequests(page: Page, endpoint: string) {
   })
   return requests
 }
+
+/** Returns the bytes of a PNG picture of one colour. */
+export const plainPng = (width: number, height: number, background: string) =>
+  sharp({ create: { width, height, channels: 3, background } })
+    .png()
+    .toBuffer()
 
 /** Returns a PDF file with the given number of pages, each 400 × 200 points. */
 export function pdf(pages: number) {

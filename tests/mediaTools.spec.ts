@@ -8,15 +8,12 @@ import type { Picture } from '../records/media'
 import { ffmpeg } from '../server/media/ffmpeg'
 import { sampleVideo } from '../server/testing/sampleVideo'
 import { expectAccessible } from './accessibility'
-import { choose, click, tick, tile } from './actions'
+import { choose, click, plainPng, tick, tile } from './actions'
 import { createLesson, element, lessonPage } from './reader/lessons'
 import { expect, test as base } from './start'
 
 const tid = pictureFolders.selectpictreeID
-const white = () =>
-  sharp({ create: { width: 1000, height: 500, channels: 3, background: 'white' } })
-    .png()
-    .toBuffer()
+const white = () => plainPng(1000, 500, 'white')
 const picked = (name: string, buffer: Buffer) => ({ name, mimeType: '', buffer })
 const silence = (name: string, rate: number, channels: number) =>
   picked(name, Buffer.from(writeWav({ rate, channels: Array.from({ length: channels }, () => new Float32Array(rate)) })))

@@ -4,7 +4,7 @@ import type { Page } from '@playwright/test'
 import sharp from 'sharp'
 import { lessonTypes } from '../records/lesson'
 import { expectAccessible } from './accessibility'
-import { choose, click, pdf } from './actions'
+import { choose, click, pdf, plainPng } from './actions'
 import { createLesson, element, lessonPage } from './reader/lessons'
 import { expect, test } from './start'
 
@@ -140,9 +140,7 @@ test('a picture becomes a page, whose background is drawn on and shows in its sn
   await openAndPlay(page, fileOf('春'))
   await click(page, '编辑背景')
   await expect(page.getByText('背景图片不可编辑！')).toBeVisible()
-  const buffer = await sharp({ create: { width: 800, height: 400, channels: 3, background: 'white' } })
-    .png()
-    .toBuffer()
+  const buffer = await plainPng(800, 400, 'white')
   await choose(page, '插入图片', { name: '雪.PNG', mimeType: 'image/png', buffer })
   await expect(page.locator('.page img')).toBeVisible()
   await click(page, '编辑背景')

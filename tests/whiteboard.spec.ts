@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import sharp from 'sharp'
 import { uses } from '../records/item0'
 import { expectAccessible } from './accessibility'
-import { choose } from './actions'
+import { choose, plainPng } from './actions'
 import { createLesson, element, lessonPage } from './reader/lessons'
 import { expect, test } from './start'
 
@@ -46,10 +46,7 @@ async function inspect(page: Page, url: string, spots: Spot[]) {
   return { size: [info.width, info.height], ink: spots.map(([x, y]) => data[y * info.width + x]! < 128) }
 }
 
-const yellow = (height = 500) =>
-  sharp({ create: { width: 800, height, channels: 3, background: '#ffe9a8' } })
-    .png()
-    .toBuffer()
+const yellow = (height = 500) => plainPng(800, height, '#ffe9a8')
 
 /** Opens the picture of a lesson's element on the whiteboard, from the page designer. */
 const editPicture = test.extend<{ height: number; stored(): Promise<string> }>({
@@ -180,9 +177,7 @@ test('a picture that the owner uploads into a writing area is saved as its backg
   const id = await createLesson(post, writingLesson())
   await signIn('author', `/#/showlessonread?lid=${id}`)
   await press(page, '手写区')
-  const buffer = await sharp({ create: { width: 300, height: 200, channels: 3, background: 'navy' } })
-    .png()
-    .toBuffer()
+  const buffer = await plainPng(300, 200, 'navy')
   await choose(page, '背景上传', { name: '夜.png', mimeType: 'image/png', buffer })
   await expect(page.locator('.sheet-view')).toHaveCSS('width', '300px')
   await press(page, '背景保存')
