@@ -133,10 +133,19 @@ test('quota moves from the teacher to her student, and never beyond what she has
   expect(await post('author', 'user/getuser', { body: { id: author.ID } })).toMatchObject({ Aipic: 3 })
   expect(await setDrawings('author', student.ID, 20)).toMatchObject({ code: 1 })
 
+  // What changes while the dialog is open is not undone by saving it.
+  await tile(page, student.Realname).click()
+  await click(page, '修改信息')
+  await expect(page.getByRole('textbox', { name: '姓名' })).toBeVisible()
+  await setDrawings('author', student.ID, 11)
+  await click(page, '确定')
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  expect(await post('author', 'user/getuser', { body: { id: student.ID } })).toMatchObject({ Aipic: 11 })
+
   await tile(page, student.Realname).click()
   await click(page, '删除')
   await expect(
-    page.getByText(`还有12幅智能绘画额度，这些额度将会被一起删除无法恢复！确认要删除 "姓名=${student.Realname}"`),
+    page.getByText(`还有11幅智能绘画额度，这些额度将会被一起删除无法恢复！确认要删除 "姓名=${student.Realname}"`),
   ).toBeVisible()
 })
 
