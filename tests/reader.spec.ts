@@ -229,7 +229,10 @@ test('a film goes on with its next lesson, where nothing is earned yet', async (
   const first = await createLesson(post, {
     itemvs: [lessonPage({ Type: pageTypes.choice, elements: [spokenElement('花', { Correct: answerKinds.right }), star()] })],
   })
-  const second = await createLesson(post, { itemvs: [lessonPage({ elements: [spokenElement('小鸟'), medal] })] })
+  // The film goes round on the real clock, so the word stays until the test has looked.
+  const second = await createLesson(post, {
+    itemvs: [lessonPage({ elements: [spokenElement('小鸟', { Staytime: 60 }), medal] })],
+  })
   await signIn('author', '/nothing')
   await page.evaluate((list) => localStorage.setItem('filmlist', list), `${first},${second}`)
   await page.goto(`/#/showlessonread?lid=${first}&from=userfilmlesson&filmid=1`)
@@ -237,7 +240,8 @@ test('a film goes on with its next lesson, where nothing is earned yet', async (
   await expect(page.getByText('⭐')).toBeVisible()
   await button(page, '播放').click()
   await page.keyboard.press('PageDown')
-  await expect(page.getByText('小鸟').first()).toBeVisible()
+  // While it is read, its effect face stands in for it.
+  await expect(page.getByText('小鸟').filter({ visible: true }).first()).toBeVisible()
   await expect(page.getByText('奖章')).toBeHidden()
   expect(await page.evaluate(() => localStorage.getItem('filmlist'))).toBe(`${second},${first}`)
 })
