@@ -8,6 +8,7 @@ import { run } from '../services/run'
 import { startTestServer } from '../testing/testServer'
 import { mediaFolder } from './files'
 import { copyPicture, replacePictureFile, removePictures } from './records'
+import { sanitizeSvg } from './svg'
 
 const server = await startTestServer()
 afterAll(server.close)
@@ -107,7 +108,7 @@ test('a copy made while its source gets a new file keeps the old one', async () 
 test('files are served in byte ranges, to every origin, and never as pages', async () => {
   const drawing = `<?xml version="1.0"?><!DOCTYPE svg [<!ENTITY x "y">]>
     <svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 4 4" onload="alert(1)"><script>alert(2)</script>
-    <style>@import url(//evil?4;7); @font-face{src:url(//evil)} a{}</style><style>a{fill:url(//evil)}</style><foreignObject><iframe src="//evil"/></foreignObject>
+    <style>@import url(//evil?4;7); @font-face{src:url(//evil)} a{}</style><foreignObject><iframe src="//evil"/></foreignObject>
     <a href="javascript:alert(3)"><text>5<a href="//evil">6</a></text></a><image href="https://evil/a.png"/><rect fill="url(//evil)" width="4" height="4"/>
     <set attributeName="onclick" to="alert(6)"/><animate attributeName="href" to="javascript:alert(7)"/>
     <g id="a"><path d="M0 0h4" stroke="&#x72;ed"/></g><use xlink:href="#a"/></svg>`
@@ -116,7 +117,7 @@ test('files are served in byte ranges, to every origin, and never as pages', asy
   const file = await fetch(`${address}/Pictures/${Filename}?123`)
   expect(await file.text()).toMatchInlineSnapshot(`
     "<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink" viewBox="0 0 4 4">
-        <style>  a{}</style><style></style>
+        <style>  a{}</style>
         <g><text>5<tspan>6</tspan></text></g><image/><rect width="4" height="4"/>
         <animate to="javascript:alert(7)"/>
         <g id="a"><path d="M0 0h4" stroke="red"/></g><use xlink:href="#a"/></svg>"
@@ -131,15 +132,42 @@ test('files are served in byte ranges, to every origin, and never as pages', asy
   expect([range.status, await range.text()]).toEqual([206, 'svg'])
 })
 
+const withEntities = (declarations: string, content: string) => `<!DOCTYPE svg [${declarations}]><svg>${content}</svg>`
+
+test.each([
+  ['<!ENTITY st0 "fill:#f00;">', '<g style="&st0;"/>', '<g style="fill:#f00;"/>'],
+  [`<!ENTITY a '" onload="&#60;'>`, '<g id="&a;"/>', '<g id="&quot; onload=&quot;&lt;"/>'],
+  ['<!ENTITY a "javascript:">', '<use href="&a;alert(1)"/>', '<use/>'],
+  ['', String.raw`<style>.\31 a{font-family:'\5FAE\8F6F'}</style>`, String.raw`.\31 a{font-family:'\5FAE\8F6F'}`],
+])('an SVG keeps what its entities and escapes mean: %s%s', (declarations, content, kept) => {
+  expect(sanitizeSvg(withEntities(declarations, content))).toContain(kept)
+})
+
+test.each([
+  ['<!ENTITY a SYSTEM "file:///etc/passwd">', '<text>&a;</text>', '无法读取'],
+  ['<!ENTITY a "<script/>">', '&a;', '无法读取'],
+  ['<!ENTITY a "ha"><!ENTITY b "&a;&a;">', '<text>&b;</text>', '无法读取'],
+  [`<!ENTITY a "${'a'.repeat(2 ** 16)}">`, '<g id="&a;"/>'.repeat(200), '太大'],
+  ['<!ENTITY a "ur">', '<g style="fill:&a;l(//evil)"/>', '其他文件'],
+  ['', '<style>a{fill:url(//evil)}</style>', '其他文件'],
+  ['', '<style>a{fill:\\75\r\nr\\l(//evil)}</style>', '其他文件'],
+  ['', '<style>a{fill:url(\\22#a)}</style>', '其他文件'],
+  ['', '<style>@\\69mport "//evil";</style>', '其他文件'],
+])('an SVG that would lose its look is refused with the reason: case %#', (declarations, content, reason) => {
+  expect(() => sanitizeSvg(withEntities(declarations, content))).toThrow(reason)
+})
+
 test('subtitles are WebVTT, whatever they were, and what is none is refused at once', async () => {
   const upload = (text: string) => call(author, 'item/uploadvtfile', { form: { itid: page.ID, file: new Blob([text]) } })
   expect(await upload(`1${'\n'.repeat(2 ** 20)}`)).toEqual({ code: 1, msg: '上传文件格式错误！' })
-  expect(await upload('[Script Info]\n')).toEqual({ code: 1, msg: '文件中没有可以读取的字幕！' })
+  for (const text of ['[Script Info]\n', 'WEBVTT\n\n'])
+    expect(await upload(text)).toEqual({ code: 1, msg: '文件中没有可以读取的字幕！' })
   const cue = '00:00:00,000 --> 00:00:01,000\n你好\n'
   const indented = '  [Script Info]\n  [Events]\n  Dialogue: 0,0:00:00.00,0:00:01.00,Default,,0,0,0,,你好\n'
   for (const text of [
     `1\n${cue}`,
     cue,
+    '1\n00:00:00 --> 00:00:01\n你好\n',
     `字幕组\n\n1\n${cue}`,
     indented,
     `; 字幕组\n${indented}`,

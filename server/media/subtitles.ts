@@ -20,6 +20,17 @@ const subtitleFormats: [signature: RegExp, demuxer: string][] = [
   [/^\s*(\d+\s+)?\d+:\d\d:\d\d[,.]\d+\s*-->/m, 'srt'],
 ]
 
+const cueTimes = /(:\d\d)(?:[,.](\d{1,3}))?[ \t]*-->[ \t]*([\d:]{5,9})(?:[,.](\d{1,3}))?/g
+/** Writes times as WebVTT does. Browsers skip a cue with the commas of SRT, and ffmpeg too skips one without milliseconds. */
+const normalizeTimes = (text: string) =>
+  text.replace(
+    cueTimes,
+    (_, start, startFraction = '', end, endFraction = '') =>
+      `${start}.${startFraction.padEnd(3, '0')} --> ${end}.${endFraction.padEnd(3, '0')}`,
+  )
+/** Matches the line of times that begins a WebVTT cue. */
+const vttCue = /^[ \t]*(\d+:)?\d\d:\d\d\.\d{3} --> /m
+
 /** Decodes UTF-16 with a byte order mark or UTF-8, and falls back to GB 18030, which older files use. */
 function decode(bytes: Buffer): string {
   const encoding =
@@ -31,26 +42,27 @@ function decode(bytes: Buffer): string {
   }
 }
 
-/** Stores subtitles as WebVTT, the only format that browsers show, and returns the filename. */
-export const storeSubtitles = (context: ServerContext, source: string) =>
-  inWorkFolder(context.folder, async (workFolder) => {
-    const text = decode(await readTextFile(source)).replace(/\r\n?/g, '\n')
-    const Filename = `${newName()}.vtt`
-    const path = mediaPath(context.folder, Filename)
-    if (/^WEBVTT[\s]/.test(text)) {
-      // Browsers skip a cue whose times have the commas of SRT, as in a file that was converted by hand.
-      await writeFile(path, text.replace(/(:\d\d),(\d{3} +--> +[\d:]{5,9}),/g, '$1.$2.'))
-      return Filename
-    }
-    const header = text.slice(0, 1000)
-    const [, demuxer] = subtitleFormats.find(([signature]) => signature.test(header)) ?? refuse('上传文件格式错误！')
+/** Converts subtitles of another format to WebVTT. Returns undefined if ffmpeg can't read them. */
+function convertToVtt(context: ServerContext, text: string) {
+  const header = text.slice(0, 1000)
+  const [, demuxer] = subtitleFormats.find(([signature]) => signature.test(header)) ?? refuse('上传文件格式错误！')
+  return inWorkFolder(context.folder, async (workFolder) => {
     const file = join(workFolder, 'subtitles')
     // ffmpeg skips indented lines without a warning.
     await writeFile(file, text.replace(/^[ \t\u3000]+/gm, ''))
-    const converted = await ffmpeg('-f', demuxer, '-i', file, '-f', 'webvtt', '-').catch(ignoreUnreadable)
-    await writeFile(path, converted?.includes('-->') ? converted : refuse('文件中没有可以读取的字幕！'))
-    return Filename
+    return ffmpeg('-f', demuxer, '-i', file, '-f', 'webvtt', '-').then(String, ignoreUnreadable)
   })
+}
+
+/** Stores subtitles as WebVTT, the only format that browsers show, and returns the filename. */
+export async function storeSubtitles(context: ServerContext, source: string) {
+  const text = normalizeTimes(decode(await readTextFile(source)).replace(/\r\n?/g, '\n'))
+  const vtt = /^WEBVTT\s/.test(text) ? text : await convertToVtt(context, text)
+  if (!vtt || !vttCue.test(vtt)) refuse('文件中没有可以读取的字幕！')
+  const Filename = `${newName()}.vtt`
+  await writeFile(mediaPath(context.folder, Filename), vtt)
+  return Filename
+}
 
 /** Subtitles of a video belong to the element that shows it. */
 export const subtitleEndpoints = (context: ServerContext): Endpoints => ({
