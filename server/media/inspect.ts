@@ -45,9 +45,17 @@ const containers: Container[] = [
 ]
 /** Matches HEIC among the brands at the start of a file. sharp has no decoder for it. */
 const heicSignature = /^....ftyp(....){0,8}hei[cxms]/s
-/** Matches WAV that is not plain PCM, and Ogg that holds neither Vorbis nor Opus nor FLAC. */
-// oxlint-disable-next-line no-control-regex -- these are the bytes of headers
-const unplayableSoundSignature = /^(RIFF....WAVE.*?fmt ....(?!\x01\0|\x03\0|\xfe\xff)|OggS(?!.{24,60}(vorbis|OpusHead|FLAC)))/s
+/** The sounds that browsers can't play, as far as their headers tell. */
+const unplayableSoundSignatures = [
+  // WAV that is not PCM. An extensible header (FFFE) names the format 24 bytes later.
+  // oxlint-disable-next-line no-control-regex -- these are the bytes of headers
+  /^RIFF....WAVE.*?fmt ....(?!(\xfe\xff.{22})?[\x01\x03]\0)/s,
+  // WAV with samples of 64 bits
+  /^RIFF....WAVE.*?fmt .{18}\x40/s,
+  /^OggS(?!.{24,60}(vorbis|OpusHead|FLAC))/s,
+  // MPEG audio of layer I or II
+  /^\xff[\xe4-\xe7\xf4-\xf7\xfc-\xff]/,
+]
 export const containerOf = (header: string) => containers.find(({ signature }) => signature.test(header))
 
 /**
@@ -117,7 +125,7 @@ async function inspectContainer(file: string, container: Container, header: stri
     if (!(error instanceof MissingProgram)) return undefined
     // Without ffprobe a sound is judged by its header; a video is not, because its size is needed.
     if (videoExtension && soundExtension !== 'ogg') throw error
-    return unplayableSoundSignature.test(header) ? refuseAsUnplayable() : sound
+    return unplayableSoundSignatures.some((signature) => signature.test(header)) ? refuseAsUnplayable() : sound
   }
   const { Width, Height } = probed
   const isVideo = Width && videoExtension

@@ -21,6 +21,7 @@ async function record(name: string, options: string) {
 
 test.each([
   ['phone.mov', `${film} -c:v libx265 ${hdr}`, 'mp4', { video: 'h264', audio: 'aac', pixelFormat: 'yuv420p', isHdr: false }],
+  ['untagged.mp4', `${film} -c:v libx265 -pix_fmt yuv420p10le -color_trc smpte2084`, 'mp4', { video: 'h264', isHdr: false }],
   ['camera.mov', `${film} -pix_fmt yuv420p -c:a pcm_s16be`, 'mp4', { video: 'h264', audio: 'aac' }],
   ['adpcm.wav', `${tone} -c:a adpcm_ms`, 'mp3', { audio: 'mp3' }],
   ['alac.m4a', `${tone} -c:a alac`, 'mp3', { audio: 'mp3' }],
@@ -41,7 +42,10 @@ test('what browsers play stays as it is', async () => {
 
 test.each([
   ['wav', 'pcm_s16le', 'adpcm_ms'],
+  ['wav', 'pcm_s24le', 'adpcm_ms -ar 96000'],
+  ['wav', 'pcm_f32le', 'pcm_f64le'],
   ['ogg', 'libvorbis', 'libspeex'],
+  ['mp3', 'mp3', 'mp2 -f mp2'],
 ])('without ffmpeg, %s is accepted in %s and refused in %s', async (extension, good, bad) => {
   const [accepted, refused] = await Promise.all(
     [good, bad].map((codec) => record(`${codec}.${extension}`, `${tone} -c:a ${codec}`)),

@@ -18,13 +18,15 @@ export const refuseAsUnplayable = (): never => refuse('浏览器不能播放这�
 const fitFullHd = "scale='min(iw,1920)':'min(ih,1920)':force_original_aspect_ratio=decrease:force_divisible_by=2"
 /** Phones film in HDR, which looks pale unless its range of brightness is mapped to the usual one. */
 const toneMapping = 'zscale=t=linear:npl=100,format=gbrpf32le,zscale=p=bt709,tonemap=hable:desat=0,zscale=t=bt709:m=bt709:r=tv'
+/** HDR has the colours of BT.2020, and zscale fails on a file that doesn't say so. */
+const hdrColours = 'setparams=color_primaries=bt2020:colorspace=bt2020nc'
 const maxSeconds = 900
 
 async function videoEncoding(codecs: Codecs) {
   if (codecs.video === 'h264' && playsVideo(codecs)) return ['-c:v', 'copy']
   // Not every build of ffmpeg has the filter.
   const mapsTones = codecs.isHdr && (await run('ffmpeg', ['-v', 'error', '-filters'])).includes(' zscale ')
-  const filters = [fitFullHd, ...(mapsTones ? [toneMapping] : []), 'format=yuv420p']
+  const filters = [fitFullHd, ...(mapsTones ? [hdrColours, toneMapping] : []), 'format=yuv420p']
   return ['-vf', filters.join(), '-c:v', 'libx264', '-preset', 'veryfast']
 }
 

@@ -20,6 +20,11 @@ test('a small file that unpacks to more than a lesson can be is refused before a
   expect(lessons.where({})).toEqual([])
 })
 
+test('a picture in the place of a sound is refused by name', async () => {
+  const reply = await upload(lessonJson(`"itemvs":[{"Title":"小猫","Aufilecontent":"${picture('猫')}"}]`))
+  expect(reply).toEqual({ code: 1, msg: '“春 › 小猫”的声音：上传文件格式错误！' })
+})
+
 test('items nest two deep, numbers are finite, and long texts that look like media are uploaded and downloaded quickly', async () => {
   const deep = `{"itemvs":[`.repeat(20_000) + ']}'.repeat(20_000)
   const Title = 'filecontent'.repeat(200_000)

@@ -39,7 +39,11 @@ export async function readLessonFile<T>(
     const files = media.filter(({ field }) => /^(Picfilecontent[01]?|Aufilecontent[0cfp]?)$/.test(field))
     const paths = files.map((file) => file.path)
     const saveRecords = (storedFiles: StoredFile[]) => {
-      for (const [i, { placeholder }] of files.entries()) stored.set(placeholder, storedFiles[i]!)
+      for (const [i, medium] of files.entries()) {
+        if (medium.field.startsWith('Au') && storedFiles[i]!.Type === mediaKinds.picture)
+          refuse(`${describeMedium(medium)}：上传文件格式错误！`)
+        stored.set(medium.placeholder, storedFiles[i]!)
+      }
       return save(records, stored)
     }
     const kinds = [mediaKinds.picture, mediaKinds.video, mediaKinds.sound]
