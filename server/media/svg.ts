@@ -53,7 +53,7 @@ const escapeXml = (text: string) =>
   text.replace(/[<>&"]/g, (sign) => `&${{ '<': 'lt', '>': 'gt', '&': 'amp', '"': 'quot' }[sign]};`)
 
 const cssEscape = /\\(?:([\da-f]{1,6})(?:\r\n|\s)?|([^]))/gi
-/** Decodes the escapes that could spell a keyword. Any other becomes `_`, since an escaped quote or space is none to CSS. */
+/** Decodes the escapes that could spell a keyword. Any other becomes `_`, so that `url(\22#a)` is not read as quoted. */
 const unescapeKeywords = (css: string) =>
   css.replace(cssEscape, (_, hex?: string, literal?: string) =>
     (literal ?? character(parseInt(hex!, 16))).replace(/[^a-z-]/i, '_'),
