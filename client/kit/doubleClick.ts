@@ -19,3 +19,17 @@ export function absorbDoubleClick() {
   cover.addEventListener('mousedown', (event) => event.preventDefault())
   cover.animate(null, doubleClickTime).addEventListener('finish', () => cover.remove())
 }
+
+/**
+ * Ignores an Enter key that is held down, or pressed again in the first moment, so that it can't answer a question that the
+ * user has not seen. It does so until `signal` is aborted.
+ */
+export function absorbRepeatedEnter(signal: AbortSignal) {
+  const firstMoment = document.body.animate(null, doubleClickTime)
+  const absorb = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || !(event.repeat || firstMoment.playState === 'running')) return
+    event.preventDefault()
+    event.stopPropagation()
+  }
+  addEventListener('keydown', absorb, { capture: true, signal })
+}
