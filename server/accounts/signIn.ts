@@ -6,12 +6,10 @@ import { actsFor } from '../access/users'
 import { Throttle, tooManyTries } from '../http/throttle'
 import { limitConcurrency } from '../services/limitConcurrency'
 import { createAccount, usersForReply } from './users'
-import { roles } from '../../records/user'
+import { minPasswordLength, passwordTooShort, roles } from '../../records/user'
 import type { Body } from '../../records/record'
 import { type Keys, text } from '../http/values'
 import type { Account } from '../db/tables'
-
-const minPasswordLength = 4
 
 export function signInEndpoints(context: ServerContext): Endpoints {
   const { tables } = context
@@ -56,7 +54,7 @@ export function signInEndpoints(context: ServerContext): Endpoints {
     // Every try counts, because the reply tells a password that can be decrypted from one that can't.
     registrations.count(ip)
     const password = key.decryptPassword(body.password)
-    if (password.length < minPasswordLength) return refused('密码不能少于4位！')
+    if (password.length < minPasswordLength) return refused(passwordTooShort)
     return createAccount(context, body, { Role: roles.author, Password: await hashPassword(password) })
   }
 
@@ -64,7 +62,7 @@ export function signInEndpoints(context: ServerContext): Endpoints {
     const id = Number(body.id)
     if (!actsFor(context, user, id)) return refused('没有权限！')
     const password = key.decryptPassword(body.password)
-    if (password.length < minPasswordLength) return refused('密码不能少于4位！')
+    if (password.length < minPasswordLength) return refused(passwordTooShort)
     const hash = await hashPassword(password)
     return context.store.transaction(() => {
       if (!tables.users.update(id, { Password: hash })) return refused('用户不存在！')

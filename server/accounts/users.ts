@@ -2,7 +2,7 @@ import { feeKinds } from '../../records/lesson'
 import { pictureFolders } from '../../records/folders'
 import { fieldsOf, type ServerReply, type Body } from '../../records/record'
 import { sysNodes } from '../../records/sys'
-import { chiefAdminID, quotas, type User, user as blank, roles, validateAccount } from '../../records/user'
+import { chiefAdminID, quotas, type User, user as blank, roles, usernameTaken, validateAccount } from '../../records/user'
 import type { ServerContext } from '../db/context'
 import { signOutAll } from '../http/credentials'
 import { administrators, authors, type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
@@ -29,7 +29,7 @@ function validatedForm({ tables: { users } }: ServerContext, body: object, id = 
   if (form.Username !== undefined) form.Username = form.Username.trim()
   const error = validateAccount(form)
   if (error) refuse(error)
-  if (form.Username && users.where({ Username: form.Username }).some((other) => other.ID !== id)) refuse('用户名已存在！')
+  if (form.Username && users.where({ Username: form.Username }).some((other) => other.ID !== id)) refuse(usernameTaken)
   return form
 }
 
