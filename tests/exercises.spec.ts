@@ -3,6 +3,7 @@ import type { Locator, Page } from '@playwright/test'
 import { answerKinds } from '../records/item0'
 import { type Lesson, lessonTypes } from '../records/lesson'
 import { type Lessonstep, lessonstep } from '../records/lessonstep'
+import { expectAccessible } from './accessibility'
 import { choose, recordRequests } from './actions'
 import { createLesson, element, lessonPage, picture, storeSteps } from './reader/lessons'
 import { expect, test as base } from './start'
@@ -344,4 +345,5 @@ test('a larger size that the author chose is shown as chosen, though the step sc
     'font-size',
     `${Math.round(0.4 * page.viewportSize()!.width)}px`,
   )
+  await expectAccessible(page)
 })
