@@ -315,4 +315,6 @@ test('a first sentence and a first star stand tidily in view', async ({ page, de
   await choose('星')
   await click(page, '确定')
   await expect(page.locator('.design-page').getByText('★')).toBeInViewport({ ratio: 1 })
+  await page.setViewportSize({ width: 844, height: 390 })
+  await expectAccessible(page)
 })

@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test'
 import { pageTypes } from '../records/item'
 import { answerKinds } from '../records/item0'
 import { type Lesson, lessonTypes } from '../records/lesson'
+import { expectAccessible } from './accessibility'
 import { click } from './actions'
 import { createLesson, element, lessonPage, sound, storeSteps, uploadSoundEffects } from './reader/lessons'
 import { installFakePlayback } from './reader/player'
@@ -205,6 +206,7 @@ test('an exercise takes the zoom and the answer numbers at once, and 取消 take
   await slider(page, '缩放比例').fill('0.5')
   await choose(page, '显 示')
   await expect(page.locator('.card-number')).toHaveText('1')
+  await expectAccessible(page)
   await click(page, '取消')
   await expect(page.locator('.card-number')).toBeHidden()
   expect(await fontSize()).toBeCloseTo(fullSize / 2, -0.5)

@@ -89,6 +89,13 @@ export const lessonTools: Command[] = [
     run: () => showPlaysetting(),
     on: () => playSetting.visible,
   },
+  {
+    label: '保存成绩',
+    icon: IconSave,
+    roles: members,
+    when: paneSupports('saverecord'),
+    run: () => activePane()?.saverecord?.(),
+  },
 ]
 
 export const usersetTool: Command = { label: '用户设置', icon: IconUserset, roles: members, run: () => showUserset() }
@@ -98,13 +105,6 @@ export const whiteboardTool: Command = { label: '白板', icon: IconWhiteboard, 
 /** Commands that are the first to move into the menu, from the last one on, where the toolbar is too narrow. */
 export const overflowTools: Command[] = [
   { label: '分屏', icon: IconSplit, when: canSplit, run: () => showPlaysetting('sixth') },
-  {
-    label: '保存成绩',
-    icon: IconSave,
-    roles: members,
-    when: paneSupports('saverecord'),
-    run: () => activePane()?.saverecord?.(),
-  },
   { label: '查看成绩', icon: IconResults, roles: members, when: paneSupports('goResult'), run: () => activePane()?.goResult?.() },
   { label: '分享链接', icon: IconShare, when: () => inPlayer() && !(common.showdict && rootWindow.isOffline), run: sharelesson },
   whiteboardTool,
