@@ -6,6 +6,7 @@ import type { Page } from '@playwright/test'
 import type { Lesson } from '../records/lesson'
 import { pageTypes } from '../records/item'
 import { answerKinds, displays, uses } from '../records/item0'
+import { expectAccessible } from './accessibility'
 import { uploadSoundEffects, element, createLesson, lessonPage, picture, sound } from './reader/lessons'
 import { installFakePlayback } from './reader/player'
 import { expect, test as base } from './start'
@@ -321,6 +322,15 @@ test('a page looks the same on every screen, and turns by finger, key and number
   await expect(page.getByText('第四页')).toBeVisible()
   await swipe(page, [700, 420], [1000, 400])
   await expect(page.getByText('第三页')).toBeVisible()
+})
+
+test('on a phone the bar offers 保存成绩, and a picture that answers has a name', async ({ page, post, signIn }) => {
+  const flower = element({ Title: '花', Txtpic: displays.picture, Picfilecontent: picture('花') })
+  await page.setViewportSize({ width: 390, height: 844 })
+  await signIn('author', `/#/showlessonread?lid=${await createLesson(post, { itemvs: [lessonPage({ elements: [flower] })] })}`)
+  await expect(page.getByRole('button', { name: '花', exact: true })).toBeVisible()
+  await expect(page.getByRole('banner').getByRole('button', { name: '保存成绩' })).toBeVisible()
+  await expectAccessible(page)
 })
 
 test('an element leads to a page of the web, which shows in the lesson', async ({ page, post, signIn }) => {

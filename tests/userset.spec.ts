@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test'
 import { audioFolders } from '../records/folders'
 import { sysNodes } from '../records/sys'
 import { startOutsideService } from '../server/testing/outsideService'
+import { expectAccessible } from './accessibility'
 import { click, recordRequests } from './actions'
 import { createLesson, element, lessonPage, picture, sound } from './reader/lessons'
 import { expect, test } from './start'
@@ -37,6 +38,7 @@ test('each role sees its tabs, and only administrators read the keys', async ({ 
     await click(page, '用户设置')
     await expect(page.getByRole('dialog', { name: '设置' }).getByRole('tab')).toHaveCount(count)
   }
+  await expectAccessible(page)
   expect(await post('author', 'sys/getvaluesyss', { body: { id: sysNodes.speechKeys } })).toMatchObject({ code: 1 })
 })
 
