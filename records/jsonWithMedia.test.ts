@@ -1,24 +1,57 @@
 import { expect, test } from 'vitest'
-import { JsonTooLarge, type JsonLimits, readJsonWithMedia } from './jsonWithMedia'
+import { cutJson, type EmbeddedMedium, type JsonLimits, JsonTooLarge } from './jsonPieces'
+import { JsonJoiner } from './jsonWithMedia'
+
+async function* chunksOf(text: string | Uint8Array, length: number) {
+  const bytes = typeof text === 'string' ? new TextEncoder().encode(text) : text
+  for (let at = 0; at < bytes.length; at += length) yield bytes.subarray(at, at + length)
+}
+
+/** Stores a medium as its type and its blocks. A question mark is no base64. */
+async function store({ type, blocks }: EmbeddedMedium) {
+  const stored = [type]
+  for await (const block of blocks) {
+    if (block.includes('?')) return undefined
+    stored.push(block)
+  }
+  return stored
+}
 
 /** Chunks of five bytes cut through characters, escapes and keys. */
-async function* chunksOf(text: string) {
-  const bytes = new TextEncoder().encode(text)
-  for (let at = 0; at < bytes.length; at += 5) yield bytes.subarray(at, at + 5)
+async function read(text: string | Uint8Array, chunkLength = 5, limits?: JsonLimits) {
+  const joiner = new JsonJoiner((stored: string[]) => stored.join(' '))
+  let json: unknown
+  for await (const piece of cutJson(chunksOf(text, chunkLength), store, limits)) json = joiner.add(piece)
+  return json
 }
-const read = (text: string, limits?: JsonLimits) =>
-  readJsonWithMedia(chunksOf(text), ({ type, base64 }) => (base64 === '?' ? undefined : [type, base64]), limits)
+
+test('JSON is read as by JSON.parse, wherever the chunks end', async () => {
+  const text = String.raw`[{"index":3,"a":{"index":0},"b":[[{"c":"}{["}],null,{}],"__proto__":{"d":"\\\\\"\\"},"7":{"e":-1e3},
+    "a":{"春😀":"\ud83d\ude00\n"},"f":"filecontent","g":["filecontent","data:;base64,"],"Aufilecontent":"","Vtfilecontent": ""}]`
+  for (let length = 1; length <= text.length; length++)
+    expect(JSON.stringify(await read(text, length))).toBe(JSON.stringify(JSON.parse(text)))
+})
+
+test('a large medium with line breaks comes in blocks that can be decoded alone', async () => {
+  const base64 = Buffer.alloc(7_000_001, 'Qelvo?').toString('base64')
+  const Picfilecontent = `data:video/mp4;base64,${base64.replace(/.{75}/g, '$&\r\n')}`
+  const json = (await read(JSON.stringify({ Picfilecontent }), 2 ** 16)) as { Picfilecontent: string }
+  const blocks = json.Picfilecontent.split(' ').slice(1)
+  expect(blocks.map((block) => block.length % 4)).toEqual([0, 0, 0])
+  expect(blocks.join('') === base64).toBe(true)
+})
 
 test.each([
-  [String.raw`"data:image\/png;base64,a\/b\u002B"`, ['image/png', 'a/b+']],
-  [' \n "data:text/vtt; charset=utf-8;base64,abcd"', ['text/vtt', 'abcd']],
-  ['"data:video/webm;codecs=vp8,opus;base64,abcd"', ['video/webm', 'abcd']],
+  [String.raw`"data:image\/png;base64,a\/b\u002B"`, 'image/png a/b+'],
+  [' \n "data:text/vtt; charset=utf-8;base64,abcd"', 'text/vtt abcd'],
+  ['"data:video/webm;codecs=vp8,opus;base64,abcd"', 'video/webm abcd'],
   ['"data:image/png;base64,"', ''],
   ['null', ''],
 ])('the content %s is read as JSON says', async (content, Picfilecontent) => {
   const Title = '"Aufilecontent":"data:;base64,春'
-  const text = `\uFEFF[{"Title":${JSON.stringify(Title)}, "Picfilecontent" :${content}}]\n`
-  expect(await read(text)).toEqual([{ Title, Picfilecontent }])
+  const text = `\uFEFF[{"Title":${JSON.stringify(Title)}, "Picfilecontent" :${content}, "Au\\u0066ilecontent":${content}}]\n`
+  for (const length of [1, 5, 1000])
+    expect(await read(text, length)).toEqual([{ Title, Picfilecontent, Aufilecontent: Picfilecontent }])
 })
 
 test.each(['"https://example.com/a.mp3"', '"data:audio/mpeg;base64,?"', '{"path":"a"}', '7'])(
@@ -29,13 +62,22 @@ test.each(['"https://example.com/a.mp3"', '"data:audio/mpeg;base64,?"', '{"path"
     ),
 )
 
-test.each(['', '[{"Title":"春"}', '[{"Title":"春', '[]x', '[][]'])('%j is no JSON', (text) =>
-  expect(read(text)).rejects.toThrow(SyntaxError),
-)
+test.each([
+  '',
+  '[{"Title":"春"}',
+  '[{"Title":"春',
+  '[]x',
+  '[][]',
+  '[{]}',
+  '{}}',
+  '[{}{}]',
+  '{"a":"\\',
+  new Uint8Array([34, 0xe6, 34]),
+])('%j is no JSON', (text) => expect(read(text)).rejects.toThrow(SyntaxError))
 
-test.each(['valueBytes', 'textLength', 'nodes', 'media'] as const)('%s is limited', async (limit) => {
+test.each(['mediumLength', 'textLength', 'objectLength', 'nodes', 'media'] as const)('%s is limited', async (limit) => {
   const text = `[{"Picfilecontent":"data:;base64,${'a'.repeat(100)}"}]`
-  const limits = { valueBytes: 200, textLength: 50, nodes: 2, media: 1 }
-  await read(text, limits)
-  await expect(read(text, { ...limits, [limit]: limits[limit] / 4 })).rejects.toThrow(JsonTooLarge)
+  const limits = { mediumLength: 200, textLength: 50, objectLength: 20, nodes: 2, media: 1 }
+  await read(text, 5, limits)
+  await expect(read(text, 5, { ...limits, [limit]: limits[limit] / 4 })).rejects.toThrow(JsonTooLarge)
 })

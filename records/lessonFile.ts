@@ -75,13 +75,21 @@ const isRecord = (entry: unknown) => entry && typeof entry === 'object'
 /**
  * Returns the records in an unchecked list from a file, and gives their fields the types that JSON writers mix up: an ID
  * written as text becomes a number, a title written as a number becomes text. Nested records are mended in place too.
- * `refuse` is called where something else stands for a nested list, because its content would be lost.
+ * `refuse` is called where something else stands for a nested list, because its content would be lost. Records in `restored`
+ * are mended already.
  */
-export function restoreTypes(list: unknown, kind: RecordKind, refuse: (reason: string) => never): Record<string, unknown>[] {
+export function restoreTypes(
+  list: unknown,
+  kind: RecordKind,
+  refuse: (reason: string) => never,
+  restored?: ReadonlyMap<object, unknown>,
+): Record<string, unknown>[] {
   const { blank, lists = {} } = recordKinds[kind]
   const records = Array.isArray(list) ? list.filter(isRecord) : []
   for (const record of records) {
-    for (const [field, value] of Object.entries(record)) {
+    if (restored?.has(record)) continue
+    for (const field in record) {
+      const value = record[field]
       if (typeof value === 'string' && typeof blank[field] === 'number' && /^-?\d+(\.\d+)?$/.test(value))
         record[field] = Number(value)
       else if (typeof value === 'number' && typeof blank[field] === 'string') record[field] = String(value)
@@ -92,7 +100,7 @@ export function restoreTypes(list: unknown, kind: RecordKind, refuse: (reason: s
       // Some writers put null, '' or {} for an empty list.
       const isEmpty = !nested || (isRecord(nested) && !Object.keys(nested).length)
       if (!Array.isArray(nested) && !isEmpty) refuse('课件文件已损坏，无法读取！')
-      record[field] = restoreTypes(nested, nestedKind, refuse)
+      record[field] = restoreTypes(nested, nestedKind, refuse, restored)
     }
   }
   return records

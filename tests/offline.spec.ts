@@ -55,7 +55,7 @@ test('a lesson file is designed without the server, and saved with its media', a
 })
 
 test('many media of every size keep their places and bytes from opening to saving', async ({ page, signIn }) => {
-  const sizes = [4_100_000, 300_000, ...Array.from({ length: 40 }, (_, i) => i + 1), 300_001]
+  const sizes = [4_100_000, 500_000, 390_000, 390_001, 390_002, ...Array.from({ length: 40 }, (_, i) => i + 1), 500_001]
   const sounds = sizes.map((size) => `data:audio/mpeg;base64,${randomBytes(size).toString('base64')}`)
   const itemvs = [lessonPage({ elements: sounds.map((Aufilecontent) => element({ Aufilecontent })) })]
   await signIn('author', '/#/offlinefile')

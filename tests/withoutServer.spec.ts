@@ -68,11 +68,11 @@ test('with the server stopped, a reload leads to lesson files, which play, and C
   await choose(page, '打开', [fileOf([lesson]), chinesePdf()])
   await page.getByRole('row', { name: '春天' }).getByRole('link', { name: '播放' }).click()
   await expect(page.getByText('小草').first()).toBeVisible()
-  const shown = page.locator('img[src^="blob:"]').first()
-  await expect(shown).not.toHaveJSProperty('naturalWidth', 0)
+  await expect(page.locator(`img[src="${picture('草')}"]`).first()).not.toHaveJSProperty('naturalWidth', 0)
   await page.getByLabel('返回').click()
 
   await page.getByRole('row', { name: '语文' }).getByRole('link', { name: '设计' }).click()
+  const shown = page.locator('img[src^="blob:"]').first()
   const bytes = await shown.evaluate(async ({ src }: HTMLImageElement) => [
     ...new Uint8Array(await (await fetch(src)).arrayBuffer()),
   ])

@@ -1,3 +1,4 @@
+import { inTimeSlices } from '../core/timeSlices'
 import type { Box } from '../kit/box'
 import { notifyError, notifySuccess } from '../kit/messages'
 import type { BitmapView } from './bitmapView'
@@ -27,16 +28,6 @@ interface Dependencies {
   onChange(): void
 }
 
-/** How long strokes are painted before the page gets its turn, in milliseconds. */
-const timeSlice = 8
-const nextTask = () =>
-  new Promise((resolve) => {
-    const { port1, port2 } = new MessageChannel()
-    port1.addEventListener('message', resolve)
-    port1.start()
-    port2.postMessage(null)
-  })
-
 /** Returns the drawing of strokes that were written at `size`, at the resolution of the bitmap. */
 const drawStrokes =
   (groups: StrokeGroup[], size: Size, pentype: number, area?: Box): Draw =>
@@ -47,12 +38,7 @@ const drawStrokes =
       context.rect(0, 0, area.width * sx, area.height * sy)
       context.clip()
     }
-    let sliceEnd = 0
-    for (const group of groups) {
-      if (performance.now() > sliceEnd) {
-        await nextTask()
-        sliceEnd = performance.now() + timeSlice
-      }
+    for await (const group of inTimeSlices(groups)) {
       paintStroke(context, ...scaleStroke(group, sx, sy, pentype))
       // A canvas defers its painting until it is read, and would then do it all in one long task.
       context.getImageData(0, 0, 1, 1)

@@ -16,23 +16,29 @@ const blankElement = { ...blankPage, ...newElement }
 const blankLesson = { ...lesson, ...lessonReplyFields, ...emptyContents(lessonFiles) }
 
 /** Returns the record with defaults for its missing and null fields. */
-const withDefaults = (blank: object, fields: object) => ({
-  ...blank,
-  ...Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== null)),
-})
-
-/** Returns a page with defaults for every field that an older file or a new record lacks, also in its elements. */
-export function completeItem(fields: object, blank: object = blankPage): FileItem {
-  const item = withDefaults(blank, fields) as FileItem
-  return { ...item, audios: item.audios ?? [], itemvs: (item.itemvs ?? []).map((element) => completeItem(element, blankElement)) }
+function withDefaults(blank: Record<string, unknown>, fields: object) {
+  const record: Record<string, unknown> = { ...fields }
+  for (const field in blank) record[field] ??= blank[field]
+  return record
 }
 
-/** Completes a lesson in the same way. Its items get new IDs, so that the same file can be open more than once. */
-export function completeLesson(fields: object): FileLesson {
+/** Returns a page with defaults for every field that an older file or a new record lacks, also in its elements. */
+export function completeItem(fields: object, blank: Record<string, unknown> = blankPage): FileItem {
+  const item = withDefaults(blank, fields) as FileItem
+  item.audios ??= []
+  item.itemvs = (item.itemvs ?? []).map((element) => completeItem(element, blankElement))
+  return item
+}
+
+/**
+ * Completes a lesson in the same way; `completed` holds the pages for which that is done already. Its items get new IDs, so
+ * that the same file can be open more than once.
+ */
+export function completeLesson(fields: object, completed?: ReadonlyMap<object, FileItem>): FileLesson {
   const { lessonaudios, lessonsteps, selectcartoons, results, ...own } = withDefaults(blankLesson, fields) as FileLesson
   const isOpen = lessons.value.some(({ ID }) => ID === own.ID)
   const ID = own.ID && !isOpen ? own.ID : newID()
-  const itemvs = (own.itemvs ?? []).map((page) => completeItem(page))
+  const itemvs = (own.itemvs ?? []).map((page) => completed?.get(page) ?? completeItem(page))
   // Some files list the default voice, which is no record.
   const voices = (lessonaudios ?? []).filter((voice) => voice.ID)
   const newIDs = assignNewIDs(itemvs, new Map(voices.map((voice) => [voice.ID, voice.ID])))

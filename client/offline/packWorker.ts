@@ -1,4 +1,3 @@
-import type { FileLesson } from '../../records/lessonFile'
 import { toBase64 } from '../core/files/content'
 
 const contentField = /("\w{1,9}filecontent\w{0,9}":")(blob:[^"]+)/
@@ -15,9 +14,9 @@ async function startReading(url: string) {
   return { blob, start: `data:${blob.type};base64,${await toBase64(blob.slice(0, chunkBytes))}` }
 }
 
-/** Yields the text of a lesson file, with every object URL replaced by its content as a data URL. */
-async function* textOf(lessons: readonly FileLesson[]) {
-  const parts = JSON.stringify(lessons).split(contentField)
+/** Yields a part of a file's JSON, with every object URL replaced by its content as a data URL. */
+async function* withMedia(json: string) {
+  const parts = json.split(contentField)
   const isUrl = (i: number) => i % 3 === 2
   const urls = parts.filter((_, i) => isUrl(i))
   const reading = urls.splice(0, mediaAhead).map(startReading)
@@ -33,8 +32,12 @@ async function* textOf(lessons: readonly FileLesson[]) {
   }
 }
 
-async function pack(lessons: readonly FileLesson[]) {
-  const texts = textOf(lessons)
+async function* textOf(parts: readonly Blob[]) {
+  for (const part of parts) yield* withMedia(await part.text())
+}
+
+async function pack(parts: readonly Blob[]) {
+  const texts = textOf(parts)
   const stream = new ReadableStream<string>({
     async pull(controller) {
       const { value, done } = await texts.next()
@@ -46,4 +49,4 @@ async function pack(lessons: readonly FileLesson[]) {
   return new Response(packed, { headers: { 'Content-Type': 'application/gzip' } }).blob()
 }
 
-addEventListener('message', ({ data }: MessageEvent<FileLesson[]>) => pack(data).then(postMessage, reportError))
+addEventListener('message', ({ data }: MessageEvent<Blob[]>) => pack(data).then(postMessage, reportError))

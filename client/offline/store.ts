@@ -7,7 +7,7 @@ import { isReported } from '../core/api/http'
 
 /**
  * The lessons of the open files, in the format of lesson files and in the order of their list. Content fields hold object
- * URLs. Everything lives in memory only: what is not saved to a file is lost when the page reloads.
+ * URLs or data URLs. Everything lives in memory only: what is not saved to a file is lost when the page reloads.
  */
 export const lessons = shallowRef<readonly FileLesson[]>([])
 

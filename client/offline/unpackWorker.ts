@@ -1,24 +1,13 @@
-import { type EmbeddedMedium, readJsonWithMedia, UnreadableMedium } from '../../records/jsonWithMedia'
+import { cutJson, type EmbeddedMedium } from '../../records/jsonPieces'
 // oxlint-disable-next-line import/default -- Vite inlines this worker
 import GunzipWorker from './gunzipWorker?worker&inline'
 
-/** A record of the JSON, and the content field in it that a medium belongs in. */
-type Place = { record: Record<string, unknown>; field: string }
-
-/** The worker posts each medium as it is found, and at last the JSON with the places of the media in the same order. */
-export type UnpackMessage =
-  | { kind: 'blob'; blob: Blob }
-  | { kind: 'bytes'; type: string; buffer: ArrayBuffer }
-  | { kind: 'done'; json: unknown; places: Place[] }
-  | { kind: 'refused'; reason: string }
-
-const post = (message: UnpackMessage, transfer: Transferable[] = []) => postMessage(message, { transfer })
-
 /**
- * Making a blob takes some 0.4 ms, and 2 ms a megabyte. The otherwise idle page does it for media of middle size. Larger ones
- * would freeze it, and with thousands of small ones their object URLs keep it busy enough.
+ * A blob with its object URL takes the browser almost a millisecond, which is longer than unzipping a small medium. So small
+ * pictures and sounds stay data URLs, up to a total: unlike blobs, they can't be moved out of memory.
  */
-const isForPage = ({ byteLength }: ArrayBuffer) => byteLength > 200_000 && byteLength < 4_000_000
+const inline = { types: /^(image|audio)\/[\w.+-]+$/, maxLength: 2 ** 19, maxTotal: 150_000_000 }
+let inlineTotal = 0
 
 /** Newer browsers decode base64 themselves, many times faster. */
 const { fromBase64 = decodeBase64 } = Uint8Array as { fromBase64?: typeof decodeBase64 }
@@ -28,6 +17,33 @@ function decodeBase64(base64: string) {
   const bytes = new Uint8Array(text.length)
   for (let i = 0; i < text.length; i++) bytes[i] = text.charCodeAt(i)
   return bytes
+}
+
+const scratch: Uint8Array & { setFromBase64?: (base64: string) => unknown } = new Uint8Array(inline.maxLength)
+
+/** Returns a data URL. Its base64 is decoded only to check it, if possible without taking new memory. */
+function toDataUrl(type: string, base64: string) {
+  const url = `data:${type};base64,${base64}`
+  // Reading from the URL joins its parts, which posting it would otherwise do a second time.
+  const data = url.slice(url.length - base64.length)
+  if (scratch.setFromBase64) scratch.setFromBase64(data)
+  else atob(data)
+  return url
+}
+
+/** Returns a medium as a data URL or a blob, or undefined if it is not base64. */
+async function store({ type, blocks }: EmbeddedMedium) {
+  const parts: Blob[] = []
+  for await (const block of blocks) {
+    const isSmall = !parts.length && block.length <= inline.maxLength && inline.types.test(type)
+    try {
+      if (isSmall && (inlineTotal += block.length) <= inline.maxTotal) return toDataUrl(type, block)
+      parts.push(new Blob([fromBase64(block)], { type }))
+    } catch {
+      return undefined
+    }
+  }
+  return parts.length > 1 ? new Blob(parts, { type }) : parts[0]
 }
 
 /** Yields the content of a file. Unzipping takes as long as parsing, so a second worker does it at the same time. */
@@ -44,27 +60,9 @@ async function* contentOf(file: Blob) {
   for (let read = await reader.read(); !read.done; read = await reader.read()) yield* read.value
 }
 
+/** Posts the pieces of a file's JSON as they are read, because the page would freeze on receiving them all at once. */
 async function unpack(file: Blob) {
-  const places: Place[] = []
-
-  function postMedium({ records, field, type, base64 }: EmbeddedMedium) {
-    try {
-      const { buffer } = fromBase64(base64)
-      if (isForPage(buffer)) post({ kind: 'bytes', type, buffer }, [buffer])
-      else post({ kind: 'blob', blob: new Blob([buffer], { type }) })
-    } catch {
-      return undefined // The reader reports it.
-    }
-    places.push({ record: records.at(-1)!, field })
-    return ''
-  }
-
-  try {
-    post({ kind: 'done', json: await readJsonWithMedia(contentOf(file), postMedium), places })
-  } catch (error) {
-    if (!(error instanceof UnreadableMedium)) throw error
-    post({ kind: 'refused', reason: error.message })
-  }
+  for await (const piece of cutJson(contentOf(file), store)) postMessage(piece)
 }
 
 // `reportError` turns a rejection into the worker's error event, which the page listens for.

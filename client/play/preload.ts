@@ -22,15 +22,15 @@ export interface Media {
 
 /** Returns every media file that a lesson uses, each once. */
 export function mediaOf(lesson: Lesson): Media {
-  const whole = new Set([lesson.Aufilenamec, lesson.Aufilenamef, lesson.Aufilenamep])
-  const videos = new Set<string>()
+  const whole = [lesson.Aufilenamec, lesson.Aufilenamef, lesson.Aufilenamep]
+  const videos: string[] = []
   const collect = (record: Slots) => {
     for (const [type, file] of [
       [record.Pictype, record.Picfilename],
       [record.Pictype1, record.Picfilename1],
     ] as const)
-      if (type) (type === mediaKinds.video ? videos : whole).add(file)
-    whole.add(record.Aufilename).add(record.Aufilename0)
+      if (type) (type === mediaKinds.video ? videos : whole).push(file)
+    whole.push(record.Aufilename, record.Aufilename0)
   }
   for (const item of lesson.itemvs ?? []) {
     collect(item)
@@ -38,7 +38,7 @@ export function mediaOf(lesson: Lesson): Media {
     for (const elements of [itemvs, itemvstatics, itemvstars, itemvmedals, itemvhands]) elements?.forEach(collect)
   }
   // Inline files, such as data URLs, need no fetching.
-  const remote = (files: Set<string>) => [...files].filter(isFetched)
+  const remote = (files: string[]) => [...new Set(files.filter(isFetched))]
   return { whole: remote(whole), videos: remote(videos) }
 }
 

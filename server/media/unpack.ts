@@ -1,27 +1,25 @@
 import { createReadStream } from 'node:fs'
-import { writeFile } from 'node:fs/promises'
+import { appendFile } from 'node:fs/promises'
 import { PassThrough, pipeline } from 'node:stream'
 import { createGunzip } from 'node:zlib'
-import {
-  type EmbeddedMedium,
-  type JsonLimits,
-  JsonTooLarge,
-  type MediumPlace,
-  readJsonWithMedia,
-  UnreadableMedium,
-} from '../../records/jsonWithMedia'
+import { cutJson, type EmbeddedMedium, type JsonLimits, JsonTooLarge } from '../../records/jsonPieces'
+import { JsonJoiner, type MediumPlace, UnreadableMedium } from '../../records/jsonWithMedia'
 import { refuse } from '../http/endpoint'
 import { maxJsonNodes } from '../http/limits'
 import { limitConcurrency } from '../services/limitConcurrency'
 import { newName } from './files'
 import { readHeader } from './inspect'
 
-const limits: JsonLimits = { valueBytes: 2 ** 28, textLength: 2 ** 26, nodes: maxJsonNodes, media: 20_000 }
+const limits: JsonLimits = {
+  mediumLength: 2 ** 28,
+  textLength: 2 ** 26,
+  objectLength: 2 ** 20,
+  nodes: maxJsonNodes,
+  media: 20_000,
+}
 const maxUnpackedBytes = 2 ** 30
-/** The parser needs some fifty bytes of memory for every unpaired `\ud800`. Real files have only those of their emoji. */
-const maxSurrogateEscapes = 1_000_000
 
-/** Every file that is being read holds one medium in memory. */
+/** Every file that is being read holds its records in memory. */
 const inTurn = limitConcurrency(2)
 
 /** A medium of an unpacked file. */
@@ -38,11 +36,10 @@ async function* contentOf(path: string) {
   const content = isGzipped ? createGunzip({ chunkSize: 2 ** 18 }) : new PassThrough()
   // An error of the pipeline also ends the loop below.
   pipeline(createReadStream(path), content, () => {})
-  let [bytes, surrogateEscapes] = [0, 0]
+  let bytes = 0
   for await (const chunk of content as AsyncIterable<Buffer>) {
     bytes += chunk.length
-    surrogateEscapes += chunk.toString('latin1').match(/\\ud/gi)?.length ?? 0
-    if (bytes > maxUnpackedBytes || surrogateEscapes > maxSurrogateEscapes) throw new JsonTooLarge()
+    if (bytes > maxUnpackedBytes) throw new JsonTooLarge()
     yield chunk
   }
 }
@@ -53,19 +50,30 @@ async function* contentOf(path: string) {
  */
 export async function unpack(path: string, label: string): Promise<{ json: unknown; media: EmbeddedFile[] }> {
   const media: EmbeddedFile[] = []
+  const pathOf = (placeholder: string) => `${path}.${placeholder}`
 
-  async function writeMedium({ field, records, base64 }: EmbeddedMedium) {
-    // Node skips what is not base64 without an error.
-    if (/[^A-Za-z\d+/=\s]/.test(base64)) return undefined
+  async function store({ blocks }: EmbeddedMedium) {
     const placeholder = newName()
-    const file = { field, records, placeholder, path: `${path}.${placeholder}` }
-    await writeFile(file.path, Buffer.from(base64, 'base64'))
-    media.push(file)
+    for await (const block of blocks) {
+      // Node skips what is not base64 without an error.
+      if (/[^A-Za-z\d+/=]/.test(block)) return undefined
+      await appendFile(pathOf(placeholder), Buffer.from(block, 'base64'))
+    }
     return placeholder
   }
 
+  async function read() {
+    const joiner = new JsonJoiner((placeholder: string, place) => {
+      media.push({ ...place, placeholder, path: pathOf(placeholder) })
+      return placeholder
+    })
+    let json: unknown
+    for await (const piece of cutJson(contentOf(path), store, limits)) json = joiner.add(piece)
+    return json
+  }
+
   try {
-    return { json: await inTurn(() => readJsonWithMedia(contentOf(path), writeMedium, limits)), media }
+    return { json: await inTurn(read), media }
   } catch (error) {
     if (error instanceof JsonTooLarge) refuse(`${label}太大！`)
     if (error instanceof UnreadableMedium) refuse(error.message)
