@@ -12,14 +12,21 @@ import { observeLongTasks } from '../pause'
 
 const rounds = 5
 
-const lessonOf = (Title: string, megabytes: number) => ({
-  Title,
-  Type: lessonTypes.combined,
-  itemvs: Array.from({ length: megabytes }, () => {
-    const Picfilecontent = `data:image/jpeg;base64,${randomBytes(1_000_000).toString('base64')}`
-    return lessonPage({ elements: [element({ Title: '照片', Picfilecontent })] })
-  }),
-})
+/** A file of 100 MB can be one film, a book of photos, or thousands of spoken words. */
+const shapes = [
+  { name: '1 video', pages: 1, elements: 1, field: 'Picfilecontent', type: 'video/mp4' },
+  { name: '100 photos', pages: 100, elements: 1, field: 'Picfilecontent', type: 'image/jpeg' },
+  { name: '3,000 sounds', pages: 100, elements: 30, field: 'Aufilecontent', type: 'audio/mpeg' },
+]
+type Shape = (typeof shapes)[number]
+
+function writeLesson(path: string, Title: string, bytes: number, { pages, elements, field, type }: Shape) {
+  const medium = () => `data:${type};base64,${randomBytes(Math.round(bytes / pages / elements)).toString('base64')}`
+  const itemvs = Array.from({ length: pages }, () =>
+    lessonPage({ elements: Array.from({ length: elements }, () => element({ Title: '小草', [field]: medium() })) }),
+  )
+  writeFileSync(path, gzipSync(JSON.stringify([{ Title, Type: lessonTypes.combined, itemvs }]), { level: 1 }))
+}
 
 /** Opens a file and returns the seconds until its lesson is listed. */
 async function open(page: Page, command: string, path: string, title: string) {
@@ -56,11 +63,10 @@ async function unzipSeconds(page: Page, path: string) {
 }
 
 /** A lesson file of 100 MB is opened beside a small one and saved: the longest time that the page does not react. */
-export default async function lessonFile({ address, browser }: Fixture): Promise<Figure[]> {
-  const folder = mkdtempSync(join(tmpdir(), 'lessons-'))
+async function measure({ address, browser }: Fixture, folder: string, shape: Shape): Promise<Figure[]> {
   const files = { small: join(folder, 'small.vorn'), large: join(folder, 'large.vorn') }
-  writeFileSync(files.small, gzipSync(JSON.stringify([lessonOf('小', 1)])))
-  writeFileSync(files.large, gzipSync(JSON.stringify([lessonOf('大', 100)]), { level: 1 }))
+  writeLesson(files.small, '小', 1_000_000, shapes[0]!)
+  writeLesson(files.large, '大', 100_000_000, shape)
   const runs: { seconds: number; bareSeconds: number; pause: number }[] = []
   while (runs.length < rounds) {
     const page = await browser.newPage()
@@ -73,10 +79,22 @@ export default async function lessonFile({ address, browser }: Fixture): Promise
     runs.push({ seconds, bareSeconds, pause: await longestPause() })
     await page.close()
   }
-  rmSync(folder, { recursive: true })
   return [
-    { label: 'a lesson file of 100 MB opens', value: median(runs.map((run) => run.seconds)), unit: 's', max: 10 },
+    {
+      label: `a lesson file of 100 MB in ${shape.name} opens`,
+      value: median(runs.map((run) => run.seconds)),
+      unit: 's',
+      max: 10,
+    },
     { label: 'against unzipping it alone', value: median(runs.map((run) => run.seconds / run.bareSeconds)), unit: '×', max: 1.5 },
     { label: 'longest pause while it opens and is saved', value: Math.max(...runs.map((run) => run.pause)), unit: 'ms', max: 50 },
   ]
+}
+
+export default async function lessonFile(fixture: Fixture) {
+  const folder = mkdtempSync(join(tmpdir(), 'lessons-'))
+  const figures: Figure[] = []
+  for (const shape of shapes) figures.push(...(await measure(fixture, folder, shape)))
+  rmSync(folder, { recursive: true })
+  return figures
 }
