@@ -1,4 +1,5 @@
 import type { Locator, Page } from '@playwright/test'
+import { pageTypes } from '../records/item'
 import { displays, type Item0, uses } from '../records/item0'
 import type { Lesson } from '../records/lesson'
 import { mediaKinds } from '../records/media'
@@ -317,4 +318,33 @@ test('a first sentence and a first star stand tidily in view', async ({ page, de
   await expect(page.locator('.design-page').getByText('★')).toBeInViewport({ ratio: 1 })
   await page.setViewportSize({ width: 844, height: 390 })
   await expectAccessible(page)
+})
+
+test("a page's background element lies behind its question, and both can be edited", async ({ page, design }) => {
+  const box = { Left0: 0, Width0: 100, Height0: 100 }
+  const backdrop = element({
+    Title: '背景图片',
+    Static: uses.static,
+    Txtpic: displays.picture,
+    Picfilecontent: picture(''),
+    ...box,
+  })
+  await design({
+    itemvs: [lessonPage({ Title: '谁？', Type: pageTypes.choice, elements: [backdrop, element({ Title: '鸟' })] })],
+  })
+  await word(page, '鸟').click()
+  await expect(page.getByRole('textbox', { name: '答案', exact: true })).toHaveValue('鸟')
+  await click(page, '取消')
+  await page.locator('.design-element').dblclick({ position: { x: 900, y: 400 } })
+  await expect(page.getByRole('dialog').getByRole('textbox').first()).toHaveValue('背景图片')
+})
+
+test("the element dialog's preview draws a fixed background as the designer does", async ({ page, design }) => {
+  await design({ itemvs: [lessonPage({ Bgfixed: 1, Bgheight: 141, elements: [element({ Title: '鸟' })] })] })
+  await click(page, '编辑题目')
+  const aspectRatio = async (within: string) => {
+    const { width, height } = (await page.locator(`${within} .page-background`).boundingBox())!
+    return height / width
+  }
+  expect(await aspectRatio('.element-preview')).toBeCloseTo(await aspectRatio('.design-page'), 1)
 })

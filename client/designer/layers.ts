@@ -1,5 +1,5 @@
 import { type Item, isPlacedPage, pageTypes } from '../../records/item'
-import { isPause, type Item0 } from '../../records/item0'
+import { isPause, type Item0, uses } from '../../records/item0'
 
 const lists = ['itemvs', 'itemvstatics', 'itemvhands', 'itemvstars', 'itemvmedals'] as const
 
@@ -11,9 +11,12 @@ interface Layer {
   includes?(element: Item0): boolean
 }
 
+/** Returns whether an element lies in the lowest layer, behind a question's grid too. */
+export const isBackdrop = ({ Static, Mid }: Item0) => Static === uses.static && !Mid
+
 /** The layers of a page from back to front, in the order in which the reader draws them. */
 const layers: Layer[] = [
-  { list: 'itemvstatics', includes: ({ Mid }) => !Mid },
+  { list: 'itemvstatics', includes: isBackdrop },
   { list: 'itemvs', includes: (element) => !isPause(element) },
   { list: 'itemvhands' },
   { list: 'itemvs', includes: isPause },
