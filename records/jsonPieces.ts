@@ -11,12 +11,12 @@ export const isContentField = (field: string) => field.includes(contentMarker)
 
 /** One object of the JSON, or the top level. */
 export interface JsonPiece<Stored> {
-  /** the JSON text, in which `{"index":0}` stands for the first nested object, and `""` for a medium */
+  /** the JSON text, in which `{"index":0}` stands for the first nested object, and `true` for a medium */
   text: string
   /** the number of objects around it; -1 for the top level */
   depth: number
-  /** the content fields that may hold something: a stored medium, '' for none, or undefined for an unreadable one */
-  contents: Map<string, Stored | '' | undefined>
+  /** the content fields that may hold something, each with its stored medium if it has a readable one */
+  contents: Map<string, Stored | undefined>
 }
 
 export interface EmbeddedMedium {
@@ -32,10 +32,14 @@ export type StoreMedium<Stored> = (medium: EmbeddedMedium) => Promise<Stored | u
 export interface JsonLimits {
   /** the characters of one medium's data URL */
   mediumLength: number
-  /** the characters of the JSON without its media */
+  /** the characters of the JSON without its media and indentation */
   textLength: number
   /** the characters of one object without its long strings and nested objects; they are parsed in one go */
   objectLength: number
+  /** the characters of a key; thousands of very long ones take `JSON.parse` many seconds */
+  keyLength: number
+  /** the strings that are long, have escapes or name a content field; each of them is read by itself, which is slow */
+  specialStrings: number
   /** objects and arrays */
   nodes: number
   media: number
@@ -50,8 +54,14 @@ const blockLength = 2 ** 22
 
 const unescape = (written: string): string => (written.includes('\\') ? JSON.parse(`"${written}"`) : written)
 
-/** Some writers break base64 into lines. Looking for a single character is many times faster than the pattern. */
-const withoutSpaces = (text: string) => ([...' \n\r\t'].some((space) => text.includes(space)) ? text.replace(/\s/g, '') : text)
+/** Some writers break base64 into lines. A pattern would take many times as long to find that out. */
+function withoutSpaces(text: string) {
+  for (const space of ' \n\r\t\f') if (text.includes(space)) text = text.split(space).join('')
+  return text
+}
+
+/** Indentation can be most of a text. The line break stays, so that no tokens are joined and no broken string is mended. */
+const withoutIndentation = (text: string) => (text.includes('\n') ? text.replace(/\r?\n[ \t]*/g, '\n') : text)
 
 /** Yields base64, which comes as its start and the rest in pieces, in blocks of whole groups of four characters. */
 async function* blocksOf(start: string, rest: () => Promise<string | undefined>) {
@@ -70,7 +80,7 @@ type OpenPiece<Stored> = JsonPiece<Stored> & { plainLength: number; nestedCount:
 
 class Cutter<Stored> {
   private readonly open: OpenPiece<Stored>[] = []
-  private readonly totals = { textLength: 0, nodes: 0, media: 0 }
+  private readonly totals = { textLength: 0, specialStrings: 0, nodes: 0, media: 0 }
 
   constructor(
     private readonly scanner: JsonScanner,
@@ -82,14 +92,13 @@ class Cutter<Stored> {
     const { scanner, open } = this
     this.openPiece()
     while (scanner.next || (await scanner.readChunk())) {
-      this.addPlain(scanner.takePlain())
+      this.addPlain(withoutIndentation(scanner.takePlain()))
       const { next } = scanner
       if (next === '"') await this.readString()
       else if (next) {
         if (next !== '}') this.check('nodes', ++this.totals.nodes)
         if (next === '{') this.openPiece()
-        this.addPlain(next)
-        scanner.skip()
+        this.addPlain(scanner.takeNext())
         if (next === '}' && open.length > 1) yield this.closePiece()
       }
     }
@@ -129,6 +138,7 @@ class Cutter<Stored> {
   /** Reads a string, and if it is the name of a content field, the medium after it. */
   private async readString() {
     const { scanner } = this
+    this.check('specialStrings', ++this.totals.specialStrings)
     let written = ''
     this.addPlain('"')
     for await (const piece of scanner.takeString()) {
@@ -136,22 +146,28 @@ class Cutter<Stored> {
       written += piece
     }
     this.addPlain('"')
-    const field = written.length < maxStartLength ? unescape(written) : ''
+    if (!(await this.readKeyEnd())) return
+    this.check('keyLength', written.length)
+    const field = unescape(written)
     if (!isContentField(field)) return
 
+    const medium = scanner.next === '"' ? await this.readMedium() : undefined
+    this.current.contents.set(field, medium)
+  }
+
+  /** Reads on from a string to the next token. Returns whether the string was a key. */
+  private async readKeyEnd() {
+    const { scanner } = this
     let isKey = false
     do {
       const keyEnd = scanner.takeKeyEnd()
       this.addPlain(keyEnd)
       isKey ||= keyEnd.includes(':')
     } while (!scanner.next && (await scanner.readChunk()))
-    if (!isKey) return
-    const isString = scanner.next === '"'
-    if (isString) this.addPlain('""')
-    this.current.contents.set(field, isString ? await this.readMedium() : '')
+    return isKey
   }
 
-  /** Reads the string in a content field, and returns its stored medium. */
+  /** Reads the string in a content field, and returns its stored medium if it has a readable one. */
   private async readMedium() {
     const pieces = this.scanner.takeString()
     let length = 0
@@ -163,11 +179,12 @@ class Cutter<Stored> {
     }
     let url = ''
     for (let piece; url.length <= maxStartLength && (piece = await nextPiece()) !== undefined;) url += piece
-    if (!url) return ''
-    this.check('media', ++this.totals.media)
-    const [start, type = ''] = dataUrlStart.exec(url.slice(0, maxStartLength)) ?? []
-    if (url === start) return ''
+    const [start = '', type = ''] = dataUrlStart.exec(url.slice(0, maxStartLength)) ?? []
+    const isEmpty = url === start
+    this.addPlain(isEmpty ? '""' : 'true')
+    if (isEmpty) return undefined
 
+    this.check('media', ++this.totals.media)
     const stored = start ? await this.store({ type, blocks: blocksOf(url.slice(start.length), nextPiece) }) : undefined
     // This skips the rest of a medium that could not be stored.
     while ((await nextPiece()) !== undefined);

@@ -74,12 +74,12 @@ export class JsonScanner {
     return this.decode(span)
   }
 
-  /** Moves past `next`. */
-  skip() {
-    this.bytes = this.bytes.subarray(1)
+  /** Takes `next`. */
+  takeNext() {
+    return this.take(1)
   }
 
-  /** Takes white space and colons, at most to the end of the chunk. */
+  /** Takes the white space and the colon after a string, at most to the end of the chunk. */
   takeKeyEnd() {
     const end = this.bytes.findIndex((byte) => byte > space! && byte !== colon)
     return this.take(end < 0 ? this.bytes.length : end)
@@ -100,7 +100,10 @@ export class JsonScanner {
     return this.take(at)
   }
 
-  /** Returns the offset of a string's closing quote if it is plain: short, without escapes, and no marked key with a value. */
+  /**
+   * Returns the offset of a string's closing quote if the string is plain: it is short and has no escapes, and it either lacks
+   * the marker or is a key with the value `""`.
+   */
   private plainStringEnd(start: number) {
     const { bytes, marker } = this
     const limit = Math.min(bytes.length, start + maxPlainStringLength)
@@ -120,7 +123,7 @@ export class JsonScanner {
 
   /** Takes the string at the cursor, and yields the text between its quotes as it is written, in pieces that cut no escape. */
   async *takeString() {
-    this.skip()
+    this.takeNext()
     do {
       const { bytes } = this
       let end = bytes.indexOf(quote!)

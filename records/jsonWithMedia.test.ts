@@ -27,7 +27,8 @@ async function read(text: string | Uint8Array, chunkLength = 5, limits?: JsonLim
 
 test('JSON is read as by JSON.parse, wherever the chunks end', async () => {
   const text = String.raw`[{"index":3,"a":{"index":0},"b":[[{"c":"}{["}],null,{}],"__proto__":{"d":"\\\\\"\\"},"7":{"e":-1e3},
-    "a":{"春😀":"\ud83d\ude00\n"},"f":"filecontent","g":["filecontent","data:;base64,"],"Aufilecontent":"","Vtfilecontent": ""}]`
+    "a":{"春😀":"\ud83d\ude00\n"},"f":"filecontent","g":["filecontent","data:;base64,"],"Aufilecontent":"data:;base64,abcd",
+    "Aufilecontent":"","Vtfilecontent": ""}]`
   for (let length = 1; length <= text.length; length++)
     expect(JSON.stringify(await read(text, length))).toBe(JSON.stringify(JSON.parse(text)))
 })
@@ -71,13 +72,17 @@ test.each([
   '[{]}',
   '{}}',
   '[{}{}]',
+  '[1\n 2]',
+  '["a\n b"]',
+  '[\uFEFF]',
   '{"a":"\\',
   new Uint8Array([34, 0xe6, 34]),
 ])('%j is no JSON', (text) => expect(read(text)).rejects.toThrow(SyntaxError))
 
-test.each(['mediumLength', 'textLength', 'objectLength', 'nodes', 'media'] as const)('%s is limited', async (limit) => {
-  const text = `[{"Picfilecontent":"data:;base64,${'a'.repeat(100)}"}]`
-  const limits = { mediumLength: 200, textLength: 50, objectLength: 20, nodes: 2, media: 1 }
-  await read(text, 5, limits)
-  await expect(read(text, 5, { ...limits, [limit]: limits[limit] / 4 })).rejects.toThrow(JsonTooLarge)
+const limits = { mediumLength: 200, textLength: 50, objectLength: 20, keyLength: 20, specialStrings: 1, nodes: 2, media: 1 }
+
+test.each(Object.keys(limits) as (keyof JsonLimits)[])('%s is limited, and indentation does not count', async (limit) => {
+  const text = JSON.stringify([{ Picfilecontent: `data:;base64,${'a'.repeat(100)}` }], null, 10)
+  await read(text, 1000, limits)
+  await expect(read(text, 1000, { ...limits, [limit]: limits[limit] / 4 })).rejects.toThrow(JsonTooLarge)
 })

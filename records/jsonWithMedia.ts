@@ -27,7 +27,7 @@ export function describeMedium({ field, records }: MediumPlace) {
   return `“${titles.join(' › ')}”的${slotLabels[field.split(contentMarker)[0]!] ?? '文件'}`
 }
 
-/** The records around a medium that are noted. A variant of an element's sound has four. */
+/** A place lists at most this many records. A variant of an element's sound has four. */
 const maxNesting = 5
 
 /** A parsed object, with the places of the media in and below it. */
@@ -48,6 +48,7 @@ function insertNested(record: object, nested: readonly Parsed[]) {
 export class JsonJoiner<Stored> {
   /** the objects that wait for their parent, by their depth */
   private readonly waiting: Parsed[][] = []
+  /** the first content field that holds something other than a readable medium */
   private unreadable?: MediumPlace
 
   /** `embed` returns what a record holds in place of a stored medium. */
@@ -69,10 +70,12 @@ export class JsonJoiner<Stored> {
     if (nested.length) insertNested(record, nested)
     const places = nested.flatMap((object) => object.places).filter(({ records }) => records.length < maxNesting)
     for (const [field, stored] of contents) {
+      record[field] ??= ''
+      if (record[field] === '' || this.unreadable) continue
       const place = { field, records: [] }
       places.push(place)
-      if (stored === undefined || (record[field] ?? '') !== '') this.unreadable ??= place
-      record[field] = stored ? this.embed(stored, place) : ''
+      if (stored === undefined) this.unreadable = place
+      else record[field] = this.embed(stored, place)
     }
     for (const { records } of places) records.unshift(record)
     ;(this.waiting[depth] ??= []).push({ record, places })

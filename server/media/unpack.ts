@@ -12,8 +12,10 @@ import { readHeader } from './inspect'
 
 const limits: JsonLimits = {
   mediumLength: 2 ** 28,
-  textLength: 2 ** 26,
+  textLength: 80_000_000,
   objectLength: 2 ** 20,
+  keyLength: 1000,
+  specialStrings: 1_000_000,
   nodes: maxJsonNodes,
   media: 20_000,
 }
@@ -30,10 +32,13 @@ export interface EmbeddedFile extends MediumPlace {
   path: string
 }
 
+/** Node's decoder reports no error: it skips other characters, and drops what follows the padding. */
+const isBase64 = (text: string) => text.length % 4 !== 1 && /^[A-Za-z\d+/]*={0,2}$/.test(text)
+
 /** Yields the content of a file, gzipped or not. */
 async function* contentOf(path: string) {
   const isGzipped = (await readHeader(path)).startsWith('\x1f\x8b')
-  const content = isGzipped ? createGunzip({ chunkSize: 2 ** 18 }) : new PassThrough()
+  const content = isGzipped ? createGunzip({ chunkSize: 2 ** 16 }) : new PassThrough()
   // An error of the pipeline also ends the loop below.
   pipeline(createReadStream(path), content, () => {})
   let bytes = 0
@@ -55,8 +60,7 @@ export async function unpack(path: string, label: string): Promise<{ json: unkno
   async function store({ blocks }: EmbeddedMedium) {
     const placeholder = newName()
     for await (const block of blocks) {
-      // Node skips what is not base64 without an error.
-      if (/[^A-Za-z\d+/=]/.test(block)) return undefined
+      if (!isBase64(block)) return undefined
       await appendFile(pathOf(placeholder), Buffer.from(block, 'base64'))
     }
     return placeholder

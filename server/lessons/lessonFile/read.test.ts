@@ -25,6 +25,11 @@ test('a picture in the place of a sound is refused by name', async () => {
   expect(reply).toEqual({ code: 1, msg: '“春 › 小猫”的声音：上传文件格式错误！' })
 })
 
+test('base64 that goes on after its padding is refused, not cut short', async () => {
+  const reply = await upload(lessonJson(`"Picfilecontent0":"${picture('猫').replace(/=*$/, '=')}YWJj"`))
+  expect(reply).toEqual({ code: 1, msg: '“春”的图片或视频无法读取！' })
+})
+
 test('items nest two deep, numbers are finite, and long texts that look like media are uploaded and downloaded quickly', async () => {
   const deep = `{"itemvs":[`.repeat(20_000) + ']}'.repeat(20_000)
   const Title = 'filecontent'.repeat(200_000)
