@@ -58,11 +58,13 @@ test('many media of every size keep their places and bytes from opening to savin
   const sizes = [4_100_000, 500_000, 390_000, 390_001, 390_002, ...Array.from({ length: 40 }, (_, i) => i + 1), 500_001]
   const sounds = sizes.map((size) => `data:audio/mpeg;base64,${randomBytes(size).toString('base64')}`)
   const itemvs = [lessonPage({ elements: sounds.map((Aufilecontent) => element({ Aufilecontent })) })]
+  const unknownField = { Backgroundfilecontent: sounds[1] }
   await signIn('author', '/#/offlinefile')
-  await choose(page, '打开', fileOf('春天.vorn', [{ ...spring, itemvs }]))
+  await choose(page, '打开', fileOf('春天.vorn', [{ ...spring, itemvs, ...unknownField }]))
   await page.getByRole('cell', { name: '春天' }).waitFor()
   const [lesson] = await save(page, '春天.vorn')
   expect(lesson!.itemvs[0]!.itemvs.map(({ Aufilecontent }) => sounds.indexOf(Aufilecontent))).toEqual([...sounds.keys()])
+  expect(lesson).toMatchObject(unknownField)
 })
 
 test('documents and pictures become lessons, between which pages are copied', async ({ page, signIn }) => {

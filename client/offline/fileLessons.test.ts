@@ -14,6 +14,7 @@ vi.mock('../core/api/http', () => ({
 }))
 const { completeLesson } = await import('./copies')
 const { fileLessons } = await import('./fileLessons')
+const { isSaved, markSaved, takeSnapshots } = await import('./snapshots')
 const { lessons } = await import('./store')
 
 /** Two open lessons: one with a page whose second element appears after the first, and speaks in a voice of its own. */
@@ -102,4 +103,16 @@ test('a new sound lands in its slot and in the voice worked on', async () => {
   ])
   await fileLessons.deleteAudio(grass!.Auid, 1, 8)
   expect(await heard(8)).toEqual(['blob:own', mothers])
+})
+
+test('looking at a lesson leaves it saved, and a change while its file is written does not', async () => {
+  markSaved(await takeSnapshots(lessons.value))
+  await fileLessons.getLessonaudioList(1)
+  const [grass] = (await firstPage()).itemvs
+  expect(lessons.value.map(isSaved)).toEqual([true, true])
+
+  const written = await takeSnapshots(lessons.value)
+  await fileLessons.deleteAudio(grass!.Auid, 1, 8)
+  markSaved(written)
+  expect(lessons.value.map(isSaved)).toEqual([false, true])
 })

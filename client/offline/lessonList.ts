@@ -2,11 +2,11 @@ import { lessonTypes } from '../../records/lesson'
 import type { FileLesson } from '../../records/lessonFile'
 import { seqStep } from '../../records/order'
 import { withSpinner } from '../core/api/http'
-import { inTimeSlices } from '../core/timeSlices'
 import { ask, notifyError } from '../kit/messages'
 import { askFileName, askToInclude, type saveLessonFile } from '../lessons/exportFile'
 import { releaseMedia } from './lessonFile'
 import { pack } from './pack'
+import { isSaved, markSaved, takeSnapshots } from './snapshots'
 import { lessons } from './store'
 
 /** Replaces the list of open lessons and numbers them 10, 20, 30. */
@@ -17,34 +17,6 @@ function setLessons(listed: readonly FileLesson[]) {
   releaseMedia(closed)
 }
 
-/** Returns all values in a record and its nested records. Unlike JSON text, the list does not copy their data URLs. */
-function valuesIn(record: object, values: unknown[] = []) {
-  for (const value of Object.values(record)) {
-    if (value && typeof value === 'object') valuesIn(value, values)
-    else values.push(value)
-  }
-  return values
-}
-
-/** Returns a lesson's own fields and its pages. A new position in the list does not count as a change. */
-const partsOf = ({ itemvs, ...own }: FileLesson) => [{ ...own, Seq: 0 }, ...itemvs]
-
-/** The values of each lesson as it was last opened or saved. */
-const snapshots = new WeakMap<FileLesson, unknown[]>()
-
-async function markSaved(stored: readonly FileLesson[]) {
-  for (const lesson of stored) {
-    const values: unknown[] = []
-    for await (const part of inTimeSlices(partsOf(lesson))) valuesIn(part, values)
-    snapshots.set(lesson, values)
-  }
-}
-
-function isSaved(lesson: FileLesson) {
-  const [saved, now] = [snapshots.get(lesson), valuesIn(partsOf(lesson))]
-  return saved?.length === now.length && now.every((value, i) => Object.is(value, saved[i]))
-}
-
 // The browser asks for confirmation before unsaved changes are lost.
 addEventListener('beforeunload', (event) => {
   if (!lessons.value.every(isSaved)) event.preventDefault()
@@ -53,7 +25,7 @@ addEventListener('beforeunload', (event) => {
 /** Appends newly opened lessons to the list, or replaces the list with them. */
 export function addLessons(added: readonly FileLesson[], replacing: boolean) {
   setLessons(replacing ? added : [...lessons.value, ...added])
-  void markSaved(added)
+  void takeSnapshots(added).then(markSaved)
 }
 export const removeLessons = (removed: readonly FileLesson[]) =>
   setLessons(lessons.value.filter((lesson) => !removed.includes(lesson)))
@@ -83,6 +55,8 @@ export async function exportLessons(selected: readonly FileLesson[], deliver: ty
   const name = await askFileName(selected[0]!.Title + (selected.length > 1 ? ' 等' : ''))
   const exported = name && (await askAboutResults(selected))
   if (!exported) return
+  // What is changed while the file is being written and delivered stays unsaved.
+  const snapshots = await takeSnapshots(selected)
   const file = await withSpinner(pack(exported)).catch(({ message }) => notifyError(`文件保存失败: ${message}`))
-  if (file && (await deliver(file, name))) await markSaved(selected)
+  if (file && (await deliver(file, name))) markSaved(snapshots)
 }
