@@ -13,7 +13,10 @@ export async function saveOpenLessons(page: Page, answer?: string): Promise<{ na
   await click(page, '确定')
   if (answer) await click(page, answer)
   const file = await saved
-  return { name: file.suggestedFilename(), lessons: JSON.parse(gunzipSync(readFileSync(await file.path())).toString()) }
+  const text = gunzipSync(readFileSync(await file.path())).toString()
+  const lessons = JSON.parse(text)
+  expect(text === JSON.stringify(lessons, null, 2), 'the file is indented by two spaces').toBe(true)
+  return { name: file.suggestedFilename(), lessons }
 }
 
 /** Saves a result in the reader and then the lesson file, and returns the results that the file's first lesson holds. */

@@ -3,7 +3,7 @@ import type { FileLesson } from '../../records/lessonFile'
 import { seqStep } from '../../records/order'
 import { withSpinner } from '../core/api/http'
 import { ask, notifyError } from '../kit/messages'
-import { askFileName, askToInclude, type saveLessonFile } from '../lessons/exportFile'
+import { askFileName, askToInclude, saveLessonFile } from '../lessons/exportFile'
 import { releaseMedia } from './lessonFile'
 import { pack } from './pack'
 import { isSaved, markSaved, takeSnapshots } from './snapshots'
@@ -50,13 +50,14 @@ async function askAboutResults(selected: readonly FileLesson[]) {
   return wanted ? selected : selected.map((lesson) => (hasResults(lesson) ? { ...lesson, results: [] } : lesson))
 }
 
-/** Packs lessons into one file and passes it to `deliver`, which saves or shares it. */
+/** Packs lessons into one file and passes it to `deliver`, which saves or shares it. A saved file is indented. */
 export async function exportLessons(selected: readonly FileLesson[], deliver: typeof saveLessonFile) {
   const name = await askFileName(selected[0]!.Title + (selected.length > 1 ? ' 等' : ''))
   const exported = name && (await askAboutResults(selected))
   if (!exported) return
   // What is changed while the file is being written and delivered stays unsaved.
   const snapshots = await takeSnapshots(selected)
-  const file = await withSpinner(pack(exported)).catch(({ message }) => notifyError(`文件保存失败: ${message}`))
+  const indent = deliver === saveLessonFile ? '  ' : ''
+  const file = await withSpinner(pack(exported, indent)).catch(({ message }) => notifyError(`文件保存失败: ${message}`))
   if (file && (await deliver(file, name))) markSaved(snapshots)
 }

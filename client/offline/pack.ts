@@ -8,22 +8,24 @@ type Tree = { itemvs: readonly Tree[] }
 /** The JSON goes to the worker in parts of about this many characters. */
 const partLength = 2 ** 20
 
-/** Yields the JSON of a list of lessons or items, one record at a time. */
-function* jsonOf(records: readonly Tree[]): Generator<string> {
+/** Yields the JSON of a list of lessons or items, one record at a time. `lineStart` begins each line of the list itself. */
+function* jsonOf(records: readonly Tree[], indent: string, lineStart = indent && '\n'): Generator<string> {
+  const recordLine = lineStart + indent
   yield '['
   for (const [i, { itemvs, ...fields }] of records.entries()) {
-    yield `${i ? ',' : ''}${JSON.stringify(fields).slice(0, -1)},"itemvs":`
-    yield* jsonOf(itemvs)
-    yield '}'
+    const json = JSON.stringify({ ...fields, itemvs: [] }, null, indent).replaceAll('\n', recordLine)
+    yield `${i ? ',' : ''}${recordLine}${json.slice(0, json.lastIndexOf('[]'))}`
+    yield* jsonOf(itemvs, indent, recordLine + indent)
+    yield `${recordLine}}`
   }
-  yield ']'
+  yield records.length ? `${lineStart}]` : ']'
 }
 
 /** Returns a gzipped file of lessons or items, with their media embedded. */
-export async function pack(records: readonly Tree[]) {
+export async function pack(records: readonly Tree[], indent = '') {
   const parts: Blob[] = []
   let part = ''
-  for await (const text of inTimeSlices(jsonOf(records))) {
+  for await (const text of inTimeSlices(jsonOf(records, indent))) {
     part += text
     if (part.length < partLength) continue
     parts.push(new Blob([part]))

@@ -2,7 +2,7 @@ import { contentMarker } from '../../records/jsonPieces'
 import { toBase64 } from '../core/files/content'
 
 /** Matches the end of a content field's name, and the object URL in the field. */
-const contentField = new RegExp(`(${contentMarker}[^"]{0,100}":")(blob:[^"]+)`)
+const contentField = new RegExp(`(${contentMarker}[^"]{0,100}": ?")(blob:[^"]+)`)
 
 /** A multiple of 3, so that the base64 of the chunks can be joined. */
 const chunkBytes = 3 * 2 ** 20
