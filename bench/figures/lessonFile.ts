@@ -16,16 +16,18 @@ const rounds = 5
 const shapes = [
   { name: '1 video', pages: 1, elements: 1, field: 'Picfilecontent', type: 'video/mp4' },
   { name: '100 photos', pages: 100, elements: 1, field: 'Picfilecontent', type: 'image/jpeg' },
+  { name: '100 photos with escaped slashes', pages: 100, elements: 1, field: 'Picfilecontent', type: 'image/jpeg', slash: '\\/' },
   { name: '3,000 sounds', pages: 100, elements: 30, field: 'Aufilecontent', type: 'audio/mpeg' },
 ]
 type Shape = (typeof shapes)[number]
 
-function writeLesson(path: string, Title: string, bytes: number, { pages, elements, field, type }: Shape) {
+function writeLesson(path: string, Title: string, bytes: number, { pages, elements, field, type, slash = '/' }: Shape) {
   const medium = () => `data:${type};base64,${randomBytes(Math.round(bytes / pages / elements)).toString('base64')}`
   const itemvs = Array.from({ length: pages }, () =>
     lessonPage({ elements: Array.from({ length: elements }, () => element({ Title: '小草', [field]: medium() })) }),
   )
-  writeFileSync(path, gzipSync(JSON.stringify([{ Title, Type: lessonTypes.combined, itemvs }]), { level: 1 }))
+  const json = JSON.stringify([{ Title, Type: lessonTypes.combined, itemvs }]).replaceAll('/', slash)
+  writeFileSync(path, gzipSync(json, { level: 1 }))
 }
 
 /** Opens a file and returns the seconds until its lesson is listed. */

@@ -2,6 +2,7 @@
 import type { JsonPiece } from '../../records/jsonPieces'
 import { JsonJoiner } from '../../records/jsonWithMedia'
 import { nextTask } from '../core/timeSlices'
+import type { PostedMedium } from './unpackWorker'
 import UnpackWorker from './unpackWorker?worker&inline'
 
 const damaged = () => new Error('课件文件已损坏，无法读取！')
@@ -18,15 +19,15 @@ export async function unpack<Result>(
 ): Promise<Result> {
   const worker = new UnpackWorker()
   const urls: string[] = []
-  const joiner = new JsonJoiner((medium: Blob | string) => {
+  const joiner = new JsonJoiner((medium: PostedMedium) => {
     if (typeof medium === 'string') return medium
-    urls.push(URL.createObjectURL(medium))
+    urls.push(URL.createObjectURL(medium instanceof Blob ? medium : new Blob([medium.bytes], { type: medium.type })))
     return urls.at(-1)!
   })
 
   try {
     const json = await new Promise((resolve, reject) => {
-      worker.addEventListener('message', ({ data: piece }: MessageEvent<JsonPiece<Blob | string>>) => {
+      worker.addEventListener('message', ({ data: piece }: MessageEvent<JsonPiece<PostedMedium>>) => {
         try {
           const value = joiner.add(piece)
           if (piece.depth < 0) resolve(value)

@@ -2,6 +2,9 @@ import { cutJson, type EmbeddedMedium } from '../../records/jsonPieces'
 // oxlint-disable-next-line import/default -- Vite inlines this worker
 import GunzipWorker from './gunzipWorker?worker&inline'
 
+/** A medium goes to the page as a data URL, as a blob, or as the bytes for one. */
+export type PostedMedium = string | Blob | { type: string; bytes: Uint8Array<ArrayBuffer> }
+
 /**
  * A blob with its object URL takes the browser almost a millisecond, which is longer than unzipping a small medium. So small
  * pictures and sounds stay data URLs, up to a total: unlike blobs, they can't be moved out of memory.
@@ -31,20 +34,28 @@ function toDataUrl(type: string, base64: string) {
   return url
 }
 
-/** Returns a medium as a data URL or a blob, or undefined if it is not base64. */
-async function store({ type, blocks }: EmbeddedMedium) {
+/**
+ * Returns a medium for posting, or undefined if it is not base64. Making a blob takes 2 ms a megabyte: the otherwise idle page
+ * does it for a medium of one block, and would freeze over a larger one.
+ */
+async function store({ type, blocks }: EmbeddedMedium): Promise<PostedMedium | undefined> {
   const parts: Blob[] = []
+  let bytes: Uint8Array<ArrayBuffer> | undefined
   for await (const block of blocks) {
-    const isSmall = !parts.length && block.length <= inline.maxLength && inline.types.test(type)
+    const isSmall = !bytes && block.length <= inline.maxLength && inline.types.test(type)
+    if (bytes) parts.push(new Blob([bytes]))
     try {
       if (isSmall && (inlineTotal += block.length) <= inline.maxTotal) return toDataUrl(type, block)
-      parts.push(new Blob([fromBase64(block)], { type }))
+      bytes = fromBase64(block)
     } catch {
       return undefined
     }
   }
-  return parts.length > 1 ? new Blob(parts, { type }) : parts[0]
+  return parts.length ? new Blob([...parts, bytes!], { type }) : { type, bytes: bytes! }
 }
+
+const buffersOf = (medium?: PostedMedium) =>
+  typeof medium === 'object' && !(medium instanceof Blob) ? [medium.bytes.buffer] : []
 
 /** Yields the content of a file. Unzipping takes as long as parsing, so a second worker does it at the same time. */
 async function* contentOf(file: Blob) {
@@ -62,7 +73,8 @@ async function* contentOf(file: Blob) {
 
 /** Posts the pieces of a file's JSON as they are read, because the page would freeze on receiving them all at once. */
 async function unpack(file: Blob) {
-  for await (const piece of cutJson(contentOf(file), store)) postMessage(piece)
+  for await (const piece of cutJson(contentOf(file), store))
+    postMessage(piece, { transfer: [...piece.contents.values()].flatMap(buffersOf) })
 }
 
 // `reportError` turns a rejection into the worker's error event, which the page listens for.
