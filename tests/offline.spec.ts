@@ -175,3 +175,14 @@ test('the Android app hands over a file that it was opened with', async ({ page,
   await open('/坏.vorn')
   await expect(page.getByText('文件处理失败')).toBeVisible()
 })
+
+test('an administrator downloads a small sound of a lesson file', async ({ page, signIn }) => {
+  await signIn('administrator', '/#/offlinefile')
+  await choose(page, '打开', fileOf('春天.vorn', [spring]))
+  await page.getByRole('link', { name: '设计' }).click()
+  await page.getByText('小草', { exact: true }).first().dblclick()
+  await page.getByRole('button', { name: /^标题语音/ }).click()
+  const saved = page.waitForEvent('download')
+  await page.getByRole('link', { name: '下载' }).click()
+  expect((await saved).suggestedFilename()).toBe('小草.wav')
+})
