@@ -104,3 +104,20 @@ test('the spinner shows while a screen is fetched over a slow line', async ({ pa
   await expect(page.getByLabel('姓名')).toBeVisible()
   await expect(page.getByRole('status', { name: '请稍候' })).toBeHidden()
 })
+
+test("an error doesn't follow the browser's back button to the next screen", async ({ page }) => {
+  await page.goto('/#/login')
+  await page.getByRole('banner').getByRole('link', { name: '注册' }).click()
+  await page.getByLabel('姓名').fill('李老师')
+  await page.getByLabel('用户名').fill('author')
+  await page.getByLabel('密码').fill('春天来了')
+  // The message must not simply run out.
+  await page.clock.install()
+  await page.clock.pauseAt(Date.now() + 60_000)
+  await page.getByRole('button', { name: '注册' }).click()
+  await expect(page.getByRole('alert')).toHaveText('用户名已存在！')
+  await page.goBack()
+  await expect(page.getByLabel('姓名')).toBeHidden()
+  await page.clock.runFor(1000)
+  await expect(page.getByRole('alert')).toBeHidden()
+})
