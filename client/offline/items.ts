@@ -29,11 +29,13 @@ export function newFileItem(fields: Partial<FileItem> & Pick<FileItem, 'Lid' | '
 /** Returns a new element that covers the page and shows its picture. */
 export const newCover = ({ ID: Pid, Lid, Bgheight }: FileItem) => newFileItem({ ...cover(Bgheight), Lid, Pid })
 
+/** Returns a picture's height in percent of its width. */
+export const heightOf = ({ width, height }: PageImage) => Math.round((100 * height) / width)
+
 /** Adds a page at `Seq` for each picture or video, in its proportions. It becomes the background, or an element on the page. */
 export function addImagePages(lesson: FileLesson, Seq: number, images: readonly PageImage[], asBackground: boolean) {
   for (const image of images) {
-    const Bgheight = Math.round((100 * image.height) / image.width)
-    const page = newFileItem({ Lid: lesson.ID, Pid: 0, Seq, Title: image.title, Bgheight })
+    const page = newFileItem({ Lid: lesson.ID, Pid: 0, Seq, Title: image.title, Bgheight: heightOf(image) })
     if (!asBackground) page.itemvs.push(newCover(page))
     putPicture(asBackground ? page : page.itemvs[0]!, '', image)
     lesson.itemvs.push(page)

@@ -1,9 +1,9 @@
 import { withChildren } from '../../records/copies'
 import { answerKinds, displays } from '../../records/item0'
 import type { FileItem, FileLesson } from '../../records/lessonFile'
-import { seqStep } from '../../records/order'
+import { seqAfter } from '../../records/order'
 import type { Readresult } from '../../records/result'
-import { newCover, newFileItem } from './items'
+import { heightOf, newCover, newFileItem } from './items'
 import { putPicture } from './media'
 import type { PageImage } from './pageImage'
 import { itemOf, lessonOf, renumberLesson } from './store'
@@ -16,13 +16,10 @@ type Handwriting = Partial<Pick<Readresult, 'handpic' | 'result'>>
 /** Adds an empty page that follows `page`. */
 function addPage(lesson: FileLesson, page: FileItem, fields: Pick<FileItem, 'Title' | 'Bgheight'>) {
   const style = { Txtpic: displays.picture, Correct: answerKinds.wrong, Fcolor00: '#FFFFFF', Pointspeed: 1 }
-  const added = newFileItem({ ...style, ...fields, Lid: lesson.ID, Pid: 0, Seq: page.Seq + seqStep / 2 })
+  const added = newFileItem({ ...style, ...fields, Lid: lesson.ID, Pid: 0, Seq: seqAfter(page) })
   lesson.itemvs.push(added)
   return added
 }
-
-/** Returns a picture's height in percent of its width. */
-const heightOf = ({ width, height }: PageImage) => Math.round((100 * height) / width)
 
 export const insertImage =
   (image: PageImage): PageEdit =>
