@@ -35,6 +35,8 @@ export interface ServerReply {
   /** 0 done, 1 refused, "50000" the server failed */
   code: number | string
   msg?: string
+  /** the field of the form that a refusal is about */
+  field?: string
   /** the ID of a record just made */
   id?: number
 }

@@ -69,11 +69,5 @@ export function invalidAccountField(form: Partial<typeof user>) {
   return failed && ([failed[0], failed[2]] as const)
 }
 
-/** The reason for refusing a login name that somebody else has. */
-export const usernameTaken = '用户名已存在！'
-
 export const minPasswordLength = 4
 export const passwordTooShort = `密码不能少于${minPasswordLength}位！`
-
-/** Returns the first error in an account's form, if there is one. */
-export const validateAccount = (form: Partial<typeof user>) => invalidAccountField(form)?.[1]

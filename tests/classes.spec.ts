@@ -185,7 +185,7 @@ test('an administrator makes a department and gives it a master', async ({ page,
   expect(await post('author', 'dept/getdepts')).toMatchObject([{ Title: '春苗小学' }])
 })
 
-test("correcting a name doesn't bring spent quota back", async ({ page, people, signIn, post }) => {
+test("a refusal opens its field's tab, and correcting a name doesn't bring spent quota back", async ({ page, people, signIn, post }) => {
   const { ID: id } = people.author
   await post('administrator', 'user/updateuser', { body: { id, aipic: 9 } })
   await signIn('administrator', '/#/usermgmt')
@@ -193,6 +193,11 @@ test("correcting a name doesn't bring spent quota back", async ({ page, people, 
   await expectAccessible(page)
   await post('administrator', 'user/updateuser', { body: { id, aipic: 2 } })
   await press(page.locator('footer'), '编辑')
+  await dialog(page, '编辑用户').getByLabel('ID', { exact: true }).fill('1')
+  await dialog(page, '编辑用户').getByRole('tab', { name: '资源分配' }).click()
+  await press(dialog(page, '编辑用户'), '确定')
+  await expect(page.locator('[aria-invalid=true]:focus')).toHaveValue('1')
+  await dialog(page, '编辑用户').getByLabel('ID', { exact: true }).fill(String(id))
   await dialog(page, '编辑用户').getByLabel('姓名').fill('王老师')
   await close(dialog(page, '编辑用户'))
   expect(await post('author', 'user/getuser', { body: { id } })).toMatchObject({ Realname: '王老师', Aipic: 2 })

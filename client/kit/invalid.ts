@@ -1,65 +1,11 @@
-import { nextTick } from 'vue'
+import { markField } from './markField'
 import { notifyError } from './messages'
 
 /** What is wrong with a form: the field, and the message for the user. */
 export type Invalid<F = Record<string, unknown>> = readonly [field: keyof F & string, message: string]
 
-const visible = (within: ParentNode, selector: string) =>
-  [...within.querySelectorAll<HTMLElement>(selector)].filter((element) => element.getClientRects().length)
-
-/** Returns the field if it is on show, after opening the folded section that holds it. */
-async function unfold(form: ParentNode, selector: string) {
-  for (const fold of visible(form, 'details:not([open])') as HTMLDetailsElement[]) {
-    if (visible(form, selector).length) break
-    fold.open = true
-    // The browser's own event, on which the content is rendered, comes only after the next paint.
-    fold.dispatchEvent(new Event('toggle'))
-    await nextTick()
-    fold.open = !!fold.querySelector(selector)
-  }
-  return visible(form, selector)[0]
-}
-
-/** Makes a field of the topmost form visible. Tabs render their fields when first shown, so they are tried in turn. */
-async function reveal(field: string) {
-  const dialogs = visible(document, '.el-overlay:has(.app-dialog), .el-modal-dialog:has(.app-dialog)')
-  const form = dialogs.toSorted((a, b) => Number(b.style.zIndex) - Number(a.style.zIndex))[0] ?? document
-  const tabs = visible(form, '[role=tab]')
-  const activeTab = tabs.find((tab) => tab.ariaSelected === 'true')
-  for (const tab of [undefined, ...tabs]) {
-    tab?.click()
-    await nextTick()
-    const found = await unfold(form, `[data-field="${field}"]`)
-    if (found) return found
-  }
-  activeTab?.click()
-}
-
-let unmark: (() => void) | undefined
-/** Removes the mark from the field that was refused last. */
-export const clearInvalid = () => unmark?.()
-
-function mark(field: HTMLElement, message: string) {
-  const control = field.querySelector<HTMLElement>('input, textarea, select, button') ?? field
-  field.dataset.error = message
-  control.ariaInvalid = 'true'
-  control.focus()
-  field.scrollIntoView({ block: 'nearest' })
-  field.addEventListener('input', clearInvalid, { once: true })
-  unmark = () => {
-    delete field.dataset.error
-    control.ariaInvalid = null
-    field.removeEventListener('input', clearInvalid)
-  }
-}
-
-/**
- * Refuses a form: shows the message, opens the field's tab, marks the field until it is changed, and focuses it:
- * `if (!form.Title) return notifyInvalid('Title', '请填写内容！')`. `FormFields` names its fields itself; any other control
- * is named by the attribute `data-field`.
- */
+/** Refuses a form: shows the message and marks the field. `if (!form.Title) return notifyInvalid('Title', '请填写内容！')` */
 export function notifyInvalid(field: string, message: string) {
   notifyError(message)
-  clearInvalid()
-  void reveal(field).then((found) => found && mark(found, message))
+  markField(field, message)
 }

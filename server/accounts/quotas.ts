@@ -16,7 +16,7 @@ export function setQuotas({ tables: { users } }: ServerContext, caller: Caller, 
     const amount = sent[quota]
     if (amount === undefined) continue
     const remaining = giver[quota] - (amount - account[quota])
-    if (!Number.isSafeInteger(amount) || amount < 0 || (isParent && remaining < 0)) refuse('额度不足！')
+    if (!Number.isSafeInteger(amount) || amount < 0 || (isParent && remaining < 0)) refuse('额度不足！', quota)
     users.update(account.ID, { [quota]: amount })
     if (isParent) users.update(giver.ID, { [quota]: remaining })
   }

@@ -15,7 +15,7 @@ test.each([
   [{ realname: '小红', username: ' ab ' }, '用户名不能少于4位！'],
   [{ realname: '小红', username: 'xiaohong', telephone: '12800000000' }, '请输入有效的电话号码！'],
 ])('a new account with %j', async (body, msg) => {
-  expect(await call(author, 'user/insertuser', { body })).toEqual({ code: 1, msg })
+  expect(await call(author, 'user/insertuser', { body })).toMatchObject({ code: 1, msg })
 })
 
 test('a student belongs to the author who made him, whatever the request claims', async () => {
@@ -43,7 +43,7 @@ test('authors hand quotas to their students and take them back, never more than 
 
   expect(await hand(author, { aipic: '12', ocr: 0 })).toMatchObject({ code: 0 })
   expect(left()).toEqual([3, 12])
-  expect(await hand(author, { realname: '小刚', aipic: 16 })).toEqual({ code: 1, msg: '额度不足！' })
+  expect(await hand(author, { realname: '小刚', aipic: 16 })).toEqual({ code: 1, msg: '额度不足！', field: 'Aipic' })
   expect(await hand(author, { aipic: -1 })).toMatchObject({ code: 1 })
   expect(users.get(student.ID)!.Realname).toBe('小明')
   expect(await hand(student, { aipic: 99 })).toMatchObject({ code: 0 }) // a student's quotas are ignored
@@ -66,7 +66,7 @@ test('only administrators change the ID and the parent, and references follow', 
   const lesson = context.tables.lessons.insert({ Cid: id })
   const update = (who: typeof author, id0: number, body: object) => call(who, 'user/updateuser', { query: { id0 }, body })
 
-  expect(await update(administrator, id, { id: author.ID })).toEqual({ code: 1, msg: 'ID已存在！' })
+  expect(await update(administrator, id, { id: author.ID })).toEqual({ code: 1, msg: 'ID已存在！', field: 'ID' })
   expect(await update(administrator, id, { id: 5000, pid: 0 })).toMatchObject({ code: 0 })
   expect(users.get(child)!.Pid).toBe(5000)
   expect(context.tables.lessons.get(lesson)!.Cid).toBe(5000)

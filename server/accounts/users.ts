@@ -2,7 +2,7 @@ import { feeKinds } from '../../records/lesson'
 import { pictureFolders } from '../../records/folders'
 import { fieldsOf, type ServerReply, type Body } from '../../records/record'
 import { sysNodes } from '../../records/sys'
-import { chiefAdminID, quotas, type User, user as blank, roles, usernameTaken, validateAccount } from '../../records/user'
+import { chiefAdminID, quotas, type User, user as blank, roles, invalidAccountField } from '../../records/user'
 import type { ServerContext } from '../db/context'
 import { signOutAll } from '../http/credentials'
 import { administrators, authors, type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
@@ -27,9 +27,10 @@ const formFields = ['Username', 'Realname', 'Telephone', 'Sex', 'Birthday', 'Add
 function validatedForm({ tables: { users } }: ServerContext, body: object, id = 0): Partial<Account> {
   const form = users.fields(id ? body : { ...blank, ...body }, formFields)
   if (form.Username !== undefined) form.Username = form.Username.trim()
-  const error = validateAccount(form)
-  if (error) refuse(error)
-  if (form.Username && users.where({ Username: form.Username }).some((other) => other.ID !== id)) refuse(usernameTaken)
+  const [field, error] = invalidAccountField(form) ?? []
+  if (error) refuse(error, field)
+  if (form.Username && users.where({ Username: form.Username }).some((other) => other.ID !== id))
+    refuse('用户名已存在！', 'Username')
   return form
 }
 
@@ -111,13 +112,13 @@ export function userEndpoints(context: ServerContext): Endpoints {
 
   /** A parent can't be a student himself: the tree has two levels. */
   function checkParent(Pid: number) {
-    if (Pid && users.get(Pid)?.Pid !== 0) refuse('找不到家长！')
+    if (Pid && users.get(Pid)?.Pid !== 0) refuse('找不到家长！', 'Pid')
   }
 
   function insertUser({ user, body }: Call<Body<User>>) {
     const [ID, Pid] = user.Role === roles.administrator ? [Number(body.id) || 0, Number(body.pid) || 0] : [0, user.ID]
     return store.transaction(() => {
-      if (ID && users.get(ID)) refuse('ID已存在！')
+      if (ID && users.get(ID)) refuse('ID已存在！', 'ID')
       checkParent(Pid)
       return createAccount(context, body, { ID, Pid, Cid: user.ID, Role: roleByParent(Pid) })
     })
@@ -128,7 +129,7 @@ export function userEndpoints(context: ServerContext): Endpoints {
     if (Pid === account.Pid) return
     checkParent(Pid)
     const staysParent = Pid === account.ID || (Pid && users.ids({ Pid: account.ID }).length)
-    if (account.Role === roles.administrator || staysParent) refuse('这个用户不能成为学生！')
+    if (account.Role === roles.administrator || staysParent) refuse('这个用户不能成为学生！', 'Pid')
     users.update(account.ID, { Pid, Role: roleByParent(Pid) })
   }
 
@@ -143,8 +144,8 @@ export function userEndpoints(context: ServerContext): Endpoints {
       if (user.Role === roles.administrator) {
         if (body.pid !== undefined) changeParent(account, Number(body.pid))
         const newID = Number(body.id) || id
-        if (id === chiefAdminID && newID !== id) refuse('首席管理员的ID不能更改！')
-        if (!users.renumber(id, newID, ['Cid', 'Userid', 'Ownerid', 'Giverid', 'Kidid', 'user.Pid'])) refuse('ID已存在！')
+        if (id === chiefAdminID && newID !== id) refuse('首席管理员的ID不能更改！', 'ID')
+        if (!users.renumber(id, newID, ['Cid', 'Userid', 'Ownerid', 'Giverid', 'Kidid', 'user.Pid'])) refuse('ID已存在！', 'ID')
         store.db.prepare(`UPDATE sys SET Vinteger = ? WHERE ${moderatorRows}`).run(newID, id)
       }
       return done()

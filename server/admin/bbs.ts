@@ -42,13 +42,13 @@ export function bbsEndpoints(context: ServerContext): Endpoints {
   }
 
   function contentOf({ content }: Body<Bbs>): string {
-    if (typeof content !== 'string' || !content.trim()) refuse('请填写内容！')
-    return content.length > maxPostLength ? refuse(`内容不能超过${maxPostLength}字！`) : content
+    if (typeof content !== 'string' || !content.trim()) refuse('请填写内容！', 'Content')
+    return content.length > maxPostLength ? refuse(`内容不能超过${maxPostLength}字！`, 'Content') : content
   }
 
   function insertBbs({ user, body }: Call<Body<Bbs>>) {
     const pid = Number(body.pid) || 0
-    if (pid && !postIDs(context, user, readablePostsSql).has(pid)) refuse('没有找到要回复的内容！')
+    if (pid && !postIDs(context, user, readablePostsSql).has(pid)) refuse('没有找到要回复的内容！', 'Pid')
     if (Number(store.db.prepare(depthSql).pluck().get(pid)) > maxReplyDepth) refuse('回复的层数太多，请重新提问！')
     const { Realname } = users.get(user.ID)!
     const cdate = new Date().toISOString()
@@ -65,7 +65,7 @@ export function bbsEndpoints(context: ServerContext): Endpoints {
   function updateBbs(call: Call<Body<Bbs>>) {
     const [id, content] = [changeablePostID(call), contentOf(call.body)]
     const Pid = call.user.Role === roles.administrator ? bbss.fields(call.body).Pid : undefined
-    if (Pid && (!bbss.get(Pid) || withReplies([id]).includes(Pid))) refuse('不能移到这个父节点下！')
+    if (Pid && (!bbss.get(Pid) || withReplies([id]).includes(Pid))) refuse('不能移到这个父节点下！', 'Pid')
     bbss.update(id, { Pid, Content: content })
     return done()
   }

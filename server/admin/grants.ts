@@ -11,7 +11,7 @@ export function grantEndpoints({ store, tables: { authorizes } }: ServerContext)
   function formOf(body: Body<Authorize>) {
     const form = authorizes.fields(body)
     for (const field of ['Cdate', 'Fdate', 'Tdate'] as const)
-      if (form[field]) form[field] = new Date(form[field]).toJSON() ?? refuse('日期格式错误！')
+      if (form[field]) form[field] = new Date(form[field]).toJSON() ?? refuse('日期格式错误！', field)
     return form
   }
 

@@ -23,7 +23,7 @@ test('a start of the client is a visit, a lesson played has its title and player
 test('a row is corrected in part, and may get another ID unless that is taken', async () => {
   const [one, two] = [1, 2].map((lid) => context.tables.logs.insert({ Lid: lid, Played: 1, Ltitle: '春天' }))
   const correct = (body: object) => call(people.administrator, 'log/updatelog', { query: { id0: one! }, body })
-  expect(await correct({ id: two, ip: '9.9.9.9' })).toEqual({ code: 1, msg: 'ID已存在！' })
+  expect(await correct({ id: two, ip: '9.9.9.9' })).toEqual({ code: 1, msg: 'ID已存在！', field: 'ID' })
   expect(context.tables.logs.get(one!)!.Ip).toBe('')
   expect(await correct({ id: '500', ip: '9.9.9.9' })).toMatchObject({ code: 0 })
   expect(context.tables.logs.get(500)).toMatchObject({ Ip: '9.9.9.9', Ltitle: '春天', Played: 1 })

@@ -38,8 +38,8 @@ function lookupField({ tables }: ServerContext, row: Sys) {
   return tables.syss.ids({ Pid: row.Pid, Dir: 0, [field]: row[field] })[0] === row.ID ? field : undefined
 }
 
-const refuseFor = ({ Title, Dir }: Sys, action: string) =>
-  refuse(`“${Title}”是系统运行需要的${Dir ? '目录' : '数据'}，不能${action}！`)
+const refuseFor = ({ Title, Dir }: Sys, action: string, field?: keyof Sys) =>
+  refuse(`“${Title}”是系统运行需要的${Dir ? '目录' : '数据'}，不能${action}！`, field)
 
 export function checkRemovable(context: ServerContext, row: Sys) {
   if (lookupField(context, row)) refuseFor(row, '删除')
@@ -50,12 +50,12 @@ const actions = { ID: '更改ID', Pid: '移动', Valid: '设为无效', Vinteger
 /** Refuses changes that would hide a required row from the code, or show a key to everybody. Titles may always change. */
 export function checkChangeable(context: ServerContext, row: Sys, form: Partial<Sys>) {
   const changes = (field: keyof Sys) => field in form && form[field] !== row[field]
-  if (changes('Dir')) refuse('目录和数据不能互相转换！')
+  if (changes('Dir')) refuse('目录和数据不能互相转换！', 'Dir')
   if (!row.Dir && changes('Pid') && secretNodes.includes(row.Pid) && !secretNodes.includes(form.Pid!))
-    refuse('密钥不能移到公开的目录！')
+    refuse('密钥不能移到公开的目录！', 'Pid')
 
   const field = lookupField(context, row)
   if (!field) return
   const locked = row.Dir ? (['ID'] as const) : (['ID', 'Pid', 'Valid', field] as const)
-  for (const name of locked) if (name !== 'Title' && changes(name)) refuseFor(row, actions[name])
+  for (const name of locked) if (name !== 'Title' && changes(name)) refuseFor(row, actions[name], name)
 }

@@ -54,8 +54,8 @@ export function sysEndpoints(context: ServerContext): Endpoints {
   function insertSys({ user, body }: Call<Body<Sys>>) {
     const form = writableFields(user, body)
     checkEditsFolder(context, user, form.Pid ?? 0)
-    if (form.ID && syss.get(form.ID)) refuse('ID已存在！')
-    if (!isParentFor(form.Dir ?? 1, form.Pid ?? 0)) refuse('没有找到父目录！')
+    if (form.ID && syss.get(form.ID)) refuse('ID已存在！', 'ID')
+    if (!isParentFor(form.Dir ?? 1, form.Pid ?? 0)) refuse('没有找到父目录！', 'Pid')
     const parent = syss.get(form.Pid ?? 0)
     return done('', { id: syss.insert({ Dir: 1, ...form, Cid: user.ID, Kidid: parent?.Kidid }) })
   }
@@ -70,12 +70,12 @@ export function sysEndpoints(context: ServerContext): Endpoints {
       // A root can't be moved. A folder stays in its owner's tree, below a parent that exists and isn't inside the folder.
       const staysInTree =
         row.Pid !== ownRoots && isParentFor(row.Dir, Pid) && ownerOfFolder(context, Pid) === ownerOfFolder(context, row.ID)
-      if (!staysInTree || foldersUnder(context, row.ID).includes(Pid)) refuse('不能移动到这个目录！')
+      if (!staysInTree || foldersUnder(context, row.ID).includes(Pid)) refuse('不能移动到这个目录！', 'Pid')
     }
     return store.transaction(() => {
       syss.update(row.ID, { ...form, Pid })
       const references = ['Classify', 'Treeid', 'Sysid', 'Usertree', 'Usertree2', 'sys.Pid']
-      if (!syss.renumber(row.ID, ID, references)) refuse('ID已存在！')
+      if (!syss.renumber(row.ID, ID, references)) refuse('ID已存在！', 'ID')
       if (!row.Dir && ID !== row.ID) replaceIDInLists(context, 'lesson', 'Voiceids', row.ID, ID)
       return done()
     })

@@ -21,23 +21,24 @@ export function deptEndpoints(context: ServerContext): Endpoints {
   function validatedForm(body: object, id = 0) {
     const form = depts.fields(body, formFields)
     for (const code of ['Code', 'Vercode'] as const) form[code] &&= form[code].trim()
-    if (id ? form.Title === '' : !form.Title) refuse('请填写名称！')
-    if (form.Code && depts.ids({ Code: form.Code }).some((other) => other !== id)) refuse('机构编码已存在！')
+    if (id ? form.Title === '' : !form.Title) refuse('请填写名称！', 'Title')
+    if (form.Code && depts.ids({ Code: form.Code }).some((other) => other !== id)) refuse('机构编码已存在！', 'Code')
     return form
   }
 
   /** Returns the quotas that a request names. */
   function amountsIn(body: object): Partial<Quotas> {
     const amounts = depts.fields(body, quotas)
-    if (Object.values(amounts).some((amount) => !Number.isSafeInteger(amount) || Number(amount) < 0))
-      refuse('额度必须是非负整数！')
+    for (const quota of quotas)
+      if (amounts[quota] !== undefined && !(Number.isSafeInteger(amounts[quota]) && amounts[quota] >= 0))
+        refuse('额度必须是非负整数！', quota)
     return amounts
   }
 
   /** Returns a holder's quotas with the amounts added, or with the sign -1 taken away. */
   function changed(holder: Quotas, amounts: Partial<Quotas>, sign: 1 | -1 = 1) {
     const after = quotas.map((quota) => [quota, holder[quota] + sign * (amounts[quota] ?? 0)] as const)
-    if (after.some(([, amount]) => amount < 0)) refuse('额度不足！')
+    for (const [quota, amount] of after) if (amount < 0) refuse('额度不足！', quota)
     return Object.fromEntries(after) as Quotas
   }
 
@@ -53,7 +54,7 @@ export function deptEndpoints(context: ServerContext): Endpoints {
   /** Only administrators have departments at the top. */
   function checkParent(user: Caller, Pid: number) {
     if (user.Role !== roles.administrator) deptOrRefuse(context, user, Pid)
-    else if (Pid && !depts.get(Pid)) refuse('没有找到父节点！')
+    else if (Pid && !depts.get(Pid)) refuse('没有找到父节点！', 'Pid')
   }
 
   function insertDept({ user, body }: DeptCall) {
@@ -65,7 +66,7 @@ export function deptEndpoints(context: ServerContext): Endpoints {
 
   function move(user: Caller, id: number, Pid: number) {
     checkParent(user, Pid)
-    for (let above = Pid; above; above = depts.get(above)?.Pid ?? 0) if (above === id) refuse('不能移动到这个机构！')
+    for (let above = Pid; above; above = depts.get(above)?.Pid ?? 0) if (above === id) refuse('不能移动到这个机构！', 'Pid')
     depts.update(id, { Pid })
   }
 
@@ -77,7 +78,7 @@ export function deptEndpoints(context: ServerContext): Endpoints {
     if (user.Role === roles.administrator) {
       depts.update(ID, amountsIn(body))
       if (body.pid !== undefined) move(user, ID, int(body.pid))
-      if (!depts.renumber(ID, int(body.id) || ID, ['Deptid', 'dept.Pid'])) refuse('ID已存在！')
+      if (!depts.renumber(ID, int(body.id) || ID, ['Deptid', 'dept.Pid'])) refuse('ID已存在！', 'ID')
     } else if (int(query.fromdeptid) !== ID) {
       const amounts = withdraw(call)
       depts.update(ID, changed(depts.get(ID)!, amounts))

@@ -28,16 +28,16 @@ export function shareEndpoints(context: ServerContext): Endpoints {
   function checkJoinCode({ user, ip, body }: ShareCall, Deptid: number) {
     const wait = Math.max(byUser.wait(String(user.ID)), byAddress.wait(ip))
     if (wait) refuse(tooManyTries(wait))
-    const { Vercode } = depts.get(Deptid) ?? refuse('请选择机构！')
+    const { Vercode } = depts.get(Deptid) ?? refuse('请选择机构！', 'Deptcode')
     if (!Vercode || Vercode === text(body.deptvercode).trim()) return
     byUser.count(String(user.ID))
     byAddress.count(ip)
-    refuse('验证码错误！')
+    refuse('验证码错误！', 'Deptvercode')
   }
 
   /** Only folders of the owner's favourites are shared. */
   function checkFolder(owner: number, folder: number) {
-    if (!foldersUnder(context, favouriteRootOf(context, owner)).includes(folder)) refuse('请选择分享目录！')
+    if (!foldersUnder(context, favouriteRootOf(context, owner)).includes(folder)) refuse('请选择分享目录！', 'Treeid')
   }
 
   /** With a `cid` the user applies himself; without one the department invites him. */
@@ -47,7 +47,7 @@ export function shareEndpoints(context: ServerContext): Endpoints {
     if (!applies) deptOrRefuse(context, user, Deptid)
     else if (actsFor(context, user, Userid)) checkJoinCode(call, Deptid)
     else refuse('没有权限！')
-    if (!mayAddress(context, user, Userid, [text(body.username)])) refuse('请选择用户！')
+    if (!mayAddress(context, user, Userid, [text(body.username)])) refuse('请选择用户！', 'Userid')
     if (shares.ids({ Userid, Deptid }).length) refuse('已经有这个机构的进班请求了！')
     return { Userid, Deptid, Cid: applies ? Userid : 0, Treeid: noFolder }
   }
@@ -56,10 +56,10 @@ export function shareEndpoints(context: ServerContext): Endpoints {
   function folderRequest({ user, body }: ShareCall, gives: boolean): Partial<Request> {
     const [Userid, Cid, Treeid] = [int(body.userid), int(body.cid), gives ? int(body.treeid) : 0]
     if (!actsFor(context, user, gives ? Cid : Userid)) refuse('没有权限！')
-    if (!mayAddress(context, user, Cid, [text(body.usernamec)])) refuse('请选择共享用户！')
-    if (!mayAddress(context, user, Userid, [text(body.username)])) refuse('请选择分享用户！')
-    if (!users.ids({ ID: Cid, Role: authors }).length) refuse('只有老师或家长可以共享目录！')
-    if (Userid === Cid) refuse('不能和自己共享！')
+    if (!mayAddress(context, user, Cid, [text(body.usernamec)])) refuse('请选择共享用户！', 'Cid')
+    if (!mayAddress(context, user, Userid, [text(body.username)])) refuse('请选择分享用户！', 'Userid')
+    if (!users.ids({ ID: Cid, Role: authors }).length) refuse('只有老师或家长可以共享目录！', 'Cid')
+    if (Userid === Cid) refuse('不能和自己共享！', gives ? 'Userid' : 'Cid')
     if (gives) checkFolder(Cid, Treeid)
     if (shares.ids({ Userid, Cid, Treeid }).length) refuse('已经有相同的共享请求了！')
     const agreed = gives && int(body.status) === shareStatuses.agreed
@@ -68,7 +68,7 @@ export function shareEndpoints(context: ServerContext): Endpoints {
 
   function textsIn({ body }: ShareCall) {
     const texts = shares.fields(body, ['Title', 'Content'])
-    return texts.Title === '' ? refuse('请输入标题！') : texts
+    return texts.Title === '' ? refuse('请输入标题！', 'Title') : texts
   }
 
   function insertShare(call: ShareCall) {

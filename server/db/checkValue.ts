@@ -1,6 +1,9 @@
 /** A value that no form sends. It is answered as a refusal, not as a failure of the server. */
 export class InvalidValue extends Error {
-  constructor(msg = '请求格式错误！') {
+  constructor(
+    msg = '请求格式错误！',
+    readonly field: string | undefined = undefined,
+  ) {
     super(msg)
   }
 }
@@ -50,7 +53,7 @@ export function checkValue(table: string, field: string, value: unknown) {
   if (typeof value === 'number' || jsonFields.includes(field)) return
   plain(value)
   const max = maxLengthsByTable[`${table}.${field}`] ?? maxLengths[field]
-  if (max && String(value).length > max) throw new InvalidValue(`内容太长，最多${max}个字！`)
+  if (max && String(value).length > max) throw new InvalidValue(`内容太长，最多${max}个字！`, field)
 }
 
 /** Cuts the texts of a record to the lengths of their fields. */

@@ -71,7 +71,7 @@ export function serveEndpoints(app: FastifyInstance, context: ServerContext, end
   app.decorateRequest('caller')
   app.setErrorHandler<FastifyError>((error, request, reply) => {
     reply.code(200)
-    if (error instanceof Refusal || error instanceof InvalidValue) return reply.send(refused(error.message))
+    if (error instanceof Refusal || error instanceof InvalidValue) return reply.send(refused(error.message, error.field))
     if (error.statusCode === 413) return reply.send(refused('上传的内容太大！'))
     if (error.statusCode && error.statusCode < 500) return reply.send(refused('请求格式错误！'))
     console.error(`${endpointName(request)}: ${redact(request, error.stack ?? error.message)}`)

@@ -44,7 +44,7 @@ export function itemEndpoints(context: ServerContext): Endpoints {
     const form = writableFields(user, items, body)
     const [Lid, Pid] = [number(body.lid), number(body.pid)]
     if (!lessons.get(Lid) || (Pid && !isPageOf(context, Pid, Lid))) refuse('课程或页面不存在！')
-    if (form.ID && items.get(form.ID)) refuse('ID已存在！')
+    if (form.ID && items.get(form.ID)) refuse('ID已存在！', 'ID')
     const id = newItem(context, user, { ...items.fields({ Pointspeed: query.pointspeed }), ...form, Lid, Pid })
     if (query.createitem0 === 'true' && !Pid) newBackground(context, user, items.get(id)!)
     reuseMedia(context, id, query)
@@ -64,7 +64,7 @@ export function itemEndpoints(context: ServerContext): Endpoints {
 
   /** Changes an item's ID and updates the references to it: in its children, its siblings and students' assignments. */
   function changeID(from: number, to: number) {
-    if (!items.renumber(from, to, ['item.Pid'])) refuse('ID已存在！')
+    if (!items.renumber(from, to, ['item.Pid'])) refuse('ID已存在！', 'ID')
     replaceIDInLists(context, 'selectlesson', 'Itemids', from, to)
     const { Pid } = items.get(to)!
     if (Pid) relink(context, childrenOf(context, [Pid]), new Map([[from, to]]))

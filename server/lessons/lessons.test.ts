@@ -149,7 +149,7 @@ test('links follow an element that gets another ID, and end with it', async () =
     call(who, 'lesson/updateitem', { query: { id0: made.word }, body: { id, title: '花' } })
   await renumber(author, 900)
   expect(items.get(900)).toBeUndefined()
-  expect(await renumber(administrator, made.video)).toEqual({ code: 1, msg: 'ID已存在！' })
+  expect(await renumber(administrator, made.video)).toEqual({ code: 1, msg: 'ID已存在！', field: 'ID' })
   await renumber(administrator, 900)
   expect(items.get(made.video)).toMatchObject({ Mid: '900', Audioids: expect.stringContaining('"ID":900') })
   await call(author, 'lesson/deleteitems', { body: [900] })

@@ -81,7 +81,7 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
   function insertLesson({ user, body }: Call<Body<Lesson>>) {
     const form = writableFields(user, lessons, body)
     checkFilesInFolder(context, user, form.Classify ?? 0)
-    if (form.ID && lessons.get(form.ID)) refuse('ID已存在！')
+    if (form.ID && lessons.get(form.ID)) refuse('ID已存在！', 'ID')
     return done('', { id: newLesson(context, user, form) })
   }
 
@@ -90,7 +90,7 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
     const form = { ...lesson, ...writableFields(user, lessons, body) }
     if (form.Classify !== lesson.Classify) checkFilesInFolder(context, user, form.Classify)
     lessons.update(lesson.ID, form)
-    if (!lessons.renumber(lesson.ID, form.ID, ['Lid', 'Lid0', 'Lessonid'])) refuse('ID已存在！')
+    if (!lessons.renumber(lesson.ID, form.ID, ['Lid', 'Lid0', 'Lessonid'])) refuse('ID已存在！', 'ID')
     replaceIDInLists(context, 'film', 'Lids', lesson.ID, form.ID)
     context.store.db.prepare(`UPDATE authorize SET Did = ? WHERE Did = ? AND ${isLessonGrant}`).run(form.ID, lesson.ID)
     return done()

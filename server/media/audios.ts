@@ -61,7 +61,7 @@ export function audioEndpoints(context: ServerContext): Endpoints {
 
   function insert({ user, body }: Call<Keys<DestinationKey | 'id' | 'title' | 'seq'>>) {
     const ID = number(body.id)
-    if (ID && tables.audios.get(ID)) refuse('这个ID已被使用！')
+    if (ID && tables.audios.get(ID)) refuse('这个ID已被使用！', 'ID')
     return done('', { id: insertAudio(user, body, { ID, ...tables.audios.fields({ title: body.title, seq: body.seq }) }) })
   }
 
@@ -73,7 +73,7 @@ export function audioEndpoints(context: ServerContext): Endpoints {
       tables.audios.update(id0, tables.audios.fields(isAdministrator ? { title, txt, seq, tid } : { title, txt, seq }))
       if (pointspeed !== undefined)
         store.db.prepare('UPDATE item SET Pointspeed = ? WHERE ? IN (Auid, Auid0)').run(number(pointspeed), id0)
-      if (isAdministrator && id && !renumber(context, 'audio', id0, Number(id))) refuse('这个ID已被使用！')
+      if (isAdministrator && id && !renumber(context, 'audio', id0, Number(id))) refuse('这个ID已被使用！', 'ID')
       return done()
     })
 

@@ -38,8 +38,8 @@ function treeEndpoints(context: ServerContext, group: 'pic' | 'au', tree: MediaT
 
   /** Refuses a parent that does not exist, or that is the folder `id0` itself or one of its descendants. */
   function checkParent(pid: unknown, id0 = 0) {
-    for (let ancestor = Number(pid); ancestor; ancestor = (folders.get(ancestor) ?? refuse('没有找到父目录！')).Pid)
-      if (ancestor === id0) refuse('目录不能放在自己下面！')
+    for (let ancestor = Number(pid); ancestor; ancestor = (folders.get(ancestor) ?? refuse('没有找到父目录！', 'Pid')).Pid)
+      if (ancestor === id0) refuse('目录不能放在自己下面！', 'Pid')
   }
 
   const editedFields = ({ pid, title, seq, vinteger }: Body<Pictree>) => folders.fields({ pid, title, seq, vinteger })
@@ -53,11 +53,11 @@ function treeEndpoints(context: ServerContext, group: 'pic' | 'au', tree: MediaT
     const id0 = Number(query.id0)
     const id = Number(body.id) || id0
     if (!folders.get(id0)) refuse('没有找到目录！')
-    if (id !== id0 && systemFolders[tree].includes(id0)) refuse('这个目录的ID不能修改！')
+    if (id !== id0 && systemFolders[tree].includes(id0)) refuse('这个目录的ID不能修改！', 'ID')
     checkParent(body.pid, id0)
     return store.transaction(() => {
       folders.update(id0, { ...editedFields(body), Cid: user.ID })
-      return folders.renumber(id0, id, [`${tree}.Pid`, `${records.name}.Tid`]) ? done() : refuse('这个ID已被使用！')
+      return folders.renumber(id0, id, [`${tree}.Pid`, `${records.name}.Tid`]) ? done() : refuse('这个ID已被使用！', 'ID')
     })
   }
 

@@ -76,7 +76,7 @@ export function pictureEndpoints(context: ServerContext): Endpoints {
     store.transaction(() => {
       const isAdministrator = user.Role === roles.administrator
       tables.pictures.update(id0, tables.pictures.fields(isAdministrator ? { title, seq, tid } : { title, seq }))
-      if (isAdministrator && id && !renumber(context, 'picture', id0, Number(id))) refuse('这个ID已被使用！')
+      if (isAdministrator && id && !renumber(context, 'picture', id0, Number(id))) refuse('这个ID已被使用！', 'ID')
       return done()
     })
 

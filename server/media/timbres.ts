@@ -30,12 +30,12 @@ export function timbreEndpoints(context: ServerContext): Endpoints {
   function writableFields({ user, body }: TimbreCall) {
     if (user.Role !== roles.administrator) return timbres.fields(body, ['Title', 'Seq', 'Content'])
     const fields = timbres.fields(body)
-    return fields.Userid !== undefined && !tables.users.get(fields.Userid) ? refuse('没有这个用户！') : fields
+    return fields.Userid !== undefined && !tables.users.get(fields.Userid) ? refuse('没有这个用户！', 'Userid') : fields
   }
 
   function insert(call: TimbreCall) {
     const fields = writableFields(call)
-    if (fields.ID && timbres.get(fields.ID)) refuse('这个ID已被使用！')
+    if (fields.ID && timbres.get(fields.ID)) refuse('这个ID已被使用！', 'ID')
     return done('', {
       id: timbres.insert({ Cid: call.user.ID, Userid: call.user.ID, ...fields, Cdate: new Date().toISOString() }),
     })
@@ -47,7 +47,7 @@ export function timbreEndpoints(context: ServerContext): Endpoints {
       const { ID, ...fields } = writableFields(call)
       timbres.update(id0, fields)
       for (const sample of audios.ids({ Timbreid: id0 })) audios.update(sample, { Userid: fields.Userid })
-      if (ID && !timbres.renumber(id0, ID, ['Timbreid'])) refuse('这个ID已被使用！')
+      if (ID && !timbres.renumber(id0, ID, ['Timbreid'])) refuse('这个ID已被使用！', 'ID')
       return done()
     })
 

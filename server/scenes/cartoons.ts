@@ -27,13 +27,13 @@ export function cartoonEndpoints(context: ServerContext): Endpoints {
   function formOf({ user, body }: SceneCall) {
     const isAdministrator = user.Role === roles.administrator
     const form = cartoons.fields(body, isAdministrator ? ['ID', ...sceneProperties] : ['Title', 'Seq', 'Content'])
-    return form.Title === '' ? refuse('请填写标题！') : form
+    return form.Title === '' ? refuse('请填写标题！', 'Title') : form
   }
 
   function insertCartoon(call: SceneCall) {
     const form = formOf(call)
-    if (!form.Title) refuse('请填写标题！')
-    if (form.ID && cartoons.get(form.ID)) refuse('ID已存在！')
+    if (!form.Title) refuse('请填写标题！', 'Title')
+    if (form.ID && cartoons.get(form.ID)) refuse('ID已存在！', 'ID')
     return done('', { id: newScene(context, call.user, form) })
   }
 
@@ -41,7 +41,7 @@ export function cartoonEndpoints(context: ServerContext): Endpoints {
     const { ID } = ownScenes(context, call.user, [int(call.query.id0)])[0] ?? refuse('找不到场景！')
     const form = formOf(call)
     cartoons.update(ID, form)
-    return cartoons.renumber(ID, form.ID || ID, ['Cartoonid']) ? done() : refuse('ID已存在！')
+    return cartoons.renumber(ID, form.ID || ID, ['Cartoonid']) ? done() : refuse('ID已存在！', 'ID')
   }
 
   function deleteCartoons({ user, body }: Call) {

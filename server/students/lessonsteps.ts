@@ -33,7 +33,7 @@ export function lessonstepEndpoints(context: ServerContext): Endpoints {
     const settings = lessonsteps.fields(call.body, stepSettings)
     for (const field of stepSettings) {
       const [value, { min, max }] = [settings[field], stepLimits(field)]
-      if (value !== undefined && !(Number.isInteger(value) && value >= min && value <= max)) refuse('数值超出了范围！')
+      if (value !== undefined && !(Number.isInteger(value) && value >= min && value <= max)) refuse('数值超出了范围！', field)
     }
     lessonsteps.update(id, settings)
     return done()
