@@ -81,7 +81,11 @@ test('a new lesson that a search hides opens the menu of no other', async ({ pag
   await expect(page.getByRole('button', { name: '第一课' })).toHaveAttribute('aria-pressed', 'true')
 })
 
-test('a lesson of the platform becomes a favourite, once', async ({ page, signIn, post }) => {
+test('a lesson of the platform becomes a favourite, once, and a copy of an author without folders', async ({
+  page,
+  signIn,
+  post,
+}) => {
   await post('administrator', 'lesson/insertlesson', { body: { title: '猴子捞月', classify: 10, feeid: feeKinds.public } })
   await signIn('author', '/#/homeuser?activename=fifth')
   for (let time = 0; time < 2; time++) {
@@ -92,5 +96,12 @@ test('a lesson of the platform becomes a favourite, once', async ({ page, signIn
     await expect(page.getByText('选择成功！')).toBeHidden()
   }
   await page.getByRole('button', { name: '收藏课程' }).click()
+  await expect(page.locator('.tile .title')).toHaveText(['猴子捞月'])
+  await page.getByRole('button', { name: '猴子捞月' }).click()
+  await page.getByRole('button', { name: '复制', exact: true }).click()
+  await expect(page.getByText('拷贝成功！')).toBeVisible()
+  await page.getByRole('button', { name: '制作课件' }).click()
+  await page.getByRole('tree').getByText('未分类').click()
+  await expect(page.getByRole('heading', { name: '未分类' })).toBeVisible()
   await expect(page.locator('.tile .title')).toHaveText(['猴子捞月'])
 })

@@ -3,6 +3,7 @@ import { displays } from '../../records/item0'
 import type { Lesson } from '../../records/lesson'
 import { seqAfter } from '../../records/order'
 import { isDone, type ServerReply } from '../../records/record'
+import type { Sys } from '../../records/sys'
 import { copyLesson, deleteLessons, moveLesson } from '../core/api/lesson'
 import { deleteSelectlessons, insertSelectlesson, moveSelectlesson } from '../core/api/selectlesson'
 import { common } from '../core/common'
@@ -66,7 +67,11 @@ export function playCommands(router: Router) {
 /** Returns what an author can do with ticked lessons. Each catalogue picks the commands for its tabs from these. */
 export function lessonCommands({ own, favourites }: AuthorTabs, router: Router, dialogs: Dialogs, options: CommandOptions = {}) {
   const { treeSelect, lessonEdit, chooseCommand } = dialogs
-  const chooseOwnFolder = async (action: string) => treeSelect.open(await own.folders.load(), action)
+
+  /** An author without folders has nothing to choose from: his lessons stay unfiled. */
+  async function chooseIfAny(tree: Sys[], action: string, offerUnfiled?: boolean) {
+    return tree.some(({ ID }) => ID > 0) ? treeSelect.open(tree, action, offerUnfiled) : { ID: 0 }
+  }
 
   async function handleCreateLesson([first]: Lessons, catalogue: CatalogueContext) {
     const Classify = catalogue.folder
@@ -96,9 +101,7 @@ export function lessonCommands({ own, favourites }: AuthorTabs, router: Router, 
   }
 
   async function doSelect(lessons: Lessons) {
-    const tree = await favourites.folders.load()
-    // An author without folders has nothing to choose from.
-    const folder = tree.some(({ ID }) => ID > 0) ? await treeSelect.open(tree, '', true) : { ID: 0 }
+    const folder = await chooseIfAny(await favourites.folders.load(), '', true)
     return folder && notifyReply(await insertSelectlesson(favouritesBody(lessons, folder.ID)), '选择')
   }
 
@@ -108,13 +111,13 @@ export function lessonCommands({ own, favourites }: AuthorTabs, router: Router, 
   }
 
   async function movelesson(lessons: Lessons) {
-    const folder = await chooseOwnFolder('移动')
+    const folder = await treeSelect.open(await own.folders.load(), '移动')
     return folder && notifyReply(await moveLesson(idsOf(lessons), folder.ID), '移动')
   }
 
   async function handleCopy(lessons: Lessons) {
     if (!checkCopyProtection(lessons, '拷贝')) return false
-    const folder = await chooseOwnFolder('复制')
+    const folder = await chooseIfAny(await own.folders.load(), '复制')
     return folder && notifyReply(await copyLesson(idsOf(lessons), folder.ID), '拷贝')
   }
 
