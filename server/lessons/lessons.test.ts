@@ -113,6 +113,8 @@ test('a lesson file brings the same lesson back under new IDs, with its media', 
   expect(await upload(gzipSync(file))).toMatchObject({ code: 0 })
   const [lesson] = lessons.where({ Cid: stranger.ID })
   expect(await snapshot(stranger, lesson!.ID)).toEqual(await snapshot(author, made.lesson))
+  const unfiled: Lesson[] = await call(stranger, 'lesson/getlessons', { body: { classify: 0 } })
+  expect(unfiled.map(({ ID }) => ID)).toEqual([lesson!.ID])
   expect(items.where({ ID: [made.page, made.word, made.video], Lid: made.lesson })).toHaveLength(3)
 
   const count = () => [lessons, items, audios].map((table) => table.where({}).length)

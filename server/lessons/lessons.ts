@@ -43,11 +43,23 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
     const isAdministrator = user.Role === roles.administrator
     const ofPlatform = !isAdministrator && Number(usertree) === lessonRoot
     const author = isAdministrator || ofPlatform ? cid : ''
-    const filter = { id, cid: author, title, feeid, content, type, classify: Number(classify) < 0 ? '' : classify, adate }
+    const isUnfiled = String(classify) === '0'
+    const filter = {
+      id,
+      cid: author,
+      title,
+      feeid,
+      content,
+      type,
+      classify: isUnfiled || Number(classify) < 0 ? '' : classify,
+      adate,
+    }
     const order = query.seq === '1' ? 'Seq DESC, ID DESC' : undefined
     const own = `(Cid = ${user.ID} OR ID IN (${grantedLessonsSql(user.ID)}))`
-    const among = ofPlatform ? `Classify IN (${foldersUnderSql(lessonRoot)})` : own
-    const found = lessons.searchIDs(filter, order, isAdministrator ? undefined : among)
+    const visible = ofPlatform ? `Classify IN (${foldersUnderSql(lessonRoot)})` : isAdministrator ? 'true' : own
+    // Uploads without a folder land at the root of the tree, which the tree itself doesn't show.
+    const root = isAdministrator || ofPlatform ? lessonRoot : (context.tables.users.get(user.ID)?.Usertree ?? 0)
+    const found = lessons.searchIDs(filter, order, isUnfiled ? `${visible} AND Classify IN (0, ${root})` : visible)
     return new BatchedList(found, (ids, isFirst) => {
       let rows = lessons.where({ ID: ids }, order)
       const secret = withSecretContent(context, user, rows)
