@@ -11,6 +11,7 @@ const stored: Item = {
   Lid: 3,
   Seq: 20,
   Title: '春天',
+  Autxt: '春天',
   Type: pageTypes.reading,
   Indent: 2,
   Lheight: 1.8,

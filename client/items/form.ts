@@ -22,7 +22,13 @@ export const pageHeightRange = (fixed: number): [number, number] => (fixed ? [10
  */
 export function toForm(row: Item): Omit<ItemForm, 'createitem0'> {
   const copy = pick(row, fieldsOf(blank))
-  return { ...copy, Bgheight: clamp(row.Bgheight, ...pageHeightRange(row.Bgfixed)), ID0: row.ID }
+  return {
+    ...copy,
+    ID0: row.ID,
+    // A speech text equal to the title is left empty, so that it follows changes of the title.
+    Autxt: row.Autxt === row.Title ? '' : row.Autxt,
+    Bgheight: clamp(row.Bgheight, ...pageHeightRange(row.Bgfixed)),
+  }
 }
 
 export const newForm = (): ItemForm => ({ ...toForm(blank), ID: null, createitem0: false })
