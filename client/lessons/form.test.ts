@@ -16,7 +16,7 @@ const stored: Lesson = {
 }
 
 test('a new lesson takes over the style of the one edited before, and nothing else of it', () => {
-  const form = Object.assign(newForm(), toForm({ ...stored, Auidc: 5, itemvs: [] }))
+  const form = Object.assign(newForm(), toForm({ ...stored, Auidc: 5, Aufilenamec: '/media/5.mp3', itemvs: [] }))
   expect(form).not.toHaveProperty('itemvs')
   resetForNewLesson(form, { Classify: 4, Seq: 25 })
   expect(lessonBody(form)).toMatchObject({
@@ -30,6 +30,7 @@ test('a new lesson takes over the style of the one edited before, and nothing el
     fsize1: 33,
     ageto: 6,
   })
+  expect(form.Aufilenamec).toBe('')
 })
 
 test('each write carries what it is about, and nothing that the server keeps', () => {

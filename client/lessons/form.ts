@@ -13,8 +13,9 @@ export function toForm(row: Lesson): LessonForm {
   return { ...copy, Age: [row.Agefrom, row.Ageto] }
 }
 
+const soundFields = ['Auidc', 'Auidf', 'Auidp', 'Aufilenamec', 'Aufilenamef', 'Aufilenamep'] as const
 /** These fields are reset for each new lesson. The others keep the values of the lesson edited before. */
-const resetFields = ['Title', 'Content', 'Quo', 'Col1', 'Col2', 'Auidc', 'Auidf', 'Auidp'] as const
+const resetFields = ['Title', 'Content', 'Quo', 'Col1', 'Col2', ...soundFields] as const
 export const newForm = (): LessonForm => ({ ...toForm(blank), ID: null })
 export const resetForNewLesson = (form: LessonForm, initial: Partial<LessonForm>) =>
   Object.assign(form, pick(blank, resetFields), { ID: null }, initial)
