@@ -74,6 +74,19 @@ test('a click on the folder shown lists it anew', async ({ page, signIn, people,
   await expect(page.getByRole('cell', { name: '第0课' })).toBeVisible()
 })
 
+test('the menu of a lesson opens again when its deletion is declined', async ({ page, signIn, people, fillFolder }) => {
+  await fillFolder(1)
+  await signIn('author', `/#/lessonmgmt?cid=${people.author.ID}`)
+  await page.getByRole('row', { name: '第1课' }).getByRole('button', { name: '编辑' }).click()
+  const menu = page.getByRole('dialog', { name: '选择操作：第1课' })
+  await menu.getByRole('button', { name: '删除' }).click()
+  await page.getByRole('dialog', { name: '提示' }).getByRole('button', { name: '取消' }).click()
+  await menu.getByRole('button', { name: '删除' }).click()
+  await page.getByRole('dialog', { name: '提示' }).getByRole('button', { name: '确定' }).click()
+  await expect(page.getByText('先新建或点开一个目录')).toBeVisible()
+  await expect(menu).toBeHidden()
+})
+
 test('lessons are edited one after another; one is skipped', async ({ page, signIn, people, fillFolder }) => {
   const { ids } = await fillFolder(3)
   await signIn('author', `/#/lessonmgmt?cid=${people.author.ID}`)
