@@ -2,7 +2,7 @@ import { once } from 'node:events'
 import { readFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import type { Page } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
 import type { Lesson } from '../records/lesson'
 import { pageTypes } from '../records/item'
 import { answerKinds, displays, uses } from '../records/item0'
@@ -363,4 +363,20 @@ test('a child begins with the large button, and a page that he finishes later ea
   await run(1)
   await page.getByText('草').click()
   await expect(page.getByText('⭐')).toBeVisible()
+})
+
+test('on a phone held sideways the keys leave the answer of a question in sight', async ({ page, post, signIn }) => {
+  await page.setViewportSize({ width: 844, height: 390 })
+  const question = lessonPage({
+    Title: '几只？',
+    Type: pageTypes.relation,
+    elements: [element({ Title: '【?】只鸟', Content: '3' })],
+  })
+  await signIn('author', `/#/showlessonread?lid=${await createLesson(post, { itemvs: [question] })}`)
+  await page.getByText('?只鸟').click()
+  const box = async (target: Locator) => (await target.boundingBox())!
+  await expect(async () => {
+    const answer = await box(page.getByText('?只鸟'))
+    expect(answer.y + answer.height).toBeLessThan((await box(page.getByRole('textbox'))).y)
+  }).toPass()
 })
