@@ -346,17 +346,22 @@ test('an element leads to a page of the web, which shows in the lesson', async (
   web.close()
 })
 
-test('a child begins with the large button, and a page that he finishes later earns its star', async ({ page, open }) => {
+test('a lesson that begins with a question waits for its answer, and a page that is finished later earns its star', async ({
+  page,
+  open,
+}) => {
   const right = (Title: string) => spokenElement(Title, { Correct: answerKinds.right })
   const question = lessonPage({
+    Title: '哪些是植物？',
     Type: pageTypes.choice,
-    Staytime: 60,
     ...withSound,
     elements: [right('花'), right('草'), star()],
   })
-  const { run } = await open({ itemvs: [question, lessonPage({ Title: '二' })] })
+  const { run, heard } = await open({ itemvs: [question, lessonPage({ Title: '二' })] })
   await button(page, '开始').click()
   await expect(button(page, '暂停')).toBeVisible()
+  await run(30)
+  expect(await heard()).toEqual([[0, '哪些是植物？']])
   await page.getByText('花').click()
   await button(page, '下一页').click()
   await button(page, '上一页').click()
