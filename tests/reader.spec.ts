@@ -270,6 +270,34 @@ test('saving under another name leaves the record alone that the lesson was open
   expect([second.Title, unchanged, more]).toEqual(['乙', first, []])
 })
 
+test('a record keeps its page height to itself, and stars that no record holds are not dropped unasked', async ({
+  page,
+  people,
+  post,
+  signIn,
+}) => {
+  const itemvs = [lessonPage({ Type: pageTypes.choice, elements: [element({ Title: '花', Correct: answerKinds.right })] })]
+  const [lid, other] = [await createLesson(post, { itemvs }), await createLesson(post, { itemvs })]
+  const result = JSON.stringify({ heightscale: 1.5, stars: [] })
+  await post('author', 'lesson/insertresult', { body: { userid: people.author.ID, lessonid: lid, title: '甲', result } })
+  await signIn('author', `/#/showlessonread?lid=${lid}`)
+  const pageHeight = async () => (await page.locator('.page').boundingBox())!.height
+  const height = await pageHeight()
+  const pick = async (choice: string) => {
+    await button(page, '查看成绩').click()
+    await button(page, choice).click()
+  }
+  await pick('甲')
+  await expect.poll(pageHeight).toBeCloseTo(1.5 * height, 0)
+  await page.getByText('花').click()
+  for (const choice of ['不选', '甲']) {
+    await pick(choice)
+    await button(page, '切换').click()
+  }
+  await page.goto(`/#/showlessonread?lid=${other}`)
+  await expect.poll(pageHeight).toBeCloseTo(height, 0)
+})
+
 test('a file that is missing holds nothing up', async ({ page, post, signIn }) => {
   const elements = Array.from({ length: 25 }, (_, i) =>
     element({ Title: `${i}`, Txtpic: displays.picture, Picfilecontent: picture(`${i}`), Left0: 20 * (i % 5) }),

@@ -1,4 +1,4 @@
-import { computed, reactive } from 'vue'
+import { computed, reactive, watch } from 'vue'
 import type { Readresult, Result } from '../../../records/result'
 import { isDone, type ServerReply } from '../../../records/record'
 import { common } from '../../core/common'
@@ -32,15 +32,30 @@ function parse(text: string): Partial<Readresult> {
   }
 }
 
-/** Restores the progress of a saved result. An ID of 0 clears the handwriting and leaves the stars. */
+/** The page height that a result brought, in percent, and the user's own, which returns with the next lesson. */
+let pageHeight: { restored: number; own: number } | undefined
+watch(
+  () => reading.lesson?.ID,
+  () => {
+    // The user may have chosen another height meanwhile.
+    if (common.heightscale === pageHeight?.restored) common.heightscale = pageHeight.own
+    pageHeight = undefined
+  },
+)
+
+/** Restores the progress of a saved result. An ID of 0 clears the handwriting and leaves the stars, which stay unsaved. */
 export function restoreResult(id: number) {
   const saved = savedResults.results.find(({ ID }) => ID === id)
-  Object.assign(reading, { result: [], handpic: [], haveDraw: false })
+  Object.assign(reading, { result: [], handpic: [] })
   savedResults.rID = saved?.ID ?? 0
   if (!saved) return
+  reading.haveDraw = false
   const { scale, heightscale, stars, result, handpic, positionleft, positiontop } = parse(saved.Result)
   common.scale = scale ?? common.scale
-  common.heightscale = heightscale ? Math.round(heightscale * 100) : common.heightscale
+  if (heightscale) {
+    pageHeight = { restored: Math.round(heightscale * 100), own: pageHeight?.own ?? common.heightscale }
+    common.heightscale = pageHeight.restored
+  }
   reading.getstars = stars ?? reading.getstars
   reading.result = result ?? []
   reading.handpic = handpic ?? []
