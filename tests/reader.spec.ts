@@ -215,10 +215,19 @@ test('a video waits for what speaks with it, and is silent once reading is stopp
   ])
 })
 
-test('a word that is tapped twice in haste is read once, to its end', async ({ page, open }) => {
+test('a word that is tapped twice in haste is read once, to its end, and two taps on 开始 reach no picture behind it', async ({
+  page,
+  open,
+}) => {
+  const behind = { Txtpic: displays.picture, Picfilecontent: picture('鱼'), Height0: 50 }
   const { run, heard } = await open({
-    itemvs: [lessonPage({ Title: '第一页', ...withSound, elements: [spokenElement('小鸟')] })],
+    itemvs: [lessonPage({ Title: '第一页', ...withSound, elements: [spokenElement('小鸟'), spokenElement('小鱼', behind)] })],
   })
+  await button(page, '开始').dblclick()
+  await run(0.9)
+  expect(await heard()).toEqual([[0, '第一页']])
+  await button(page, '暂停').click()
+  await page.evaluate(() => Object.assign(window, { heard: [], since: Date.now() }))
   await page.getByText('小鸟').dblclick()
   await run(0.9)
   await expect(page.locator('.spoken')).toHaveText('鸟')
