@@ -303,7 +303,6 @@ test('a first sentence and a first star stand tidily in view', async ({ page, de
   await click(page, '新建题目')
   await choose('动态')
   await page.getByRole('textbox', { name: '题目', exact: true }).fill(sentence)
-  await choose('文字')
   await expectAccessible(page)
   await click(page, '确定')
   await expect(page.getByRole('dialog')).toBeHidden()

@@ -9,8 +9,13 @@ test.each([
   { what: 'a text in a full window', element: { Top0: 50 }, others: [2, 10, 20, 30, 40], expected: { Top0: 50, Top1: 46.5 } },
   { what: 'a text far down', element: { Top0: 90 }, others: [80], expected: { Top0: 90, Top1: 97 } },
   { what: 'a picture', element: { Txtpic: displays.picture }, others: [22], expected: { Top0: 29, Width0: 20 } },
-  { what: 'a star', element: { Static: uses.star, Title: '★', Top0: 90 }, others: [], expected: { Left0: 88, Top0: 2 } },
+  {
+    what: 'a star',
+    element: { Static: uses.star, Title: '★', Top0: 90 },
+    others: [],
+    expected: { Left0: 94, Top0: 3, Width0: 6 },
+  },
 ])('$what finds its place', ({ element, others, expected }) => {
-  const boxes = others.map((Top0) => ({ ...item0, Top0 }))
+  const boxes = others.map((Top0) => ({ ...item0, Pictype: 0, Top0 }))
   expect(placeNew({ ...item0, Title: '春天来了呀。', ...element }, boxes, 141)).toMatchObject(expected)
 })

@@ -3,10 +3,16 @@ import { type ElementLayout, freeTop, growToFit, maxTextWidth, windowHeight } fr
 
 type NewElement = ElementLayout & Pick<Item0, 'Title' | 'Txtpic' | 'Static'>
 
-/** A star stands in the upper right corner of its page and a medal in the upper left one. */
-const rewardLefts: Record<number, number> = { [uses.star]: 88, [uses.medal]: 2 }
+/** A star stands in the upper right corner of its page and a medal in the upper left one, beside a question of any length. */
+const rewardLefts: Record<number, number> = { [uses.star]: 94, [uses.medal]: 0 }
+const rewardBox = { Top0: 3, Width0: 6, Height0: 6 }
 /** The effect face is tried here first, above where elements begin. */
 const effectTop = 4
+
+type Placed = ElementLayout & Pick<Item0, 'Txtpic' | 'Pictype'>
+/** Returns an element's height. A picture gets its own when it is chosen, and is taken to be square until then. */
+const heightOf = ({ Txtpic, Pictype, Width0, Height0 }: Placed) =>
+  Txtpic !== displays.text && !Pictype && Height0 === item0.Height0 ? Width0 : Height0
 
 /** Returns the effect face's font size, made smaller where it would break a line that the display face keeps whole. */
 function effectSize({ Title, Fsize0, Fsize1 }: NewElement) {
@@ -15,21 +21,22 @@ function effectSize({ Title, Fsize0, Fsize1 }: NewElement) {
 }
 
 /**
- * Returns the boxes of a new element: large enough for its text, clear of the `others`, and in view without scrolling while
- * there is room. The effect box keeps clear of them too; where it can't, it is centred on the element.
+ * Returns the boxes of a new element: large enough for its text, clear of the page's other `elements`, and in view without
+ * scrolling while there is room. The effect box keeps clear of them too; where it can't, it is centred on the element.
  */
-export function placeNew(element: NewElement, others: readonly ElementLayout[], pageHeight: number): ElementLayout {
+export function placeNew(element: NewElement, elements: readonly Placed[], pageHeight: number): ElementLayout {
   const rewardLeft = rewardLefts[element.Static]
-  const start = rewardLeft ? { ...element, Left0: rewardLeft, Top0: 2, Width0: 10, Height0: 10 } : element
-  const box = { ...start }
-  if (element.Txtpic === displays.text) {
+  const isReward = rewardLeft !== undefined
+  const box = isReward ? { ...element, ...rewardBox, Left0: rewardLeft } : { ...element }
+  // A single character fits the corner.
+  if (element.Txtpic === displays.text && !(isReward && element.Title.length <= 1)) {
     box.Fsize1 = effectSize(element)
     Object.assign(box, growToFit(element.Title, box))
   }
-  if (rewardLeft) return box
+  if (isReward) return box
 
-  // A picture will get its height when it is chosen, and is taken to be square until then.
-  const height = element.Txtpic !== displays.text && box.Height0 === item0.Height0 ? box.Width0 : box.Height0
+  const others = elements.map((other) => ({ ...other, Height0: heightOf(other) }))
+  const height = heightOf({ ...box, Pictype: 0 })
   // An author who works further down a long page stays there.
   const isInView = box.Top0 <= windowHeight
   const bottom = isInView ? Math.min(windowHeight, pageHeight) : pageHeight

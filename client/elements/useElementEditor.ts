@@ -83,21 +83,43 @@ export function useElementEditor(reload: () => unknown) {
   let inherited = { ...boxes(), Txtpic: form.Txtpic }
   let placedBoxes = ''
 
+  /** Returns free boxes for what the form shows, with the sizes of `start`. */
+  function freeBoxes(start: Partial<ElementLayout>) {
+    const { elements, page } = params.value!
+    const others = elements.filter(
+      (element) => element.ID !== form.ID0 && isPositioned(context.value, element) && !(element.Static in rewardTitles),
+    )
+    return pick(placeNew({ ...form, ...start }, others, pageHeightOf(page)), placedFields)
+  }
+  /** The default boxes, with the first one at `Top0`. */
+  const firstBoxes = (Top0: number) => ({ ...pick(item0, placedFields), Top0 })
+
   /** Places a new element for what it shows. Once the author has placed it, its boxes only grow with the text. */
   function place() {
-    const { elements, page, pasted } = params.value!
+    const { pasted } = params.value!
     if (form.ID0 || !isPositioned(context.value, form)) return
     if (pasted || JSON.stringify(boxes()) !== placedBoxes) {
       if (form.Title && form.Title !== pasted?.Title && !form.Txtpic) Object.assign(form, growToFit(form.Title, form))
       return
     }
     // The size of a picture doesn't suit a text, nor the reverse.
-    const start = form.Txtpic === inherited.Txtpic ? inherited : { ...pick(item0, placedFields), Top0: inherited.Top0 }
-    const others = elements.filter((element) => isPositioned(context.value, element) && !(element.Static in rewardTitles))
-    Object.assign(form, pick(placeNew({ ...form, ...start }, others, pageHeightOf(page)), placedFields))
+    Object.assign(form, freeBoxes(form.Txtpic === inherited.Txtpic ? inherited : firstBoxes(inherited.Top0)))
     placedBoxes = JSON.stringify(boxes())
   }
   watch(() => [form.Title, form.Txtpic, form.Static], place)
+
+  /** What the edited element shows, until the author chooses otherwise. */
+  let shown = form.Txtpic
+  /** A saved picture that becomes a text makes room for it. One that never got its picture is placed like a new text. */
+  watch(
+    () => form.Txtpic,
+    (chosen) => {
+      const wasPicture = shown === displays.picture
+      shown = chosen
+      if (!form.ID0 || !wasPicture || chosen !== displays.text || !isPositioned(context.value, form)) return
+      Object.assign(form, form.Pictype ? growToFit(form.Title, form) : freeBoxes(firstBoxes(form.Top0)))
+    },
+  )
 
   /** A new star or medal gets a default title and colour. */
   watch(
@@ -117,6 +139,7 @@ export function useElementEditor(reload: () => unknown) {
   function startEditing() {
     if (context.value.judged && form.Correct === answerKinds.readAloud) form.Correct = answerKinds.right
     reusedTitle.value = {}
+    shown = form.Txtpic
     savedSnapshot = snapshot()
   }
 
@@ -141,6 +164,8 @@ export function useElementEditor(reload: () => unknown) {
       if (!pasted && !(after && isPositioned(context.value, after))) form.Top0 = item0.Top0
       inherited = { ...boxes(), Txtpic: form.Txtpic }
       placedBoxes = JSON.stringify(boxes())
+      // It has no picture yet, and what is typed next is to be seen.
+      if (!pasted && isPositioned(context.value, form) && form.Txtpic === displays.picture) form.Txtpic = displays.text
       place()
       startEditing()
       if (pasted?.Lid === lesson.ID) reuseTitle(pasted)
