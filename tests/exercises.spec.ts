@@ -1,6 +1,6 @@
 import { gzipSync } from 'node:zlib'
 import type { Locator, Page } from '@playwright/test'
-import { answerKinds } from '../records/item0'
+import { answerKinds, type Item0 } from '../records/item0'
 import { type Lesson, lessonTypes } from '../records/lesson'
 import { type Lessonstep, lessonstep } from '../records/lessonstep'
 import { expectAccessible } from './accessibility'
@@ -160,6 +160,7 @@ for (const [title, path, scores, play] of samples)
     await expect.poll(saved).toEqual([scores])
   })
 
+const isRight = ({ Correct }: Item0) => Correct === answerKinds.right
 const question = (Title: string, right: string[], wrong = '错') =>
   lessonPage({
     Title,
@@ -269,6 +270,40 @@ test('during automatic play the popup goes through its answers by itself, in fro
   await tap(page, '场景')
   await tap(page, '空白场景')
   await expect(page.locator('.step-background')).toBeHidden()
+})
+
+test('a large 开始 opens the first card and turns automatic play on, and it covers no card', async ({
+  page,
+  sample,
+  setSteps,
+  signIn,
+}) => {
+  const { ID, itemvs } = await sample('小动物')
+  await setSteps(ID, {})
+  await signIn('student', `/#/showlessonreme?lid=${ID}`)
+  const start = page.getByRole('button', { name: '开始', exact: true })
+  for (const name of ['预习', '学习']) {
+    for (const [width, height] of [
+      [1280, 800],
+      [844, 390],
+      [390, 844],
+    ] as const) {
+      await page.setViewportSize({ width, height })
+      const [button, cards] = [(await start.boundingBox())!, (await step(page, name).locator('.step-scroller').boundingBox())!]
+      const isApart = button.y >= cards.y + cards.height || button.x >= cards.x + cards.width
+      expect(isApart, `${name} ${width}`).toBe(true)
+    }
+    await tap(page, start)
+    await expect(popup(page)).toBeVisible()
+    if (name === '预习') await expect(popup(page)).toHaveAccessibleName(itemvs![0]!.itemvs!.find(isRight)!.Title)
+    await expect(page.getByRole('button', { name: '暂停', exact: true })).toBeVisible()
+    await page.clock.fastForward(Staytime * 1000)
+    await expect(popup(page)).toBeHidden()
+    await expect(start).toBeHidden()
+    await tap(page, '下一个环节')
+  }
+  await expect(step(page, '复习')).toBeVisible()
+  await expect(start).toBeHidden()
 })
 
 test('a guest plays a public lesson by its link and saves nothing; a lesson of another type is refused', async ({
