@@ -19,11 +19,16 @@ test.each([
 })
 
 test.each([
-  { count: 3, height: 141, tops: [20, 27, 34] },
-  { count: 3, height: 30, tops: [9, 16, 23] },
-  { count: 4, height: 20, tops: [0, 5, 10, 15] },
-])('$count elements find room on a page that is $height high', ({ count, height, tops }) => {
-  const made = Array.from({ length: count }, () => ({ ...element }))
-  stack(made, { Bgheight: height, Bgfixed: 0 })
-  expect(made.map(({ Top0 }) => Top0)).toEqual(tops)
-})
+  { count: 3, height: 141, others: [], tops: [20, 27, 34] },
+  { count: 3, height: 30, others: [], tops: [2, 9, 16] },
+  { count: 4, height: 20, others: [], tops: [0, 5, 10, 15] },
+  { count: 2, height: 141, others: [16, 22], tops: [29, 36] },
+])(
+  '$count elements find room on a page that is $height high, beside $others.length others',
+  ({ count, height, others, tops }) => {
+    const made = Array.from({ length: count }, () => ({ ...element }))
+    const before = others.map((Top0) => ({ ...element, Top0 }))
+    stack(made, { Bgheight: height, Bgfixed: 0 }, before)
+    expect(made.map(({ Top0 }) => Top0)).toEqual(tops)
+  },
+)

@@ -1,7 +1,7 @@
 import { clamp } from '../../records/clamp'
 import type { Item } from '../../records/item'
 import type { Item0 } from '../../records/item0'
-import { pageHeightOf, growToFit } from '../elements/boxes'
+import { freeTop, growToFit, pageHeightOf, windowHeight } from '../elements/boxes'
 import type { Box } from '../kit/box'
 import { round } from '../play/geometry'
 import type { Face } from '../play/styles'
@@ -46,8 +46,11 @@ export function applyBox(element: Item0, face: Face, box: Box, size: PageSize) {
   })
 }
 
-/** Stacks new elements below one another, closer together if the page has too little room. */
-export function stack(elements: Item0[], page: Pick<Item, 'Bgheight' | 'Bgfixed'>) {
+/**
+ * Stacks new elements below one another, closer together if the page has too little room. They stand clear of the `others`
+ * where they can, and in view without scrolling.
+ */
+export function stack(elements: Item0[], page: Pick<Item, 'Bgheight' | 'Bgfixed'>, others: readonly Item0[] = []) {
   const [first] = elements
   if (!first) return
   const longest = elements.reduce((one, { Title }) => (Title.length > one.length ? Title : one), '')
@@ -55,6 +58,10 @@ export function stack(elements: Item0[], page: Pick<Item, 'Bgheight' | 'Bgfixed'
   for (const element of elements) Object.assign(element, room)
   const height = pageHeightOf(page)
   const step = Math.min(first.Height0, height / elements.length)
-  const top = clamp(first.Top0, 0, height - step * elements.length)
+  const total = step * elements.length
+  const top =
+    freeTop(first.Top0, total, others, height, Math.min(windowHeight, height)) ??
+    freeTop(first.Top0, total, others, height) ??
+    clamp(first.Top0, 0, height - total)
   for (const [i, element] of elements.entries()) element.Top0 = round(100 * (top + i * step)) / 100
 }

@@ -104,5 +104,7 @@ export function insertBodyAfter(
   const form = newForm()
   if (after) Object.assign(form, toForm(after))
   resetForNew(form, context, pageHeight, { Lid, Pid, Seq: seqAfter(after) })
+  // The size of a picture doesn't suit a text.
+  if (form.Txtpic !== displays.text) Object.assign(form, pick(blank, boxFieldNames), { Top0: form.Top0 })
   return insertBody({ ...form, Txtpic: displays.text })
 }
