@@ -4,6 +4,8 @@ import { getValueSysList } from '../core/api/sys'
 import type { Option } from './fields'
 
 const lists = new Map<number, Option[]>()
+/** Lists that could not be fetched. The next form that asks for one has it fetched again. */
+const failed = new Set<number>()
 
 /** The device keeps the last copy of each list, for lesson files that are edited without the server. */
 const optionOf = ({ Pid, Title, Vstring, Vinteger }: Sys): Option => ({
@@ -18,7 +20,7 @@ async function fill(node: number, options: Option[]) {
     localStorage.setItem(key, JSON.stringify(options))
   } catch {
     if (!options.length) options.push(...JSON.parse(localStorage.getItem(key) ?? '[]'))
-    lists.delete(node) // the next form tries again
+    failed.add(node)
   }
 }
 
@@ -28,8 +30,9 @@ async function fill(node: number, options: Option[]) {
  */
 export function sysOptions(node: number): readonly Option[] {
   const known = lists.get(node)
-  if (known) return known
-  const options: Option[] = shallowReactive([])
+  if (known && !failed.delete(node)) return known
+  // A form calls this on every rendering, so after a failure it must get the same list again.
+  const options: Option[] = known ?? shallowReactive([])
   lists.set(node, options)
   void fill(node, options)
   return options
