@@ -8,7 +8,7 @@ import type { Lessonaudio } from '../../records/media'
 import { seqStep } from '../../records/order'
 import { remapResult } from '../../records/result'
 import { common } from '../core/common'
-import { lessonOf, lessons, newID, renumberLesson, itemOf, siblingsOf } from './store'
+import { lessonOf, newID, renumberLesson, itemOf, siblingsOf } from './store'
 
 const emptyContents = (files: object) => Object.fromEntries(Object.values(files).map((content) => [content, '']))
 const blankPage = { ...newPage, ...item0ReplyFields, ...emptyContents(itemFiles) }
@@ -30,33 +30,32 @@ export function completeItem(fields: object, blank: Record<string, unknown> = bl
   return item
 }
 
+/** Gives a lesson an ID, which its items and learning records refer to. */
+export function setLessonID(lesson: FileLesson, ID: number) {
+  lesson.ID = ID
+  for (const item of withChildren(lesson.itemvs)) item.Lid = ID
+  for (const record of lesson.results) record.Lessonid = ID
+}
+
 /**
  * Completes a lesson in the same way; `completed` holds the pages for which that is done already. Its items get new IDs, so
  * that the same file can be open more than once.
  */
 export function completeLesson(fields: object, completed?: ReadonlyMap<object, FileItem>): FileLesson {
   const { lessonaudios, lessonsteps, selectcartoons, results, ...own } = withDefaults(blankLesson, fields) as FileLesson
-  const isOpen = lessons.value.some(({ ID }) => ID === own.ID)
-  const ID = own.ID && !isOpen ? own.ID : newID()
   const itemvs = (own.itemvs ?? []).map((page) => completed?.get(page) ?? completeItem(page))
   // Some files list the default voice, which is no record.
   const voices = (lessonaudios ?? []).filter((voice) => voice.ID)
   const newIDs = assignNewIDs(itemvs, new Map(voices.map((voice) => [voice.ID, voice.ID])))
-  for (const item of withChildren(itemvs)) item.Lid = ID
   const complete = {
     ...own,
-    ID,
     itemvs,
     lessonaudios: voices,
     lessonsteps: lessonsteps ?? [],
     selectcartoons: selectcartoons ?? [],
-    results: (results ?? []).map((record) => ({
-      ...record,
-      ID: newID(),
-      Lessonid: ID,
-      Result: remapResult(record.Result, newIDs),
-    })),
+    results: (results ?? []).map((record) => ({ ...record, ID: newID(), Result: remapResult(record.Result, newIDs) })),
   }
+  setLessonID(complete, own.ID || newID())
   renumberLesson(complete)
   return complete
 }

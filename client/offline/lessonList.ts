@@ -4,10 +4,11 @@ import { seqStep } from '../../records/order'
 import { withSpinner } from '../core/api/http'
 import { ask, notifyError } from '../kit/messages'
 import { askFileName, askToInclude, saveLessonFile } from '../lessons/exportFile'
+import { setLessonID } from './copies'
 import { releaseMedia } from './lessonFile'
 import { pack } from './pack'
 import { isSaved, markSaved, takeSnapshots } from './snapshots'
-import { lessons } from './store'
+import { lessons, newID } from './store'
 
 /** Replaces the list of open lessons and numbers them 10, 20, 30. */
 function setLessons(listed: readonly FileLesson[]) {
@@ -22,9 +23,15 @@ addEventListener('beforeunload', (event) => {
   if (!lessons.value.every(isSaved)) event.preventDefault()
 })
 
-/** Appends newly opened lessons to the list, or replaces the list with them. */
+/** Appends newly opened lessons to the list, or replaces the list with them. A lesson whose ID is taken gets another. */
 export function addLessons(added: readonly FileLesson[], replacing: boolean) {
-  setLessons(replacing ? added : [...lessons.value, ...added])
+  const listed = replacing ? added : [...lessons.value, ...added]
+  const taken = new Set<number>()
+  for (const lesson of listed) {
+    if (taken.has(lesson.ID)) setLessonID(lesson, newID())
+    taken.add(lesson.ID)
+  }
+  setLessons(listed)
   void takeSnapshots(added).then(markSaved)
 }
 export const removeLessons = (removed: readonly FileLesson[]) =>
