@@ -13,6 +13,6 @@ test('without the server a form shows the stored options, and does not ask for t
     renderings.push(shown.value)
     await new Promise(setImmediate)
   }
-  expect(renderings.slice(1)).toEqual(Array(9).fill(['综合课']))
+  expect(renderings.slice(1)).toEqual(Array.from({ length: 9 }, () => ['综合课']))
   expect(vi.mocked(getValueSysList).mock.calls.length).toBeLessThan(3)
 })
