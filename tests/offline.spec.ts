@@ -152,6 +152,23 @@ test('a record of what was read stays in the lesson and goes along with its file
   expect(await saveResultToFile(page)).toHaveLength(1)
 })
 
+test('after a week without a sign-in, lesson files open only if the server still accepts the old one', async ({
+  page,
+  signIn,
+}) => {
+  await page.addInitScript(() => localStorage.setItem('Olright', '2020-01-01T00:00:00.000Z'))
+  await signIn('author', '/#/offlinefile')
+  await expect(page.getByText('没有网络也能用')).toBeVisible()
+  await page.waitForLoadState('networkidle')
+  await expect(page).toHaveURL(/offlinefile/)
+  await expect(page.getByText('请登录系统以使用离线功能。')).toHaveCount(0)
+
+  await page.route('**/test*', (route) => route.abort())
+  await page.reload()
+  await expect(page.getByText('请登录系统以使用离线功能。')).toBeVisible()
+  await expect(page).not.toHaveURL(/offlinefile/)
+})
+
 test('the Android app hands over a file that it was opened with', async ({ page, signIn }) => {
   await page.addInitScript(
     (text) => {
