@@ -29,7 +29,8 @@ export async function getVideoFrame(source: string, frame = 5, quality = 0.95): 
   video.preload = 'auto'
   let timer = 0
   const failure = new Promise<never>((_, reject) => {
-    video.addEventListener('error', () => reject(new Error(`视频加载失败: ${video.error?.message || '未知错误'}`)))
+    const reason = '视频加载失败，文件可能已损坏，或者这台设备不支持它的格式'
+    video.addEventListener('error', () => reject(new Error(reason, { cause: video.error })))
     timer = window.setTimeout(() => reject(new Error('视频处理超时')), timeoutMs)
   })
   video.src = source
