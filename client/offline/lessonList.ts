@@ -3,7 +3,7 @@ import type { FileLesson } from '../../records/lessonFile'
 import { seqStep } from '../../records/order'
 import { withSpinner } from '../core/api/http'
 import { ask, notifyError } from '../kit/messages'
-import { askFileName, askToInclude, saveLessonFile } from '../lessons/exportFile'
+import { askFileName, askToInclude, extension, saveLessonFile } from '../lessons/exportFile'
 import { setLessonID } from './copies'
 import { releaseMedia } from './lessonFile'
 import { pack } from './pack'
@@ -59,7 +59,10 @@ async function askAboutResults(selected: readonly FileLesson[]) {
 
 /** Packs lessons into one file and passes it to `deliver`, which saves or shares it. A saved file is indented. */
 export async function exportLessons(selected: readonly FileLesson[], deliver: typeof saveLessonFile) {
-  const name = await askFileName(selected[0]!.Title + (selected.length > 1 ? ' 等' : ''))
+  const title = selected[0]!.Title + (selected.length > 1 ? ' 等' : '')
+  // The Android app saves to its download folder without a question.
+  const savesAtOnce = deliver === saveLessonFile && window.AndroidBridge?.saveFileFromBlob && title.trim()
+  const name = savesAtOnce ? title + extension : await askFileName(title)
   const exported = name && (await askAboutResults(selected))
   if (!exported) return
   // What is changed while the file is being written and delivered stays unsaved.
