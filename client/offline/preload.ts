@@ -5,7 +5,7 @@ import { sysOptions } from '../kit/sysOptions'
 // What lesson files need from the server is loaded early, because the server may be unreachable later.
 
 export function preloadScreens(router: Router) {
-  for (const screen of ['/offlinefile', '/showlessonread', '/showlessonreme', '/itemdesign'])
+  for (const screen of ['/offlinefile', '/showlessonread', '/showlessonreme', '/dict', '/itemdesign'])
     void loadRouteLocation(router.resolve(screen))
   void import('../settings/PlaySetting.vue')
 }
