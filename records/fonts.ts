@@ -5,8 +5,8 @@ const kai = "'LXGW WenKai GB Screen', 'Kaiti SC', KaiTi, serif"
  * `grid` is how far the dictionary's grid moves down to meet the characters, at a line height of 1.5: 200 is one character.
  */
 export const fontFaces: Record<string, { family: string; grid: number }> = {
-  缺省字体: { family: kai, grid: 54 },
-  楷书: { family: kai, grid: 54 },
+  缺省字体: { family: kai, grid: 49 },
+  楷书: { family: kai, grid: 49 },
   宋体: { family: "'Songti SC', SimSun, 'Noto Serif CJK SC', serif", grid: 50 },
   黑体: { family: "'PingFang SC', 'Microsoft YaHei', SimHei, 'Noto Sans CJK SC', sans-serif", grid: 50 },
   仿宋: { family: 'STFangsong, FangSong, serif', grid: 50 },
