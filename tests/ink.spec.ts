@@ -169,11 +169,20 @@ test('fill, eraser, clear and restore change the picture, and undo takes one ste
   await button(page, '撤销').click()
   await expectInk(page, [[240, 200], [240, 250]])
 
+  // The pen takes back a change too, until something has been written after it.
   await button(page, '画笔').click()
+  await button(page, '清空').click()
+  await expectInk(page, [], [[240, 200]])
+  await button(page, '撤销').click()
+  await expectInk(page, [[240, 200]])
   await button(page, '清空').click()
   await expectInk(page, [], [[240, 200]])
   await button(page, '恢复').click()
   await expectInk(page, [[240, 200]])
+  await drag(page, [100, 500], [300, 500])
+  await button(page, '缓存').click()
+  await button(page, '撤销').click()
+  await expectInk(page, [[240, 200], [200, 500]])
 })
 
 test('a double click on cut, clear or fill loses nothing', async ({ page }) => {

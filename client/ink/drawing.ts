@@ -50,6 +50,8 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
   /** The version before the last change, and the cached one. Each is undefined while there is none. */
   let undoPic1: unknown
   let undoPic: unknown
+  /** What the last change has made. While it is unchanged, undo can leave it without loss. */
+  let changed: unknown
   const blank = () => ({ width: size().width * density(), height: size().height * density() })
   const reportFailure = () => void notifyError('笔迹图片加载失败，无法保存修改！')
 
@@ -81,7 +83,9 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
 
   /** A command that has changed nothing, such as a second fill of the same area, leaves the way back as it was. */
   function keepForUndo(before: unknown) {
-    if (before !== bitmap.version) undoPic1 = before
+    if (before === bitmap.version) return
+    undoPic1 = before
+    changed = bitmap.version
   }
 
   /** Returns whether the bitmap has taken the change. */
@@ -156,11 +160,15 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
       undoPic1 = await bitmap.settled()
     },
 
-    /** Takes back the pen's last stroke, or with another tool the last change of the bitmap. */
+    /**
+     * Takes back the last change of the bitmap, or with the pen the last stroke. Where the pen has written nothing since
+     * that change, as after clearing, it takes back the change.
+     */
     async undoshouxie() {
       onChange()
-      await bitmap.settled()
-      if (isWriting(tools)) pad()?.undoSignature()
+      const version = await bitmap.settled()
+      const isUnchanged = undoPic1 !== undefined && version === changed
+      if (isWriting(tools) && !(isUnchanged && pad()?.isEmpty())) pad()?.undoSignature()
       else if (undoPic1 === undefined) notifyError('没有可恢复的图片！')
       else await bitmap.replace(undoPic1)
     },
