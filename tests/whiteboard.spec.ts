@@ -107,6 +107,14 @@ editPicture.extend({ height: 800 })(
     await page.unrouteAll()
     await save(page)
     expect(await inspect(page, await stored(), [[400, 320]])).toEqual({ size: [800, 800], ink: [true] })
+
+    await drag(page, [100, 200], [300, 200])
+    await page.keyboard.press('Escape')
+    await press(page, '取消')
+    await tab(page, '绘图尺')
+    await page.keyboard.press('Escape')
+    await press(page, '放弃')
+    await expect(board(page)).toBeHidden()
   },
 )
 
@@ -133,6 +141,14 @@ test('a board keeps all ink through saving, renaming and closing, and the next u
   await save(page)
   const [{ Picfilename }] = await post('author', 'whiteboard/getwhiteboards')
   expect((await inspect(page, Picfilename, [[200, 50], [200, 100], [200, 150], [200, 200]])).ink).toEqual([true, true, true, false])
+
+  await drag(page, [50, 200], [350, 200])
+  await press(page, '取消')
+  await page.getByRole('dialog', { name: '提示' }).getByRole('button', { name: '取消' }).click()
+  await expect(page.getByLabel('白板名称').locator(':checked')).toHaveText('生字')
+  await press(page, '取消')
+  await press(page, '放弃')
+  await expect(page.getByLabel('白板名称').locator(':checked')).toHaveText('选择白板')
 
   await press(page, '菜单')
   await press(page, '退出登录')

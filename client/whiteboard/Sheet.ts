@@ -34,6 +34,7 @@ export class Sheet extends Raster<SheetVersion> {
   readonly board = ref(atOrigin(defaultSize))
   readonly scale = ref(1)
   private current = shallowRef<SheetVersion>({ size: defaultSize })
+  private stored: SheetVersion['load']
 
   /** `onLoadFailure` is called when a change finds the picture unreadable. `density` is the least number of pixels for each pixel on screen. */
   constructor(
@@ -75,6 +76,15 @@ export class Sheet extends Raster<SheetVersion> {
   }
 
   picture = async () => this.version.load?.()
+
+  /** Notes which picture the server or the lesson file has. */
+  setStored({ load } = this.version) {
+    this.stored = load
+  }
+
+  get isStored() {
+    return this.version.load === this.stored
+  }
 
   /** Returns the picture on a canvas that reaches as far as the board. */
   private async compose(scale: number) {

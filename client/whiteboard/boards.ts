@@ -45,12 +45,16 @@ export function useBoards(newSheet: () => Sheet, room: () => Size) {
     sheet.value = newSheet()
     if (id !== null && !covers(board.value, size)) sheet.value.board.value = { ...board.value }
     sheet.value.show(storedPicture())
+    sheet.value.setStored()
   }
 
   /** Shows the picture that the open board has been given on the server. Strokes that wait on the pad stay. */
   async function reloadPicture() {
     await getWhiteboard()
-    await sheet.value.enqueue(() => sheet.value.show(storedPicture()))
+    await sheet.value.enqueue(() => {
+      sheet.value.show(storedPicture())
+      sheet.value.setStored()
+    })
   }
 
   const edit = useEdit<typeof whiteboard>({

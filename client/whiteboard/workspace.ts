@@ -3,7 +3,7 @@ import type { Drawing } from '../ink/drawing'
 import type { Size } from '../ink/pictures'
 import type { Tools } from '../ink/tools'
 import type { Box } from '../kit/box'
-import { notifyError } from '../kit/messages'
+import { ask, notifyError } from '../kit/messages'
 import { pictureCommands } from './pictureCommands'
 import type { Sheet } from './Sheet'
 
@@ -20,6 +20,7 @@ export interface Desk {
 /** Returns what the panels work with while a sheet is on screen. */
 export function createWorkspace(sheet: Sheet, drawing: Drawing, desk: Desk) {
   const { tools, busy, room } = desk
+  let running: unknown
 
   /** Returns a command on the overlay box that, while strokes wait on the pad, only merges them. */
   const onEmptyPad =
@@ -52,6 +53,14 @@ export function createWorkspace(sheet: Sheet, drawing: Drawing, desk: Desk) {
       },
     } satisfies Drawing,
 
+    /** Returns whether the picture may be dropped: all of it is stored, or the user gives up what is not. */
+    async mayDrop() {
+      await Promise.allSettled([running])
+      await sheet.settled()
+      if (sheet.isStored && !drawing.hasStrokes()) return true
+      return (await ask('修改还没有保存，要放弃吗？', { yes: '放弃' })) === 'yes'
+    },
+
     forgetCache: () => void (desk.cached = undefined),
 
     /** Runs a command while the sheet takes no ink. A second command meanwhile, as from a double click, is dropped. */
@@ -59,7 +68,7 @@ export function createWorkspace(sheet: Sheet, drawing: Drawing, desk: Desk) {
       if (busy.value) return
       busy.value = true
       try {
-        await command()
+        await (running = command())
       } finally {
         busy.value = false
       }
