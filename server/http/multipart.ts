@@ -34,9 +34,11 @@ export async function readMultipart(request: FastifyRequest, context: ServerCont
         const before = fields.get(part.fieldname)
         fields.set(part.fieldname, before === undefined ? part.value : [before, part.value].flat())
       } else {
+        // Browsers escape the quotation marks of a filename.
+        const name = part.filename.replaceAll('%22', '"')
         const path = join(uploadFolder, String(files.length))
         await pipeline(part.file, createWriteStream(path))
-        files.push({ field: part.fieldname, name: part.filename, path, size: statSync(path).size })
+        files.push({ field: part.fieldname, name, path, size: statSync(path).size })
       }
     }
   } catch (error) {
