@@ -65,7 +65,7 @@ export const containerOf = (header: string) => containers.find(({ signature }) =
 export async function inspectFile(file: string): Promise<FileInfo | undefined> {
   const header = await readHeader(file)
   if (header.startsWith('PK\x03\x04')) return { Type: mediaKinds.package, extension: 'zip', Width: 0, Height: 0 }
-  if (/^(\xef\xbb\xbf)?\s*</.test(header)) return inspectSvg(file)
+  if (/^(\xef\xbb\xbf|\xff\xfe|\xfe\xff\0)?\s*</.test(header)) return inspectSvg(file)
   if (heicSignature.test(header)) refuse('浏览器不能显示 HEIC 照片，请换成JPG或PNG格式！')
   const container = containerOf(header)
   if (container) return inspectContainer(file, container, header)
@@ -99,16 +99,27 @@ async function inspectPicture(file: string): Promise<FileInfo | undefined> {
     : undefined
 }
 
+/** Decodes UTF-16 with a byte order mark or UTF-8, and falls back to GB 18030, which older files use. */
+function decode(bytes: Buffer): string {
+  const encoding =
+    bytes[0] === 0xff && bytes[1] === 0xfe ? 'utf-16le' : bytes[0] === 0xfe && bytes[1] === 0xff ? 'utf-16be' : 'utf-8'
+  try {
+    return new TextDecoder(encoding, { fatal: true }).decode(bytes)
+  } catch {
+    return new TextDecoder('gb18030').decode(bytes)
+  }
+}
+
 /** SVGs and subtitles are read into memory whole, and the limit for uploads doesn't cover those inside lesson files. */
 const maxTextBytes = 10 * 2 ** 20
 
-export async function readTextFile(file: string): Promise<Buffer> {
+export async function readTextFile(file: string): Promise<string> {
   if ((await stat(file)).size > maxTextBytes) refuse('上传文件格式错误！')
-  return readFile(file)
+  return decode(await readFile(file))
 }
 
 async function inspectSvg(file: string): Promise<FileInfo | undefined> {
-  const svg = sanitizeSvg((await readTextFile(file)).toString())
+  const svg = sanitizeSvg(await readTextFile(file))
   if (!svg) return undefined
   await writeFile(file, svg)
   const metadata = await sharp(Buffer.from(svg), sharpLimits).metadata().catch(ignoreUnreadable)

@@ -46,9 +46,9 @@ test('a file is what its content says, and what is no medium is refused', async 
 
 test('one unusable file among several is named, and none of them is stored', async () => {
   const before = storedFiles()
-  const files = { file: new File([png], '猫.png'), file1: new File(['hello'], '狗.png') }
+  const files = { file: new File([png], '猫.png'), file1: new File(['hello'], '"狗".png') }
   const reply = await call(people.administrator, 'pic/uploadpictures', { form: { tid: library, ...files } })
-  expect(reply.msg).toBe('狗.png：上传文件格式错误！')
+  expect(reply.msg).toBe('"狗".png：上传文件格式错误！')
   await expectFilesSoon().toEqual(before)
 })
 
@@ -130,6 +130,15 @@ test('files are served in byte ranges, to every origin, and never as pages', asy
   })
   const range = await fetch(`${address}/Pictures/${Filename}`, { headers: { Range: 'bytes=1-3' } })
   expect([range.status, await range.text()]).toEqual([206, 'svg'])
+})
+
+test.each([
+  ['UTF-16', Buffer.from('\uFEFF<svg:svg width="9"><svg:text>你好</svg:text></svg:svg>', 'utf16le')],
+  ['GB 2312', Buffer.from('<svg width="9"><text>\xc4\xe3\xba\xc3</text></svg>', 'latin1')],
+])('an SVG in %s keeps its text', async (_, content) => {
+  expect(await call(author, 'pic/updatepic', { form: { id: page.Picid, file: new Blob([content]) } })).toMatchObject({ code: 0 })
+  const { Filename } = pictures.get(page.Picid)!
+  expect(await (await fetch(`${address}/Pictures/${Filename}`)).text()).toMatch(/^<svg .*width="9"><text>你好<\/text><\/svg>$/)
 })
 
 const withEntities = (declarations: string, content: string) => `<!DOCTYPE svg [${declarations}]><svg>${content}</svg>`

@@ -31,17 +31,6 @@ const normalizeTimes = (text: string) =>
 /** Matches the line of times that begins a WebVTT cue. */
 const vttCue = /^[ \t]*(\d+:)?\d\d:\d\d\.\d{3} --> /m
 
-/** Decodes UTF-16 with a byte order mark or UTF-8, and falls back to GB 18030, which older files use. */
-function decode(bytes: Buffer): string {
-  const encoding =
-    bytes[0] === 0xff && bytes[1] === 0xfe ? 'utf-16le' : bytes[0] === 0xfe && bytes[1] === 0xff ? 'utf-16be' : 'utf-8'
-  try {
-    return new TextDecoder(encoding, { fatal: true }).decode(bytes)
-  } catch {
-    return new TextDecoder('gb18030').decode(bytes)
-  }
-}
-
 /** Converts subtitles of another format to WebVTT. Returns undefined if ffmpeg can't read them. */
 function convertToVtt(context: ServerContext, text: string) {
   const header = text.slice(0, 1000)
@@ -56,7 +45,7 @@ function convertToVtt(context: ServerContext, text: string) {
 
 /** Stores subtitles as WebVTT, the only format that browsers show, and returns the filename. */
 export async function storeSubtitles(context: ServerContext, source: string) {
-  const text = normalizeTimes(decode(await readTextFile(source)).replace(/\r\n?/g, '\n'))
+  const text = normalizeTimes((await readTextFile(source)).replace(/\r\n?/g, '\n'))
   const vtt = /^WEBVTT\s/.test(text) ? text : await convertToVtt(context, text)
   if (!vtt || !vttCue.test(vtt)) refuse('文件中没有可以读取的字幕！')
   const Filename = `${newName()}.vtt`

@@ -97,7 +97,8 @@ const maxTokens = 100_000
 /** Returns the SVG without anything harmful, or undefined if the source is not one well-formed SVG. */
 export function sanitizeSvg(source: string): string | undefined {
   if (source.split(/[&\\]|<!ENTITY/, maxTokens).length === maxTokens) return undefined
-  const text = source.replace(/^\uFEFF/, '')
+  // Some programs write every element with the prefix of the namespace.
+  const text = source.replace(/^\uFEFF/, '').replace(/(<\/?)svg:/g, '$1')
   const openTags: string[] = []
   let output = ''
   /** the nesting depth inside an element that is dropped */
