@@ -50,6 +50,11 @@ test('a lesson takes a photo, and no other file than a photo', async ({ page, si
   await expect(page.getByText('上传文件格式错误！')).toBeVisible()
   await expect(dialog).toBeVisible()
 
+  // Escape must not part the dialog from an upload that is still running.
+  await page.route('**/pic/uploadpicture', async (route) => {
+    await page.keyboard.press('Escape')
+    await route.continue()
+  })
   const photo = sharp({ create: { width: 80, height: 60, channels: 3, background: 'red' } }).jpeg()
   await choose(page, 'A.JPG', await photo.toBuffer())
   await expect(page.getByText('上传图片成功！')).toBeVisible()
