@@ -209,6 +209,19 @@ test('a closing sound that the device pauses does not hold a child', async ({ pa
   await expect(page.getByText('进度：2:1/3')).toBeVisible()
 })
 
+test('on a small phone the number pad leaves a long sentence in sight', async ({ page, post, setSteps, signIn }) => {
+  const Title = '小明有12个苹果，给了小红3个，又给了小刚4个，最后他自己还剩下【?】个苹果。'
+  const lid = await createLesson(post, { Type: lessonTypes.fillIn, itemvs: [lessonPage({ Title, Content: '5' })] })
+  await setSteps(lid, { Step1: 0 })
+  await page.setViewportSize({ width: 375, height: 667 })
+  await signIn('author', `/#/showlessoncalc?lid=${lid}`)
+  await tap(page, card(page, '小明'))
+  const bottomOf = (text: Locator) => text.evaluate((element) => element.getBoundingClientRect().bottom)
+  const topOf = (pad: Locator) => pad.evaluate((element) => element.getBoundingClientRect().top)
+  await expect(page.getByRole('button', { name: '确定' })).toBeVisible()
+  expect(await bottomOf(popup(page).locator('.read-line'))).toBeLessThan(await topOf(page.locator('.answer-keyboard')))
+})
+
 test('a statement that has to be typed may be passed after three misses', async ({ page, post, setSteps, signIn }) => {
   const itemvs = [lessonPage({ Title: '算一算', elements: [element({ Title: '1+1=【?】', Content: '2' })] })]
   const lid = await createLesson(post, { Type: lessonTypes.relations, itemvs })

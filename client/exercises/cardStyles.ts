@@ -9,7 +9,7 @@ import { gridPictureStyle, type GridSlot, gridSlots, gridTextStyle, slotValues }
 import { wholePane } from '../play/pane'
 import { familyOf, numberStyle, outline, type Style } from '../play/styles'
 import { fittedSizes } from './fittedSize'
-import { lessonIn, questionIn } from './phoneLayout'
+import { isPhone, lessonIn, questionIn } from './phoneLayout'
 import type { Popup } from './popups'
 
 /** A question or an answer on a card. `question` is the question on screen, whose own styles may replace the lesson's. */
@@ -79,7 +79,7 @@ export const loudspeakerSize = (lesson: Lesson, question: Item) =>
   panePixels(wholePane.value).vw2px(0.8 * (question.Col3 ? question : lesson).Fsize3)
 
 /** The shares of the window that the popup's content may take: of its width, and of its height alone or above a keyboard. */
-const popupRoom = { width: 0.74, height: 0.68, heightAboveKeyboard: 0.3 }
+const popupRoom = { width: 0.74, height: 0.68, aboveKeyboard: 0.3, aboveKeyboardOnPhone: 0.2 }
 
 const popupPictureHeight = ({ Psizew5, Psizeh5 }: Lesson, record: Item | Item0) =>
   pictureHeight({ width: Psizew5, height: Psizeh5 }, record)
@@ -87,9 +87,10 @@ const popupPictureHeight = ({ Psizew5, Psizeh5 }: Lesson, record: Item | Item0) 
 /** Returns the size of the popup's title in percent of the width: the lesson's, or less where that would not fit. */
 function titleSize(lesson: Lesson, record: Item | Item0, { display, withKeyboard }: Popup) {
   const { width, height } = wholePane.value
+  const aboveKeyboard = isPhone(wholePane.value) ? popupRoom.aboveKeyboardOnPhone : popupRoom.aboveKeyboard
   const picture = display !== displays.text && record.Pictype ? (popupPictureHeight(lesson, record) * height) / width : 0
   const note = record.Content ? lesson.Fsize6 * record.Lheight6 : 0
-  const room = (100 * (withKeyboard ? popupRoom.heightAboveKeyboard : popupRoom.height) * height) / width
+  const room = (100 * (withKeyboard ? aboveKeyboard : popupRoom.height) * height) / width
   const title = { texts: [record.Title], size: lesson.Fsize5, width: 100 * popupRoom.width, lineHeight: record.Lheight }
   return fittedSizes([title], room - picture - note)[0]!
 }
