@@ -30,7 +30,8 @@ function heightBesideText(picture: number) {
   const { width, height } = wholePane.value
   return 2.5 + percent((picture * height) / 100 || (width < height ? 24 : 0))
 }
-const cellWidth = (cols: number) => 97.5 / cols - 3
+/** Returns the width of the text on a card in a grid, without the card's padding. */
+const cellWidth = (cols: number) => 97.5 / cols - 2 - 2 * Math.max(1, percent(8))
 
 /** Returns the columns of a grid. On a phone there are half as many where a title would not fit its card. */
 function columnsFor(cols: number, titles: string[]) {

@@ -2,8 +2,9 @@
 
 /** A text is never made smaller than this; what does not fit then is scrolled. */
 export const minSize = 4
-/** A line of at most this many ems is a word, which is not broken. */
+/** A line of at most this many ems, besides the punctuation at its end, is a word, which is not broken. */
 const maxWordEms = 4
+const closingMarks = /[，。！？、；：”）》]+$/u
 /** Each try makes the texts smaller by this factor. */
 const shrinkFactor = 0.96
 
@@ -14,7 +15,8 @@ export const emsOf = (line: string) => [...line].reduce((sum, character) => sum 
 const unbreakable = /(?:[!-\u024f]+|.)[，。！？、；：”）》]*/gu
 
 /** Returns the widths in ems of the pieces between which a line may be broken. */
-const piecesOf = (line: string) => (emsOf(line) <= maxWordEms ? [line] : line.match(unbreakable)!).map(emsOf)
+const piecesOf = (line: string) =>
+  (emsOf(line.replace(closingMarks, '')) <= maxWordEms ? [line] : line.match(unbreakable)!).map(emsOf)
 
 function rowCount(pieces: number[], emsPerRow: number) {
   let [rows, used] = [1, 0]
