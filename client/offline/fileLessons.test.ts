@@ -41,9 +41,10 @@ const titles = (items: readonly { Title: string }[]) => items.map(({ Title }) =>
 test('a lesson shows its elements by their use, and prefers embedded files to those of the server', async () => {
   const page = await firstPage()
   expect([titles(page.itemvs), titles(page.itemvstatics)]).toEqual(['草树', '花'])
-  expect(page.itemvs.map(({ Aufilename, Picfilename }) => [Aufilename, Picfilename])).toEqual([
-    ['blob:own', ''],
-    ['', 'http://server/Pictures/a%20b.jpg'],
+  // A picture without a preview is its own.
+  expect(page.itemvs.map(({ Aufilename, Picfilename, Picfilename_0 }) => [Aufilename, Picfilename, Picfilename_0])).toEqual([
+    ['blob:own', '', ''],
+    ['', 'http://server/Pictures/a%20b.jpg', 'http://server/Pictures/a%20b.jpg'],
   ])
 })
 

@@ -33,6 +33,9 @@ const kindOf = (file: string, type: number) =>
 export function itemForReply(item: FileItem, version = 0): Omit<FileItem, 'itemvs'> {
   const sounds = { Aufilename: soundUrl(item, '', version), Aufilename0: soundUrl(item, '0', version) }
   const reply = { ...item, ...mediaUrls(item, itemFiles), ...sounds }
+  // Other programs may write pictures without previews.
+  for (const slot of ['', '1'] as const)
+    if (reply[`Pictype${slot}`] !== mediaKinds.video) reply[`Picfilename${slot}_0`] ||= reply[`Picfilename${slot}`]
   for (const slot of ['', '_0', '1', '1_0'] as const)
     reply[`Pictype${slot}`] = kindOf(reply[`Picfilename${slot}`], reply[`Pictype${slot}`])
   return reply
