@@ -8,6 +8,7 @@ export function preloadScreens(router: Router) {
   for (const screen of ['/offlinefile', '/showlessonread', '/showlessonreme', '/dict', '/itemdesign'])
     void loadRouteLocation(router.resolve(screen))
   void import('../settings/PlaySetting.vue')
+  void import('../whiteboard/WhiteBoard.vue')
 }
 
 export function preloadOptions() {
