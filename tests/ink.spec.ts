@@ -164,8 +164,9 @@ test('fill, eraser, clear and restore change the picture, and undo takes one ste
 
   await button(page, '橡皮').click()
   await drag(page, [200, 200], [280, 200])
-  await drag(page, [200, 250], [280, 250])
-  await expectInk(page, [[240, 150]], [[240, 200], [240, 250]])
+  // A pointer so fast that it reports only every 20 pixels still leaves nothing behind.
+  await drag(page, [200, 250], [360, 250])
+  await expectInk(page, [[240, 150]], [[240, 200], [230, 250]])
   await button(page, '撤销').click()
   await expectInk(page, [[240, 200], [240, 250]])
 

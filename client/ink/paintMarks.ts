@@ -1,6 +1,6 @@
 import type { Box } from '../kit/box'
 import { type Context, paintDot } from './paintStrokes'
-import { type Figure, lineTypes } from './shapes'
+import { type Figure, lineTypes, polyline } from './shapes'
 import type { Point } from './strokes'
 
 /** Paints in display pixels, on the screen as well as on the bitmap. */
@@ -36,14 +36,20 @@ export function paintFigure(context: Context, figure: Figure, { lineColor, lineW
   context.stroke(new Path2D(figure.line))
 }
 
-/** Erases a disc. Below full strength the effect fades from the centre to nothing at the rim. */
-export function eraseDab(context: Context, centre: Point, diameter: number, strength: number) {
+/**
+ * Erases a disc. Below full strength the effect fades from the centre to nothing at the rim. At full strength the way from
+ * the `previous` disc is erased too, since a fast pointer reports points that lie further apart than a small eraser is wide.
+ */
+export function eraseDab(context: Context, centre: Point, diameter: number, strength: number, previous?: Point) {
   const fading = context.createRadialGradient(centre.x, centre.y, 0, centre.x, centre.y, diameter / 2)
   fading.addColorStop(0, `rgba(255,255,255,${strength})`)
   fading.addColorStop(1, 'rgba(255,255,255,0)')
   context.globalCompositeOperation = 'destination-out'
   context.fillStyle = strength === 1 ? '#000' : fading
   paintDot(context, centre, diameter / 2)
+  if (!previous || strength !== 1) return
+  Object.assign(context, { strokeStyle: '#000', lineWidth: diameter, lineCap: 'round' })
+  context.stroke(new Path2D(polyline(previous, centre)))
 }
 
 /** Returns a mark that paints with its origin at the centre of a box, turned with it. */
