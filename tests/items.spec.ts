@@ -36,11 +36,11 @@ const editRow = (page: Page, title: string) =>
   page.getByRole('row', { name: title }).getByRole('button', { name: '编辑', exact: true }).click()
 
 test('questions and pages are made behind the one ticked', async ({ page, signIn, createLesson, itemsOf }) => {
-  for (const [type, title, content] of [
+  for (const [type, title, content, more] of [
     [3, '题目', '答案'],
-    [7, '页面', '说明'],
+    [7, '页面', '说明', { seq: 0 }],
   ] as const) {
-    const { lid, ids } = await createLesson(type, 2)
+    const { lid, ids } = await createLesson(type, 2, more)
     await signIn('author', `/#/itemmgmt?lid=${lid}`)
     await tick(page, ids[0]!)
     await click(page, '新建')
