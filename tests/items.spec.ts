@@ -197,7 +197,8 @@ test('a list is left although its page still changes, and another lesson has a l
   const arrived = new Promise<void>((resolve) => (arrive = resolve))
   await page.route('**/assets/LessonMgmt-*.js', (route) => arrived.then(() => route.continue()))
   await page.locator('footer').getByRole('button', { name: '返回' }).click()
-  await page.locator('.el-pager').getByText('2').click()
+  // A mouse would hit the spinner that covers the list after a moment.
+  await page.locator('.el-pager').getByText('2').dispatchEvent('click')
   await expect(page.getByRole('cell', { name: '春11' })).toBeVisible()
   arrive()
   await expect(page.getByRole('heading', { name: '课程管理' })).toBeVisible()
