@@ -81,6 +81,31 @@ test('the chosen pages are exported in their order, with their drawings', async 
   expect(await Promise.all(hasRedInk)).toEqual([true, false])
 })
 
+test('the words of a fixed page keep their place on its background, on screen and in print', async ({ page, post, signIn }) => {
+  // The background fills the window: its upper 40% are red. The page is half as high.
+  const red = await sharp(await plainPng(10, 4, 'red'))
+    .extend({ bottom: 6, background: 'white' })
+    .toBuffer()
+  const Picfilecontent = `data:image/png;base64,${red.toString('base64')}`
+  const fixed = lessonPage({ Bgfixed: 1, Bgheight: 50, Picfilecontent, elements: [element({ Title: '春' })] })
+  await signIn('author', `/#/showlessonread?lid=${await createLesson(post, { itemvs: [fixed] })}`)
+  const [sheet, pane] = [page.locator('.page'), page.locator('.reading-page')]
+  expect((await sheet.boundingBox())!.y).toBe((await pane.boundingBox())!.y)
+  const [download] = await Promise.all([page.waitForEvent('download'), click(page, '导出PDF')])
+  const text = readFileSync(await download.path(), 'latin1')
+  const picture = sharp(Buffer.from(/stream\n(\xff\xd8.*?)\nendstream/s.exec(text)![1]!, 'latin1'))
+  const { height } = await picture.metadata()
+  const greenAt = async (top: number) =>
+    (
+      await picture
+        .clone()
+        .extract({ left: 9, top: Math.round(top * height), width: 1, height: 1 })
+        .raw()
+        .toBuffer()
+    )[1]
+  expect([(await greenAt(0.7))! < 50, (await greenAt(0.9))! > 200]).toEqual([true, true])
+})
+
 test('drawings stay with their pages when pages of a lesson file are added, moved and deleted', async ({ page, signIn }) => {
   await signIn('author', '/#/offlinefile')
   await openAndPlay(page, fileOf('春夏秋冬'))

@@ -42,10 +42,15 @@ export async function pagePicture(view: Element, state: ReaderState, options: { 
   const picture = drawing && (await loadPicture(drawing).catch(() => Promise.reject(new Error('笔迹图片加载失败'))))
   if (picture) context.drawImage(picture, 0, 0, width, pageSize(pane.value, state.runItem).height * scale)
 
-  // A fixed background belongs to the pane, and lies behind the page.
+  // A fixed background belongs to the pane and lies behind the page. It repeats where the page is higher, as if scrolled.
   context.globalCompositeOperation = 'destination-over'
   const background = view.querySelector<HTMLElement>(':scope > .page-background')
-  if (background) context.drawImage(await snapshot(background, { scale: Math.min(scale, 2) }), 0, 0, width, height)
+  if (background) {
+    const [paneWidth, paneHeight] = [background.offsetWidth * scale, background.offsetHeight * scale]
+    const backdrop = await snapshot(background, { scale: Math.min(scale, 2) })
+    for (let top = 0; top < height; top += paneHeight)
+      context.drawImage(backdrop, -page.offsetLeft * scale, top, paneWidth, paneHeight)
+  }
   context.fillStyle = '#fff'
   context.fillRect(0, 0, width, height)
 
