@@ -167,6 +167,31 @@ async function choose(page: Page, menu: string, command: string) {
   await page.getByRole('menuitem', { name: command, exact: true }).click()
 }
 
+test.describe('on a tablet', () => {
+  test.use({ viewport: { width: 1024, height: 768 }, hasTouch: true })
+
+  test('a swipe turns the page, but over a wide table it scrolls to the hidden columns', async ({ page, signIn, fillFolder }) => {
+    await fillFolder(11)
+    await signIn('administrator', '/#/lessonmgmt?lpagesize=10')
+    await expect(page.getByRole('cell', { name: '第1课' })).toBeVisible()
+    await expect(page.getByLabel('请稍候')).toBeHidden()
+    const finger = await page.context().newCDPSession(page)
+    async function swipeOver(text: string) {
+      const { y } = (await page.getByText(text).first().boundingBox())!
+      for (let x = 900; x >= 600; x -= 10) {
+        const type = x < 900 ? 'touchMove' : 'touchStart'
+        await finger.send('Input.dispatchTouchEvent', { type, touchPoints: [{ x, y: y + 10 }] })
+      }
+      await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+    }
+    await swipeOver('第1课')
+    await expect.poll(() => page.locator('.data-table').evaluate(({ scrollLeft }) => scrollLeft)).toBeGreaterThan(100)
+    await expect(page.getByRole('cell', { name: '第1课' })).toBeVisible()
+    await swipeOver('批量删除')
+    await expect(page.getByRole('cell', { name: '第11课' })).toBeVisible()
+  })
+})
+
 test('a document becomes lessons, which travel to another folder as a file', async ({
   page,
   signIn,

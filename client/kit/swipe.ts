@@ -13,12 +13,18 @@ export function swipeDirection(from: Point, to: Point, atLeftEdge = false): numb
   return atEdge || Math.abs(distance) <= minSwipePixels ? 0 : Math.sign(distance)
 }
 
+/** Returns whether a swipe that begins on the element scrolls something sideways, such as a wide table. */
+const scrollsSideways = (element: Element | null): boolean =>
+  !!element &&
+  ((element.scrollWidth > element.clientWidth && /auto|scroll/.test(getComputedStyle(element).overflowX)) ||
+    scrollsSideways(element.parentElement))
+
 /** Swiping anywhere in the window turns the pages of a list, unless a dialog is open. `atLeftEdge` counts swipes in the left strip too. */
 export function useSwipe(list: { currentPage: number }, atLeftEdge = false) {
   let from: Point | undefined
 
-  function dotouchstart({ touches }: TouchEvent) {
-    from = haveOpendialog() ? undefined : touches[0]
+  function dotouchstart({ touches, target }: TouchEvent) {
+    from = haveOpendialog() || scrollsSideways(target as Element) ? undefined : touches[0]
   }
   function dotouchend({ changedTouches }: TouchEvent) {
     const pages = from && !haveOpendialog() ? swipeDirection(from, changedTouches[0]!, atLeftEdge) : 0
