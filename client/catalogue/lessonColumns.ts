@@ -1,7 +1,7 @@
 import type { Lesson } from '../../records/lesson'
 import { sysNodes } from '../../records/sys'
 import { isAdministrator } from '../core/common'
-import type { Column } from '../kit/columns'
+import { type Column, stackedDateTime } from '../kit/columns'
 import type { Field } from '../kit/fields'
 import { sysOptions } from '../kit/sysOptions'
 
@@ -44,7 +44,7 @@ export function lessonColumns(ownOnly: boolean): Column<Lesson>[] {
     ...(ownOnly ? [] : authors),
     ...(isAdministrator() ? fees : []),
     { label: '类型', field: 'Type', width: 120, options: sysOptions(sysNodes.lessonTypes) },
-    { label: '日期', field: 'Cdate', as: 'datetime' },
+    stackedDateTime('日期', 'Cdate'),
     { label: '目录', field: 'Classifytitle' },
     { label: '顺序', field: 'Seq', width: 80 },
   ]
