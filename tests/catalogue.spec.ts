@@ -65,6 +65,10 @@ test('tab, folder, search and page of the catalogue stand in the address', async
   await expect(tiles).toHaveText(['第21课'])
   await expect(page.getByLabel('查询条件')).toHaveValue('课')
   await expect(page.getByRole('treeitem', { name: '识字' })).toHaveClass(/is-current/)
+
+  // a phone held sideways
+  await page.setViewportSize({ width: 844, height: 390 })
+  await expect(page.locator('.tile')).toBeInViewport({ ratio: 0.5 })
 })
 
 test('a new lesson that a search hides opens the menu of no other', async ({ page, people, signIn, post }) => {
