@@ -407,18 +407,30 @@ test('a lesson that begins with a question waits for its answer, and a page that
   await expect(page.getByText('⭐')).toBeVisible()
 })
 
-test('on a phone held sideways the keys leave the answer of a question in sight', async ({ page, post, signIn }) => {
+test('on a phone held sideways the keys leave the answer in sight, and two taps on 确定 turn no page', async ({
+  page,
+  post,
+  signIn,
+}) => {
   await page.setViewportSize({ width: 844, height: 390 })
   const question = lessonPage({
     Title: '几只？',
     Type: pageTypes.relation,
     elements: [element({ Title: '【?】只鸟', Content: '3' })],
   })
-  await signIn('author', `/#/showlessonread?lid=${await createLesson(post, { itemvs: [question] })}`)
+  await signIn('author', `/#/showlessonread?lid=${await createLesson(post, { itemvs: [question, lessonPage({})] })}`)
   await page.getByText('?只鸟').click()
   const box = async (target: Locator) => (await target.boundingBox())!
   await expect(async () => {
     const answer = await box(page.getByText('?只鸟'))
     expect(answer.y + answer.height).toBeLessThan((await box(page.getByRole('textbox'))).y)
   }).toPass()
+  await button(page, '3').click()
+  const { x, y } = await box(button(page, '确定'))
+  for (const _ of [1, 2]) {
+    await page.mouse.click(x + 16, y + 16)
+    await page.waitForTimeout(100)
+  }
+  await expect(mark(page, '对')).toBeVisible()
+  await expect(page.getByText('3只鸟')).toBeVisible()
 })
