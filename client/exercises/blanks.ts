@@ -13,16 +13,21 @@ type Blank = (Item | Item0) & { Audiocf?: number }
 export const filledTitle = ({ Title }: Blank, filling?: Filling) =>
   withoutBrackets(filling ? fillBlank(Title, filling.text) : Title)
 
-/** Reads a sentence aloud in the popup and opens a keyboard beneath it. It returns the judged filling, if one was given. */
+/**
+ * Reads a sentence aloud in the popup and opens a keyboard beneath it. It returns the judged filling, if one was given. A
+ * statement takes the read-along colours of its `question`.
+ */
 export async function askForFilling(
   exercise: Exercise,
   record: Blank,
   keyboard: AnswerQuestion,
   signal: AbortSignal,
+  question?: Item,
 ): Promise<Filling | 'withdrawn' | 'closed'> {
   // The popup may be closed first; the keyboard stays.
   const answered = new AbortController()
-  const popup = { ...sentencePopup(record, filledTitle(record)), withKeyboard: true, staySeconds: exercise.settings.Staytime }
+  const { Staytime: staySeconds } = exercise.settings
+  const popup = { ...sentencePopup(record, filledTitle(record)), question, withKeyboard: true, staySeconds }
   signal.addEventListener('abort', () => answered.abort(), { signal: answered.signal })
   exercise.showItem(popup, answered.signal).catch((error: unknown) => {
     if (!answered.signal.aborted) throw error
@@ -35,10 +40,17 @@ export async function askForFilling(
 }
 
 /** Shows the filled sentence with its face and sounds, until it is tapped or its time is over. */
-export function showFilling({ lesson, settings, showItem }: Exercise, record: Blank, filling: Filling, signal: AbortSignal) {
+export function showFilling(
+  { lesson, settings, showItem }: Exercise,
+  record: Blank,
+  filling: Filling,
+  signal: AbortSignal,
+  question?: Item,
+) {
   const { isRight } = filling
   if (record.Audiocf !== 0) playVerdict(lesson, isRight)
   if (isRight) playEffect(record.Aufilename0, common.volume)
   const sentence = sentencePopup(record, filledTitle(record, filling))
-  return showItem({ ...sentence, isRight, withKeyboard: true, staySeconds: settings.Staytime, isFilled: true }, signal)
+  const looks = { isRight, question, withKeyboard: true, isFilled: true }
+  return showItem({ ...sentence, ...looks, staySeconds: settings.Staytime }, signal)
 }
