@@ -10,7 +10,9 @@ import { type PageImage, toPageImage } from './pageImage'
 /** Lesson files can be opened, and so can documents, pictures and videos, which become lessons. */
 export const openableExtensions = () => ['.vorn', '.pdf', common.pictypes, common.videotypes].join()
 
+/** The pages of a new lesson are stored in the best quality, since the document may be gone when they are needed again. */
 const dpi = 200
+const jpegQuality = 1
 
 function lessonFromImages(Title: string, images: readonly PageImage[]) {
   const lesson = newFileLesson({ Title })
@@ -33,6 +35,6 @@ export async function lessonsFromPdf(file: File, ranges: readonly { Title: strin
   const { renderPdfPages } = await loadPdf()
   const lessons: FileLesson[] = []
   for (const { Title, Pagefrom, Pageto } of ranges)
-    lessons.push(lessonFromImages(Title, await renderPdfPages(file, Pagefrom, Pageto, dpi)))
+    lessons.push(lessonFromImages(Title, await renderPdfPages(file, Pagefrom, Pageto, dpi, jpegQuality)))
   return lessons
 }
