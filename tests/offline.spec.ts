@@ -169,7 +169,7 @@ test('after a week without a sign-in, lesson files open only if the server still
   await expect(page).not.toHaveURL(/offlinefile/)
 })
 
-test('the Android app hands over a file that it was opened with', async ({ page, signIn }) => {
+test('the Android app hands over a file that it was opened with, and saves without a question', async ({ page, signIn }) => {
   await page.addInitScript(
     (text) => {
       const answer = (name: string) => (window as unknown as Record<string, (...given: unknown[]) => void>)[name]!
@@ -178,6 +178,7 @@ test('the Android app hands over a file that it was opened with', async ({ page,
         answer(name)(path === '/春天.vorn' ? text.slice(100) : 'x', 0, text.length, true)
       }
       window.AndroidInterface = { startFileWrite() {}, writeFileChunk() {}, readFileStream }
+      window.AndroidBridge = { saveFileFromBlob() {} }
     },
     JSON.stringify([spring]),
   )
@@ -189,6 +190,9 @@ test('the Android app hands over a file that it was opened with', async ({ page,
   await open('/春天.vorn')
   await page.getByRole('dialog').getByRole('button', { name: '添加' }).click()
   await expect(page.getByRole('row', { name: '春天' })).toHaveCount(2)
+  await page.getByLabel('全选').click()
+  await click(page, '保存')
+  await expect(page.getByText('课件文件已保存到下载目录')).toBeVisible()
   await open('/坏.vorn')
   await expect(page.getByText('文件处理失败')).toBeVisible()
 })
