@@ -7,8 +7,21 @@ import { sysOptions } from '../kit/sysOptions'
 export function preloadScreens(router: Router) {
   for (const screen of ['/offlinefile', '/showlessonread', '/showlessonreme', '/dict', '/itemdesign'])
     void loadRouteLocation(router.resolve(screen))
-  void import('../settings/PlaySetting.vue')
-  void import('../whiteboard/WhiteBoard.vue')
+  // These are otherwise loaded at their first use.
+  void Promise.allSettled([
+    import('../designer/DesignStep.vue'),
+    import('../dictionary/WriteDialog.vue'),
+    import('../kit/ComboBox.vue'),
+    import('../kit/RangeField.vue'),
+    import('../pictures/tools/PictureTools.vue'),
+    import('../reader/PageEdit.vue'),
+    import('../reader/PageExport.vue'),
+    import('../reader/PageInk.vue'),
+    import('../reader/ZoomFrame.vue'),
+    import('../settings/InkTab.vue'),
+    import('../settings/PlaySetting.vue'),
+    import('../whiteboard/WhiteBoard.vue'),
+  ])
 }
 
 export function preloadOptions() {
