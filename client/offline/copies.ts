@@ -30,13 +30,6 @@ export function completeItem(fields: object, blank: Record<string, unknown> = bl
   return item
 }
 
-/** Gives a lesson an ID, which its items and learning records refer to. */
-export function setLessonID(lesson: FileLesson, ID: number) {
-  lesson.ID = ID
-  for (const item of withChildren(lesson.itemvs)) item.Lid = ID
-  for (const record of lesson.results) record.Lessonid = ID
-}
-
 /**
  * Completes a lesson in the same way; `completed` holds the pages for which that is done already. Its items get new IDs, so
  * that the same file can be open more than once.
@@ -58,6 +51,13 @@ export function completeLesson(fields: object, completed?: ReadonlyMap<object, F
   setLessonID(complete, own.ID || newID())
   renumberLesson(complete)
   return complete
+}
+
+/** Gives a lesson an ID, which its items and learning records refer to. */
+export function setLessonID(lesson: FileLesson, ID: number) {
+  lesson.ID = ID
+  for (const item of withChildren(lesson.itemvs)) item.Lid = ID
+  for (const record of lesson.results) record.Lessonid = ID
 }
 
 /**

@@ -15,7 +15,8 @@ const dpi = 200
 const jpegQuality = 1
 
 function lessonFromImages(Title: string, images: readonly PageImage[]) {
-  const lesson = newFileLesson({ Title })
+  // A document may be meant for any age.
+  const lesson = newFileLesson({ Title, Agefrom: 1, Ageto: 12 })
   addImagePages(lesson, 0, images, false)
   return lesson
 }
