@@ -1,9 +1,10 @@
 import type { Page } from '@playwright/test'
 import { type Item, pageTypes } from '../records/item'
 import { lessonTypes } from '../records/lesson'
+import { ffmpeg } from '../server/media/ffmpeg'
 import { expectAccessible } from './accessibility'
-import { click, tick } from './actions'
-import { sound } from './reader/lessons'
+import { choose, click, tick } from './actions'
+import { lessonPage, sound } from './reader/lessons'
 import { expect, test as base } from './start'
 
 declare global {
@@ -107,6 +108,19 @@ test('a second is cut out of a recording and kept as WAV; without it the slot ca
   await page.getByRole('button', { name: '标题语音（还没有）' }).click()
   await click(page, '合成')
   await expect(page.getByRole('dialog', { name: '语音合成' }).getByRole('button', { name: '停止' })).toBeVisible()
+})
+
+test('a lesson file refuses a sound that browsers cannot play', async ({ page, signIn }) => {
+  const speex = await ffmpeg('-f', 'lavfi', '-i', 'sine=d=0.3:r=16000', '-c:a', 'libspeex', '-f', 'ogg', '-')
+  const lesson = { Type: lessonTypes.pages, Title: '春天', itemvs: [lessonPage({ Title: '小草' })] }
+  await signIn('author', '/#/offlinefile')
+  await choose(page, '打开', { name: '春天.vorn', mimeType: '', buffer: Buffer.from(JSON.stringify([lesson])) })
+  await page.getByRole('link', { name: '设计' }).click()
+  await click(page, '编辑页面')
+  await page.getByRole('button', { name: '标题语音（还没有）' }).click()
+  await choose(page, '上传', { name: '录音.ogg', mimeType: '', buffer: speex })
+  await expect(page.getByText('浏览器不能播放这种编码的文件')).toBeVisible()
+  await expect(page.getByText('还没有声音')).toBeVisible()
 })
 
 test('of many titles those that fail are named with the reason, and the others speak', async ({
