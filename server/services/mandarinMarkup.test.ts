@@ -6,6 +6,10 @@ test.for([
   ['音乐很长', 'yin1 yue4 hen3 chang2'],
   ['长成朋友', 'zhang3 cheng2 peng2 you5'],
   ['女儿有20个', 'nv3 er2 you3 20 ge4'],
+  ['2只，第2只', 'liang3 zhi1 ， di4 2 zhi1'],
+  ['10.5元，50%', '10 dian3 wu3 yuan2 ， bai3 fen1 zhi1 50'],
+  ['2026年，1000年', 'er4 ling2 er4 liu4 nian2 ，1000 nian2'],
+  ['5-3+1=3', '5 jian3 3 jia1 1 deng3 yu2 3'],
   ['<audio src="a"/>', 'audio src="a"/'],
 ])('%s', ([text, spoken]) => {
   expect(/^<speak><prosody[^>]*>(.*)<\/prosody><\/speak>$/.exec(mandarinMarkup(text!))![1]!.trim()).toBe(spoken)
