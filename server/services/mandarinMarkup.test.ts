@@ -8,6 +8,7 @@ test.for([
   ['慢慢地走在草地上', 'man4 man4 de5 zou3 zai4 cao3 di4 shang4'],
   ['他跑得快，我得走了', 'ta1 pao3 de5 kuai4 ， wo3 dei3 zou3 le5'],
   ['长得高，尾巴长', 'zhang3 de5 gao1 ， wei3 ba5 chang2'],
+  ['种花，这种花', 'zhong4 hua1 ， zhe4 zhong3 hua1'],
   ['老师教我数一数', 'lao3 shi1 jiao1 wo3 shu3 yi5 shu3'],
   ['女儿有20个', 'nv3 er2 you3 20 ge4'],
   ['2只，第2只', 'liang3 zhi1 ， di4 2 zhi1'],
