@@ -110,6 +110,27 @@ test('a second is cut out of a recording and kept as WAV; without it the slot ca
   await expect(page.getByRole('dialog', { name: '语音合成' }).getByRole('button', { name: '停止' })).toBeVisible()
 })
 
+test('a long song can be cut, although its WAV file would be too large', async ({
+  page,
+  server,
+  signIn,
+  post,
+  lesson,
+  itemOf,
+}) => {
+  const mp3 = await ffmpeg('-f', 'lavfi', '-i', 'sine=d=130:r=44100', '-b:a', '32k', '-f', 'mp3', '-')
+  const { Auid } = await itemOf(lesson)
+  await post('author', 'au/uploadaudio', { form: { id: Auid, file: new File([new Uint8Array(mp3)], '歌.mp3') } })
+  await signIn('author', `/#/itemmgmt?lid=${lesson.lid}`)
+  await openSound(page, '小草')
+  await click(page, '录制')
+  await page.getByLabel('开始时间（秒）').fill('1')
+  await page.getByLabel('开始时间（秒）').press('Enter')
+  await expect(page.getByText('上传音频成功！')).toBeVisible()
+  const file = Buffer.from(await (await fetch(server + (await itemOf(lesson)).Aufilename)).arrayBuffer())
+  expect(file.length / 2 / file.readUInt32LE(24)).toBeCloseTo(129, 0)
+})
+
 test('a lesson file refuses a sound that browsers cannot play', async ({ page, signIn }) => {
   const speex = await ffmpeg('-f', 'lavfi', '-i', 'sine=d=0.3:r=16000', '-c:a', 'libspeex', '-f', 'ogg', '-')
   const lesson = { Type: lessonTypes.pages, Title: '春天', itemvs: [lessonPage({ Title: '小草' })] }

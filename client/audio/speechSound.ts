@@ -7,12 +7,14 @@ import { resample, type Sound, wavRate, writeWav } from './wav'
 /** The `devpid` of Mandarin. */
 export const defaultLanguage = '1537'
 
+/** Returns a sound's first channel at the rate that speech recognition expects. */
+export const toSpeech = ({ rate, channels }: Sound) => resample({ rate, channels: channels.slice(0, 1) }, speechRate)
+
 /** Decodes a sound file into its first channel at the rate that speech recognition expects. */
 export async function decodeToMono(file: Blob): Promise<Sound> {
   const bytes = await file.arrayBuffer()
   // The browser resamples while it decodes, unless it is asked for the file's own rate.
-  const { rate, channels } = await decode(bytes, wavRate(bytes) ?? 48000)
-  return resample({ rate, channels: channels.slice(0, 1) }, speechRate)
+  return toSpeech(await decode(bytes, wavRate(bytes) ?? 48000))
 }
 
 export const wavFile = (sound: Sound, name: string) => new File([writeWav(sound)], name, { type: 'audio/wav' })
