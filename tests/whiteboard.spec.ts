@@ -202,6 +202,11 @@ test('a picture that the owner uploads into a writing area is saved as its backg
   await expect(page.locator('.hand-area img')).toHaveCount(0)
   const { Picfilename1 } = (await post('author', 'lesson/getlesson', { body: { id } })).itemvs[0].itemvhands[0]
   expect((await inspect(page, Picfilename1, [[10, 10]])).ink).toEqual([true])
+
+  await press(page, '手写区')
+  await expect(board(page)).toBeVisible()
+  await page.goto('/#/homeuser')
+  await expect(board(page)).toBeHidden()
 })
 
 // prettier-ignore
