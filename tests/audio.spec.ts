@@ -75,6 +75,18 @@ test('another voice is heard at once, and by whoever plays the page', async ({ p
   expect(await lastPlayed(page, 1)).toBe(second)
 })
 
+test('settings that were not read are not overwritten by a synthesis', async ({ page, signIn, post, lesson }) => {
+  await post('author', 'au/updateaudioset', { body: { speed: 12 } })
+  await page.route('**/au/getaudioset*', (route) => route.abort(), { times: 1 })
+  await signIn('author', `/#/itemmgmt?lid=${lesson.lid}`)
+  const failure = page.waitForEvent('requestfailed')
+  await openSound(page, '小草')
+  await failure
+  await click(page, '合成')
+  await lastPlayed(page, 1)
+  expect(await post('author', 'au/getaudioset')).toMatchObject({ speed: 12 })
+})
+
 test('a second is cut out of a recording and kept as WAV; without it the slot can speak again', async ({
   page,
   server,

@@ -48,6 +48,12 @@ export function useVoice() {
 
   /** `txt` is the text to try the voice with, which is kept with the settings. */
   async function save(extra: { txt?: string } = {}): Promise<boolean> {
+    // The form's first values must not replace settings that were never read.
+    if (!savedSnapshot) await load(lid).catch(console.error)
+    if (!savedSnapshot) {
+      notifyError('更新失败！')
+      return false
+    }
     const reply = await updateAudioset({ ...body(), ...extra, lid, voiceid: voice.value?.ID }, form.ID)
     if (!isDone(reply)) {
       notifyError('更新失败！')
