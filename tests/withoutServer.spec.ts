@@ -80,6 +80,18 @@ test('with the server stopped, a reload leads to lesson files, which play, and C
   expect(channels[0]!.mean).toBeLessThan(245)
 })
 
+test('a server that is switched off is not awaited for long', async ({ page, signIn }) => {
+  await signIn('author')
+  await untilPrepared(page)
+  // It refuses nothing, so requests stay without an answer.
+  await page.route('**/*', async (route) => route.request().method() === 'POST' || (await route.continue()))
+  await page.reload()
+  await expect(page.getByText('网络连接失败，无法使用服务器资源')).toBeVisible({ timeout: 60_000 })
+  await choose(page, '打开', fileOf([lesson]))
+  await page.getByRole('link', { name: '播放' }).click()
+  await expect(page.getByText('小草').first()).toBeVisible()
+})
+
 test('with the server stopped, an exercise plays, and a page takes a drawing that is saved with its file', async ({
   page,
   signIn,

@@ -1,7 +1,13 @@
 import { isRefusal, isServerError, post, write } from './http'
 
-/** Returns "OK" if the server is reachable. */
-export const testnet = () => post<string>('testnet')
+const maxWaitMs = 10_000
+
+/**
+ * Returns "OK" if the server is reachable. A machine that is switched off refuses nothing, so browsers wait for minutes. The
+ * wait is limited where the page can have started without the server.
+ */
+export const testnet = () =>
+  post<string>('testnet', undefined, undefined, { timeout: navigator.serviceWorker?.controller ? maxWaitMs : 0 })
 
 /** Returns false if the server refuses the stored token. A failure of the server says nothing about the token. */
 export async function testtoken() {

@@ -33,8 +33,18 @@ declare module 'axios' {
 
 export const http = create()
 
+let waiting = new AbortController()
+
+/** Ends all pending requests to a server that doesn't answer. Until it does, further ones wait only for a short time. */
+export function stopWaiting() {
+  waiting.abort()
+  waiting = new AbortController()
+  http.defaults.timeout = 3000
+}
+
 http.interceptors.request.use((config) => {
   config.baseURL = common.serverPath
+  config.signal ??= waiting.signal
   addCredentials(config)
   if (!pending.requests) unreachableReported = false
   pending.requests++
@@ -93,6 +103,7 @@ function reportUnreachable() {
 
 function handleResponse(response: AxiosResponse) {
   finishRequest()
+  http.defaults.timeout = 0
   if (isServerError(response.data)) report.error(response.data.msg)
   return response
 }
