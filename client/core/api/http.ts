@@ -45,6 +45,8 @@ export function stopWaiting() {
 http.interceptors.request.use((config) => {
   config.baseURL = common.serverPath
   config.signal ??= waiting.signal
+  // An upload may take long, also as the first request after the server has come back.
+  if (config.data instanceof FormData) config.timeout = 0
   addCredentials(config)
   if (!pending.requests) unreachableReported = false
   pending.requests++
