@@ -1,4 +1,5 @@
-import { JsonScanner } from './jsonScanner'
+import { Base64Check } from './base64'
+import { joinBytes, JsonScanner, unescapeAscii } from './jsonScanner'
 
 /*
  * This cuts a stream of JSON with embedded media into its objects and media, and `jsonWithMedia` puts them together again.
@@ -22,12 +23,12 @@ export interface JsonPiece<Stored> {
 export interface EmbeddedMedium {
   /** the media type without its parameters */
   type: string
-  /** the base64 in blocks of a few megabytes, each of which can be decoded alone */
-  blocks: AsyncIterable<string>
+  /** the base64 as bytes of ASCII, in parts that may be overwritten and end anywhere; it may turn out to be invalid at its end */
+  base64: AsyncIterable<Uint8Array>
 }
 
-/** Stores a medium. Returns undefined for base64 that it can't decode. */
-export type StoreMedium<Stored> = (medium: EmbeddedMedium) => Promise<Stored | undefined>
+/** Stores a medium, for which it has to read it to its end. */
+export type StoreMedium<Stored> = (medium: EmbeddedMedium) => Promise<Stored>
 
 export interface JsonLimits {
   /** the characters of one medium's data URL */
@@ -50,30 +51,11 @@ export class JsonTooLarge extends Error {}
 /** Matches a data URL up to its data. The parameters may hold spaces and commas: `video/webm; codecs=vp8,opus`. */
 const dataUrlStart = /^data:\s*([^;,\s]*).*?;\s*base64,/i
 const maxStartLength = 300
-const blockLength = 2 ** 22
 
 const unescape = (written: string): string => (written.includes('\\') ? JSON.parse(`"${written}"`) : written)
 
-/** Some writers break base64 into lines. A pattern would take many times as long to find that out. */
-function withoutSpaces(text: string) {
-  for (const space of ' \n\r\t\f') if (text.includes(space)) text = text.split(space).join('')
-  return text
-}
-
 /** Indentation can be most of a text. The line break stays, so that no tokens are joined and no broken string is mended. */
 const withoutIndentation = (text: string) => (text.includes('\n') ? text.replace(/\r?\n[ \t]*/g, '\n') : text)
-
-/** Yields base64, which comes as its start and the rest in pieces, in blocks of whole groups of four characters. */
-async function* blocksOf(start: string, rest: () => Promise<string | undefined>) {
-  let block = ''
-  for (let piece: string | undefined = start; piece !== undefined; piece = await rest()) {
-    block += withoutSpaces(piece)
-    if (block.length <= blockLength) continue
-    yield block.slice(0, blockLength)
-    block = block.slice(blockLength)
-  }
-  yield block
-}
 
 /** A piece whose end has not been read yet. */
 type OpenPiece<Stored> = JsonPiece<Stored> & { plainLength: number; nestedCount: number }
@@ -169,26 +151,30 @@ class Cutter<Stored> {
 
   /** Reads the string in a content field, and returns its stored medium if it has a readable one. */
   private async readMedium() {
-    const pieces = this.scanner.takeString()
+    const spans = this.scanner.takeStringBytes()
     let length = 0
-    const nextPiece = async () => {
-      const { value, done } = await pieces.next()
+    const nextSpan = async () => {
+      const { value, done } = await spans.next()
       if (done) return undefined
       this.check('mediumLength', (length += value.length))
-      return unescape(value)
+      return unescapeAscii(value)
     }
-    let url = ''
-    for (let piece; url.length <= maxStartLength && (piece = await nextPiece()) !== undefined;) url += piece
-    const [start = '', type = ''] = dataUrlStart.exec(url.slice(0, maxStartLength)) ?? []
-    const isEmpty = url === start
+    let first: Uint8Array = new Uint8Array()
+    for (let span; first.length <= maxStartLength && (span = await nextSpan());) first = joinBytes(first, span)
+    const [start = '', type = ''] = dataUrlStart.exec(String.fromCharCode(...first.subarray(0, maxStartLength))) ?? []
+    const isEmpty = first.length === start.length
     this.addPlain(isEmpty ? '""' : 'true')
     if (isEmpty) return undefined
 
     this.check('media', ++this.totals.media)
-    const stored = start ? await this.store({ type, blocks: blocksOf(url.slice(start.length), nextPiece) }) : undefined
-    // This skips the rest of a medium that could not be stored.
-    while ((await nextPiece()) !== undefined);
-    return stored
+    const check = new Base64Check()
+    async function* base64() {
+      for (let span: Uint8Array | undefined = first.subarray(start.length); span; span = await nextSpan()) yield check.add(span)
+    }
+    const stored = start ? await this.store({ type, base64: base64() }) : undefined
+    // This skips a string that is no data URL.
+    while (await nextSpan());
+    return check.isValid() ? stored : undefined
   }
 }
 

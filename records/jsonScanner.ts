@@ -1,9 +1,17 @@
 const bytesOf = (text: string) => new TextEncoder().encode(text)
-const [quote, backslash, colon, space, objectStart, objectEnd, arrayStart] = bytesOf('"\\: {}[')
+const [quote, backslash, slash, unicode, questionMark, colon, space, objectStart, objectEnd, arrayStart] = bytesOf('"\\/u?: {}[')
 
 /** The length of the longest escape, `\uXXXX`. */
 const maxEscapeLength = 6
 const maxPlainStringLength = 200
+
+export function joinBytes(first: Uint8Array, second: Uint8Array) {
+  if (!first.length) return second
+  const joined = new Uint8Array(first.length + second.length)
+  joined.set(first)
+  joined.set(second, first.length)
+  return joined
+}
 
 /** Returns whether an odd number of backslashes stands before a byte. */
 function isEscaped(bytes: Uint8Array, at: number) {
@@ -19,12 +27,35 @@ function isEmptyValue(bytes: Uint8Array, at: number) {
 }
 
 /**
+ * Replaces the escapes in a span of a string, in place, and returns what is left of it. The caller expects ASCII: an escape of
+ * any other character becomes a question mark.
+ */
+export function unescapeAscii(span: Uint8Array) {
+  let end = span.indexOf(backslash!)
+  if (end < 0) return span
+  for (let at = end; at < span.length; at++) {
+    let byte = span[at]!
+    if (byte === backslash && span[at + 1] === slash) byte = span[++at]!
+    else if (byte === backslash) {
+      const escape = span.subarray(at, at + (span[at + 1] === unicode ? maxEscapeLength : 2))
+      const character: string = JSON.parse(`"${String.fromCharCode(...escape)}"`)
+      byte = character < '\x80' ? character.charCodeAt(0) : questionMark!
+      at += escape.length - 1
+    }
+    span[end++] = byte
+  }
+  return span.subarray(0, end)
+}
+
+/**
  * A cursor in JSON text that arrives as chunks of UTF-8. Each span is decoded by itself, because base64 that is decoded
  * together with one Chinese character takes twice the memory and time.
  */
 export class JsonScanner {
   private readonly decoder = new TextDecoder('utf-8', { fatal: true })
   private readonly marker: Uint8Array
+  /** The decoder drops a byte order mark from the first bytes that it gets, so these must be the file's. */
+  private hasDecoded = false
   /** what is left of the current chunk */
   private bytes: Uint8Array = new Uint8Array()
 
@@ -48,17 +79,13 @@ export class JsonScanner {
       this.decode()
       return false
     }
-    const rest = this.bytes
-    this.bytes = rest.length ? new Uint8Array(rest.length + chunk.length) : chunk
-    if (rest.length) {
-      this.bytes.set(rest)
-      this.bytes.set(chunk, rest.length)
-    }
+    this.bytes = joinBytes(this.bytes, chunk)
     return true
   }
 
   /** Decodes the next span of the text; without one, checks that the text doesn't end inside a character. */
   private decode(span?: Uint8Array) {
+    this.hasDecoded = true
     try {
       return this.decoder.decode(span, { stream: !!span })
     } catch (cause) {
@@ -66,12 +93,17 @@ export class JsonScanner {
     }
   }
 
-  /** Returns the next bytes as text, and moves past them. */
-  private take(length: number) {
-    if (!length) return ''
+  /** Moves past the next bytes, and returns them. */
+  private skip(length: number) {
     const span = this.bytes.subarray(0, length)
     this.bytes = this.bytes.subarray(length)
-    return this.decode(span)
+    return span
+  }
+
+  /** Returns the next bytes as text, and moves past them. Most calls are for one character, and decoding it takes ten times as long. */
+  private take(length: number) {
+    if (length === 1 && this.hasDecoded && this.bytes[0]! < 0x80) return String.fromCharCode(this.skip(1)[0]!)
+    return length ? this.decode(this.skip(length)) : ''
   }
 
   /** Takes `next`. */
@@ -121,21 +153,30 @@ export class JsonScanner {
     return matched === this.marker.length
   }
 
-  /** Takes the string at the cursor, and yields the text between its quotes as it is written, in pieces that cut no escape. */
-  async *takeString() {
-    this.takeNext()
+  /**
+   * Takes the string at the cursor, and yields the bytes between its quotes as they are written, in spans that cut no escape.
+   * The caller may overwrite them.
+   */
+  async *takeStringBytes() {
+    this.skip(1)
     do {
       const { bytes } = this
       let end = bytes.indexOf(quote!)
       while (end >= 0 && isEscaped(bytes, end)) end = bytes.indexOf(quote!, end + 1)
       if (end >= 0) {
-        yield this.take(end + 1).slice(0, -1)
+        this.skip(end + 1)
+        yield bytes.subarray(0, end)
         return
       }
       const tail = Math.max(0, bytes.length - maxEscapeLength)
       const escape = tail + bytes.subarray(tail).lastIndexOf(backslash!)
-      yield this.take(escape >= tail && !isEscaped(bytes, escape) ? escape : bytes.length)
+      yield this.skip(escape >= tail && !isEscaped(bytes, escape) ? escape : bytes.length)
     } while (await this.readChunk())
     throw new SyntaxError('A string has no end.')
+  }
+
+  /** The same as text. */
+  async *takeString() {
+    for await (const span of this.takeStringBytes()) yield this.decode(span)
   }
 }

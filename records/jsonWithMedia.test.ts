@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { Base64Decoder } from './base64'
 import { cutJson, type EmbeddedMedium, type JsonLimits, JsonTooLarge } from './jsonPieces'
 import { JsonJoiner } from './jsonWithMedia'
 
@@ -7,19 +8,17 @@ async function* chunksOf(text: string | Uint8Array, length: number) {
   for (let at = 0; at < bytes.length; at += length) yield bytes.subarray(at, at + length)
 }
 
-/** Stores a medium as its type and its blocks. A question mark is no base64. */
-async function store({ type, blocks }: EmbeddedMedium) {
-  const stored = [type]
-  for await (const block of blocks) {
-    if (block.includes('?')) return undefined
-    stored.push(block)
-  }
-  return stored
+/** Stores a medium as its type and its content. */
+async function store({ type, base64 }: EmbeddedMedium) {
+  const decoder = new Base64Decoder()
+  const parts: Uint8Array[] = []
+  for await (const part of base64) parts.push(Uint8Array.from(decoder.decode(part)))
+  return `${type} ${Buffer.concat(parts).toString('base64')}`
 }
 
 /** Chunks of five bytes cut through characters, escapes and keys. */
 async function read(text: string | Uint8Array, chunkLength = 5, limits?: JsonLimits) {
-  const joiner = new JsonJoiner((stored: string[]) => stored.join(' '))
+  const joiner = new JsonJoiner((stored: string) => stored)
   let json: unknown
   for await (const piece of cutJson(chunksOf(text, chunkLength), store, limits)) json = joiner.add(piece)
   return json
@@ -33,13 +32,11 @@ test('JSON is read as by JSON.parse, wherever the chunks end', async () => {
     expect(JSON.stringify(await read(text, length))).toBe(JSON.stringify(JSON.parse(text)))
 })
 
-test('a large medium with line breaks comes in blocks that can be decoded alone', async () => {
-  const base64 = Buffer.alloc(7_000_001, 'Qelvo?').toString('base64')
+test('a large medium with escaped line breaks is decoded, wherever the chunks end', async () => {
+  const base64 = Buffer.alloc(70_001, 'Qelvo?').toString('base64')
   const Picfilecontent = `data:video/mp4;base64,${base64.replace(/.{75}/g, '$&\r\n')}`
-  const json = (await read(JSON.stringify({ Picfilecontent }), 2 ** 16)) as { Picfilecontent: string }
-  const blocks = json.Picfilecontent.split(' ').slice(1)
-  expect(blocks.map((block) => block.length % 4)).toEqual([0, 0, 0])
-  expect(blocks.join('') === base64).toBe(true)
+  const json = (await read(JSON.stringify({ Picfilecontent }), 1000)) as { Picfilecontent: string }
+  expect(json.Picfilecontent === `video/mp4 ${base64}`).toBe(true)
 })
 
 test.each([
@@ -55,12 +52,15 @@ test.each([
     expect(await read(text, length)).toEqual([{ Title, Picfilecontent, Aufilecontent: Picfilecontent }])
 })
 
-test.each(['"https://example.com/a.mp3"', '"data:audio/mpeg;base64,?"', '{"path":"a"}', '7'])(
-  'the content %s is an error that names its place',
-  (content) =>
-    expect(read(`[{"itemvs":[{"Aufilecontent":${content},"Title":"小草"}],"Title":"春天"}]`)).rejects.toThrow(
-      '“春天 › 小草”的声音无法读取！',
-    ),
+test.each([
+  '"https://example.com/a.mp3"',
+  ...['?', 'a', 'ab=', 'ab==cd', 'a===', 'ab\u00e9'].map((base64) => `"data:audio/mpeg;base64,${base64}"`),
+  '{"path":"a"}',
+  '7',
+])('the content %s is an error that names its place', (content) =>
+  expect(read(`[{"itemvs":[{"Aufilecontent":${content},"Title":"小草"}],"Title":"春天"}]`)).rejects.toThrow(
+    '“春天 › 小草”的声音无法读取！',
+  ),
 )
 
 test.each([

@@ -1,9 +1,10 @@
 /* oxlint-disable import/default -- Vite inlines this worker, so it also runs without the server */
-import type { JsonPiece } from '../../records/jsonPieces'
 import { JsonJoiner } from '../../records/jsonWithMedia'
 import { nextTask } from '../core/timeSlices'
-import type { PostedMedium } from './unpackWorker'
+import type { PostedMedium, UnpackedBatch } from './unpackWorker'
 import UnpackWorker from './unpackWorker?worker&inline'
+
+const ascii = new TextDecoder()
 
 const damaged = () => new Error('课件文件已损坏，无法读取！')
 
@@ -18,20 +19,26 @@ export async function unpack<Result>(
   onRecord?: (record: object, depth: number) => void,
 ): Promise<Result> {
   const worker = new UnpackWorker()
+  const objectUrls: string[] = []
+  function toUrl(medium: PostedMedium) {
+    if (!(medium instanceof Blob)) return `data:${medium.type};base64,${ascii.decode(medium.base64)}`
+    objectUrls.push(URL.createObjectURL(medium))
+    return objectUrls.at(-1)!
+  }
   const urls: string[] = []
-  const joiner = new JsonJoiner((medium: PostedMedium) => {
-    if (typeof medium === 'string') return medium
-    urls.push(URL.createObjectURL(medium instanceof Blob ? medium : new Blob([medium.bytes], { type: medium.type })))
-    return urls.at(-1)!
-  })
+  const joiner = new JsonJoiner((index: number) => urls[index]!)
 
   try {
     const json = await new Promise((resolve, reject) => {
-      worker.addEventListener('message', ({ data: piece }: MessageEvent<JsonPiece<PostedMedium>>) => {
+      worker.addEventListener('message', ({ data: { media, pieces, memory } }: MessageEvent<UnpackedBatch>) => {
         try {
-          const value = joiner.add(piece)
-          if (piece.depth < 0) resolve(value)
-          else onRecord?.(value as object, piece.depth)
+          for (const medium of media) urls.push(toUrl(medium))
+          if (memory) worker.postMessage(memory, [memory])
+          for (const piece of pieces) {
+            const value = joiner.add(piece)
+            if (piece.depth < 0) resolve(value)
+            else onRecord?.(value as object, piece.depth)
+          }
         } catch (failure) {
           reject(failure instanceof SyntaxError ? damaged() : failure)
         }
@@ -45,7 +52,7 @@ export async function unpack<Result>(
     await nextTask()
     return result
   } catch (failure) {
-    for (const url of urls) URL.revokeObjectURL(url)
+    for (const url of objectUrls) URL.revokeObjectURL(url)
     throw failure
   } finally {
     worker.terminate()

@@ -1,9 +1,18 @@
-import { cutJson, type EmbeddedMedium } from '../../records/jsonPieces'
+import { Base64Decoder } from '../../records/base64'
+import { cutJson, type EmbeddedMedium, type JsonPiece } from '../../records/jsonPieces'
 // oxlint-disable-next-line import/default -- Vite inlines this worker
 import GunzipWorker from './gunzipWorker?worker&inline'
 
-/** A medium goes to the page as a data URL, as a blob, or as the bytes for one. */
-export type PostedMedium = string | Blob | { type: string; bytes: Uint8Array<ArrayBuffer> }
+/** A medium goes to the page as a blob, or as the base64 for a data URL. */
+export type PostedMedium = Blob | { type: string; base64: Uint8Array }
+
+/** Every message costs time on both sides, so many pieces and media share one. A piece names its media by their indexes. */
+export interface UnpackedBatch {
+  media: PostedMedium[]
+  pieces: JsonPiece<number>[]
+  /** the memory of the base64, which the page sends back */
+  memory: ArrayBuffer | undefined
+}
 
 /**
  * A blob with its object URL takes the browser almost a millisecond, which is longer than unzipping a small medium. So small
@@ -12,50 +21,63 @@ export type PostedMedium = string | Blob | { type: string; bytes: Uint8Array<Arr
 const inline = { types: /^(image|audio)\/[\w.+-]+$/, maxLength: 2 ** 19, maxTotal: 150_000_000 }
 let inlineTotal = 0
 
-/** Newer browsers decode base64 themselves, many times faster. */
-const { fromBase64 = decodeBase64 } = Uint8Array as { fromBase64?: typeof decodeBase64 }
+/** The page parses a batch in one go, so its text is short. */
+const maxBatchText = 2 ** 17
+const maxBatchBase64 = 2 ** 20
 
-function decodeBase64(base64: string) {
-  const text = atob(base64)
-  const bytes = new Uint8Array(text.length)
-  for (let i = 0; i < text.length; i++) bytes[i] = text.charCodeAt(i)
-  return bytes
+let mediumCount = 0
+let media: PostedMedium[] = []
+let pieces: JsonPiece<number>[] = []
+let textLength = 0
+let base64Length = 0
+/** The base64 moves to the page without being copied. Its memory is used again, since writing to new memory is slow. */
+const memories: ArrayBuffer[] = []
+
+function postBatch() {
+  const memory = base64Length ? memories.pop() : undefined
+  postMessage({ media, pieces, memory } satisfies UnpackedBatch, { transfer: memory ? [memory] : [] })
+  media = []
+  pieces = []
+  textLength = base64Length = 0
 }
 
-const scratch: Uint8Array & { setFromBase64?: (base64: string) => unknown } = new Uint8Array(inline.maxLength)
-
-/** Returns a data URL. Its base64 is decoded only to check it, if possible without taking new memory. */
-function toDataUrl(type: string, base64: string) {
-  const url = `data:${type};base64,${base64}`
-  // Reading from the URL joins its parts, which posting it would otherwise do a second time.
-  const data = url.slice(url.length - base64.length)
-  if (scratch.setFromBase64) scratch.setFromBase64(data)
-  else atob(data)
-  return url
-}
-
-/**
- * Returns a medium for posting, or undefined if it is not base64. Making a blob takes 2 ms a megabyte: the otherwise idle page
- * does it for a medium of one block, and would freeze over a larger one.
- */
-async function store({ type, blocks }: EmbeddedMedium): Promise<PostedMedium | undefined> {
-  const parts: Blob[] = []
-  let bytes: Uint8Array<ArrayBuffer> | undefined
-  for await (const block of blocks) {
-    const isSmall = !bytes && block.length <= inline.maxLength && inline.types.test(type)
-    if (bytes) parts.push(new Blob([bytes]))
-    try {
-      if (isSmall && (inlineTotal += block.length) <= inline.maxTotal) return toDataUrl(type, block)
-      bytes = fromBase64(block)
-    } catch {
-      return undefined
-    }
+/** Adds the base64 of a small medium to the batch. */
+function addInline(type: string, parts: readonly Uint8Array[], length: number) {
+  if (base64Length + length > maxBatchBase64) postBatch()
+  if (!base64Length && !memories.length) memories.push(new ArrayBuffer(maxBatchBase64))
+  const base64 = new Uint8Array(memories.at(-1)!, base64Length, length)
+  let at = 0
+  for (const part of parts) {
+    base64.set(part, at)
+    at += part.length
   }
-  return parts.length ? new Blob([...parts, bytes!], { type }) : { type, bytes: bytes! }
+  base64Length += length
+  media.push({ type, base64 })
 }
 
-const buffersOf = (medium?: PostedMedium) =>
-  typeof medium === 'object' && !(medium instanceof Blob) ? [medium.bytes.buffer] : []
+/** Adds a medium to the batch and returns its index. */
+async function store({ type, base64 }: EmbeddedMedium) {
+  const decoder = new Base64Decoder()
+  const blobs: Blob[] = []
+  let parts: Uint8Array[] = []
+  let length = 0
+  function flush() {
+    blobs.push(new Blob(parts.map((part) => decoder.decode(part) as Uint8Array<ArrayBuffer>)))
+    parts = []
+    length = 0
+  }
+  for await (const part of base64) {
+    parts.push(part)
+    length += part.length
+    if (length > inline.maxLength) flush()
+  }
+  if (!blobs.length && inline.types.test(type) && (inlineTotal += length) <= inline.maxTotal) addInline(type, parts, length)
+  else {
+    flush()
+    media.push(new Blob(blobs, { type }))
+  }
+  return mediumCount++
+}
 
 /** Yields the content of a file. Unzipping takes as long as parsing, so a second worker does it at the same time. */
 async function* contentOf(file: Blob) {
@@ -73,9 +95,16 @@ async function* contentOf(file: Blob) {
 
 /** Posts the pieces of a file's JSON as they are read, because the page would freeze on receiving them all at once. */
 async function unpack(file: Blob) {
-  for await (const piece of cutJson(contentOf(file), store))
-    postMessage(piece, { transfer: [...piece.contents.values()].flatMap(buffersOf) })
+  for await (const piece of cutJson(contentOf(file), store)) {
+    pieces.push(piece)
+    textLength += piece.text.length
+    if (textLength > maxBatchText) postBatch()
+  }
+  postBatch()
 }
 
 // `reportError` turns a rejection into the worker's error event, which the page listens for.
-addEventListener('message', ({ data }: MessageEvent<Blob>) => unpack(data).catch(reportError))
+addEventListener('message', ({ data }: MessageEvent<Blob | ArrayBuffer>) => {
+  if (data instanceof Blob) unpack(data).catch(reportError)
+  else memories.unshift(data)
+})

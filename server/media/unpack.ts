@@ -1,7 +1,8 @@
 import { createReadStream } from 'node:fs'
-import { appendFile } from 'node:fs/promises'
+import { writeFile } from 'node:fs/promises'
 import { PassThrough, pipeline } from 'node:stream'
 import { createGunzip } from 'node:zlib'
+import { Base64Decoder } from '../../records/base64'
 import { cutJson, type EmbeddedMedium, type JsonLimits, JsonTooLarge } from '../../records/jsonPieces'
 import { JsonJoiner, type MediumPlace, UnreadableMedium } from '../../records/jsonWithMedia'
 import { refuse } from '../http/endpoint'
@@ -32,8 +33,10 @@ export interface EmbeddedFile extends MediumPlace {
   path: string
 }
 
-/** Node's decoder reports no error: it skips other characters, and drops what follows the padding. */
-const isBase64 = (text: string) => text.length % 4 !== 1 && /^[A-Za-z\d+/]*={0,2}$/.test(text)
+async function* decoded(base64: AsyncIterable<Uint8Array>) {
+  const decoder = new Base64Decoder()
+  for await (const part of base64) yield decoder.decode(part)
+}
 
 /** Yields the content of a file, gzipped or not. */
 async function* contentOf(path: string) {
@@ -57,12 +60,9 @@ export async function unpack(path: string, label: string): Promise<{ json: unkno
   const media: EmbeddedFile[] = []
   const pathOf = (placeholder: string) => `${path}.${placeholder}`
 
-  async function store({ blocks }: EmbeddedMedium) {
+  async function store({ base64 }: EmbeddedMedium) {
     const placeholder = newName()
-    for await (const block of blocks) {
-      if (!isBase64(block)) return undefined
-      await appendFile(pathOf(placeholder), Buffer.from(block, 'base64'))
-    }
+    await writeFile(pathOf(placeholder), decoded(base64))
     return placeholder
   }
 
