@@ -18,15 +18,25 @@ const shapes = [
   { name: '100 photos', pages: 100, elements: 1, field: 'Picfilecontent', type: 'image/jpeg' },
   { name: '100 photos with escaped slashes', pages: 100, elements: 1, field: 'Picfilecontent', type: 'image/jpeg', slash: '\\/' },
   { name: '3,000 sounds', pages: 100, elements: 30, field: 'Aufilecontent', type: 'audio/mpeg' },
+  {
+    name: '3,000 sounds with escaped slashes and indentation',
+    pages: 100,
+    elements: 30,
+    field: 'Aufilecontent',
+    type: 'audio/mpeg',
+    slash: '\\/',
+    indent: 2,
+  },
+  { name: '10,000 sounds', pages: 100, elements: 100, field: 'Aufilecontent', type: 'audio/mpeg' },
 ]
 type Shape = (typeof shapes)[number]
 
-function writeLesson(path: string, Title: string, bytes: number, { pages, elements, field, type, slash = '/' }: Shape) {
+function writeLesson(path: string, Title: string, bytes: number, { pages, elements, field, type, slash = '/', indent }: Shape) {
   const medium = () => `data:${type};base64,${randomBytes(Math.round(bytes / pages / elements)).toString('base64')}`
   const itemvs = Array.from({ length: pages }, () =>
     lessonPage({ elements: Array.from({ length: elements }, () => element({ Title: '小草', [field]: medium() })) }),
   )
-  const json = JSON.stringify([{ Title, Type: lessonTypes.combined, itemvs }]).replaceAll('/', slash)
+  const json = JSON.stringify([{ Title, Type: lessonTypes.combined, itemvs }], null, indent).replaceAll('/', slash)
   writeFileSync(path, gzipSync(json, { level: 1 }))
 }
 
