@@ -14,6 +14,14 @@ type Placed = ElementLayout & Pick<Item0, 'Txtpic' | 'Pictype'>
 const heightOf = ({ Txtpic, Pictype, Width0, Height0 }: Placed) =>
   Txtpic !== displays.text && !Pictype && Height0 === item0.Height0 ? Width0 : Height0
 
+/** Returns where an element that follows `previous` begins: directly below it, or undefined if it has no place there. */
+export function topBelow(previous: Placed & Pick<Item0, 'Static'>, pageHeight: number) {
+  const height = heightOf(previous)
+  const top = Math.round(100 * (previous.Top0 + height)) / 100
+  const isContent = previous.Static <= uses.static && height < pageHeight / 2
+  return isContent && top + item0.Height0 <= pageHeight ? top : undefined
+}
+
 /** Returns the effect face's font size, made smaller where it would break a line that the display face keeps whole. */
 function effectSize({ Title, Fsize0, Fsize1 }: NewElement) {
   const longest = Math.max(...Title.split('\n').map((line) => [...line].length))
@@ -21,8 +29,8 @@ function effectSize({ Title, Fsize0, Fsize1 }: NewElement) {
 }
 
 /**
- * Returns the boxes of a new element: large enough for its text, clear of the page's other `elements`, and in view without
- * scrolling while there is room. The effect box keeps clear of them too; where it can't, it is centred on the element.
+ * Returns the boxes of a new element: large enough for its text, clear of the page's other `elements`, and a picture in view
+ * without scrolling while there is room. The effect box keeps clear of them too; where it can't, it is centred on the element.
  */
 export function placeNew(element: NewElement, elements: readonly Placed[], pageHeight: number): ElementLayout {
   const rewardLeft = rewardLefts[element.Static]
@@ -40,7 +48,9 @@ export function placeNew(element: NewElement, elements: readonly Placed[], pageH
   // An author who works further down a long page stays there.
   const isInView = box.Top0 <= windowHeight
   const bottom = isInView ? Math.min(windowHeight, pageHeight) : pageHeight
-  box.Top0 = freeTop(box.Top0, height, others, pageHeight, bottom) ?? freeTop(box.Top0, height, others, pageHeight) ?? box.Top0
+  // The lines of a poem stay in order, also where it reaches past the window's edge.
+  const lowest = element.Txtpic === displays.text ? pageHeight : bottom
+  box.Top0 = freeTop(box.Top0, height, others, pageHeight, lowest) ?? freeTop(box.Top0, height, others, pageHeight) ?? box.Top0
   const taken = [...others, { ...box, Height0: height }]
   box.Top1 =
     freeTop(isInView ? effectTop : box.Top0, box.Height1, taken, pageHeight, bottom) ??
