@@ -23,12 +23,13 @@ test.each([
   { count: 3, height: 30, others: [], tops: [2, 9, 16] },
   { count: 4, height: 20, others: [], tops: [0, 5, 10, 15] },
   { count: 2, height: 141, others: [16, 22], tops: [29, 36] },
+  { count: 8, height: 141, Bgfixed: 1, others: [], tops: [2, 9, 16, 23, 30, 37, 44, 51] },
 ])(
   '$count elements find room on a page that is $height high, beside $others.length others',
-  ({ count, height, others, tops }) => {
+  ({ count, height, Bgfixed = 0, others, tops }) => {
     const made = Array.from({ length: count }, () => ({ ...element }))
     const before = others.map((Top0) => ({ ...element, Top0 }))
-    stack(made, { Bgheight: height, Bgfixed: 0 }, before)
+    stack(made, { Bgheight: height, Bgfixed }, before)
     expect(made.map(({ Top0 }) => Top0)).toEqual(tops)
   },
 )

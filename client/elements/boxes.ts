@@ -39,8 +39,9 @@ export function growToFit(text: string, element: ElementLayout): Partial<Element
 /** A window is about half as high as it is wide. */
 export const windowHeight = 50
 
-/** Returns the page's height in percent of its width. A fixed page is as high as the window. */
-export const pageHeightOf = (page: Pick<Item, 'Bgheight' | 'Bgfixed'>) => (isFixedPage(page) ? windowHeight : page.Bgheight)
+/** Returns the page's height in percent of its width. The height of a fixed page is in percent of the window's. */
+export const pageHeightOf = (page: Pick<Item, 'Bgheight' | 'Bgfixed'>) =>
+  isFixedPage(page) ? (windowHeight * page.Bgheight) / 100 : page.Bgheight
 
 /**
  * Returns a free top for a new box: `top` itself, else below the existing boxes, else above them. A box at least half as high
