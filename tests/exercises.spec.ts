@@ -209,17 +209,30 @@ test('a closing sound that the device pauses does not hold a child', async ({ pa
   await expect(page.getByText('进度：2:1/3')).toBeVisible()
 })
 
-test('on a small phone the number pad leaves a long sentence in sight', async ({ page, post, setSteps, signIn }) => {
+test('on a small phone neither the number pad nor many choices hide a long sentence', async ({
+  page,
+  post,
+  setSteps,
+  signIn,
+}) => {
   const Title = '小明有12个苹果，给了小红3个，又给了小刚4个，最后他自己还剩下【?】个苹果。'
-  const lid = await createLesson(post, { Type: lessonTypes.fillIn, itemvs: [lessonPage({ Title, Content: '5' })] })
-  await setSteps(lid, { Step1: 0 })
+  const Content = '春眠不觉晓,处处闻啼鸟,夜来风雨声,花落知多少,床前明月光,疑是地上霜,举头望明月,低头思故乡'
+  const choices = lessonPage({ Title: '选一选', Content, elements: [element({ Title, Content: '5' })] })
+  const lessons = {
+    calc: { Type: lessonTypes.fillIn, itemvs: [lessonPage({ Title, Content: '5' })] },
+    rela: { Type: lessonTypes.relations, itemvs: [choices] },
+  }
   await page.setViewportSize({ width: 375, height: 667 })
-  await signIn('author', `/#/showlessoncalc?lid=${lid}`)
-  await tap(page, card(page, '小明'))
-  const bottomOf = (text: Locator) => text.evaluate((element) => element.getBoundingClientRect().bottom)
-  const topOf = (pad: Locator) => pad.evaluate((element) => element.getBoundingClientRect().top)
-  await expect(page.getByRole('button', { name: '确定' })).toBeVisible()
-  expect(await bottomOf(popup(page).locator('.read-line'))).toBeLessThan(await topOf(page.locator('.answer-keyboard')))
+  for (const [path, lesson] of Object.entries(lessons)) {
+    const lid = await createLesson(post, lesson)
+    await setSteps(lid, { Step1: 0 })
+    await signIn('author', `/#/showlesson${path}?lid=${lid}`)
+    await tap(page, card(page, '小明'))
+    const keyboard = page.locator('.answer-keyboard')
+    await expect(keyboard).toBeVisible()
+    const [text, keys] = [(await popup(page).locator('.read-line').boundingBox())!, (await keyboard.boundingBox())!]
+    expect(text.y + text.height, path).toBeLessThan(keys.y)
+  }
 })
 
 test('a statement that has to be typed may be passed after three misses', async ({ page, post, setSteps, signIn }) => {
