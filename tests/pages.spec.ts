@@ -169,7 +169,8 @@ test('a picture becomes a page, whose background is drawn on and shows in its sn
   await choose(page, '插入图片', { name: '雪.PNG', mimeType: 'image/png', buffer })
   await expect(page.locator('.page img')).toBeVisible()
   await click(page, '编辑背景')
-  await page.locator('.pen-pad.live').hover()
+  // The dialog has stopped moving. Hovering over the pad would scroll it, as it is wider than its window.
+  await page.getByRole('button', { name: '画笔', exact: true }).hover()
   await drawAt(page, 0.25, 0.5)
   await click(page, '保存')
   await expect(page.getByRole('dialog')).toBeHidden()
