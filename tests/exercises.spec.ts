@@ -315,9 +315,13 @@ test('a large 开始 opens the first card and turns automatic play on, and it co
       [390, 844],
     ] as const) {
       await page.setViewportSize({ width, height })
-      const [button, cards] = [(await start.boundingBox())!, (await step(page, name).locator('.step-scroller').boundingBox())!]
-      const isApart = button.y >= cards.y + cards.height || button.x >= cards.x + cards.width
-      expect(isApart, `${name} ${width}`).toBe(true)
+      const coversCards = () =>
+        start.evaluate((button) => {
+          const { left, top } = button.getBoundingClientRect()
+          const cards = document.querySelector('.step-scroller')!.getBoundingClientRect()
+          return left < cards.right && top < cards.bottom
+        })
+      await expect.poll(coversCards, `${name} ${width}`).toBe(false)
     }
     await tap(page, start)
     await expect(popup(page)).toBeVisible()
