@@ -3,7 +3,7 @@ import { answerKinds, type Item0 } from '../../records/item0'
 import { type Lesson, lessonTypes } from '../../records/lesson'
 import { bySeq } from '../../records/order'
 import { shuffled } from '../core/shuffle'
-import { type AnswerQuestion, answerKind } from '../play/blank'
+import { type AnswerQuestion, answerKind, choicesIn } from '../play/blank'
 
 /** Returns the questions in the order that the answering steps ask them: the lesson's own, or a new random one. */
 export const questionOrder = ({ Quo, itemvs = [] }: Lesson) => (Quo ? itemvs : shuffled(itemvs))
@@ -23,5 +23,5 @@ export const givenFirst = (answers: readonly Item0[]) => answers.toSorted((a, b)
 /** Returns the keyboard for a statement. A list of choices always includes the right one, so that it can be answered. */
 export function keyboardFor(question: Pick<Item, 'Content'>, { Content }: Pick<Item0, 'Content'>): AnswerQuestion {
   if (!question.Content) return { kind: answerKind(Content) }
-  return { kind: 'choice', choices: [...new Set([...question.Content.split(','), Content])].filter(Boolean), clearable: true }
+  return { kind: 'choice', choices: [...new Set([...choicesIn(question.Content), Content])], clearable: true }
 }

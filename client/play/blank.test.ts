@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { answerKind, fillBlank, isRight, shortNumber, withoutBrackets } from './blank'
+import { answerKind, choicesIn, fillBlank, isRight, shortNumber, withoutBrackets } from './blank'
 
 test('only the first blank is filled and shown without brackets', () => {
   expect(fillBlank('3 + 【?】 = 【?】', '$&')).toBe('3 + 【$&】 = 【?】')
@@ -15,6 +15,10 @@ test.each([
   ['text', ' 山', '山', false],
 ] as const)('a %s %s for %s', (kind, value, content, right) => {
   expect(isRight(kind, value, content)).toBe(right)
+})
+
+test('choices are listed with commas of one kind', () => {
+  expect(['小，少，短', ',好，大,小,', '大', ''].map(choicesIn)).toEqual([['小', '少', '短'], ['好，大', '小'], ['大'], []])
 })
 
 test('numbers are written short; the pad follows the answer', () => {

@@ -11,6 +11,9 @@ export const fillBlank = (title: string, answer: string) => title.replace(blank,
 /** Returns a number's shortest form, without leading zeros or trailing zeros after the point. */
 export const shortNumber = (value: string) => String(Number(value) + 0)
 
+/** Returns the choices in a comma list. A list without any comma but Chinese ones was typed with a Chinese keyboard. */
+export const choicesIn = (list: string) => list.split(list.includes(',') ? ',' : '，').filter(Boolean)
+
 const number = /^\s*[-+]?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?\s*$/i
 type AnswerKind = 'number' | 'text' | 'choice'
 

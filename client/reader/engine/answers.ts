@@ -2,6 +2,7 @@ import type { Item } from '../../../records/item'
 import { isPlacedPage, pageTypes } from '../../../records/item'
 import { answerKinds, type Item0 } from '../../../records/item0'
 import { bySeq } from '../../../records/order'
+import { choicesIn } from '../../play/blank'
 
 /** Returns whether the element asks for an answer on a keyboard. */
 export const asksAnswer = (element: Pick<Item0, 'Content'>) => !!element.Content
@@ -47,6 +48,6 @@ export const matchesByClick = (page: Item, { Piclink, Txtlink }: Item0) =>
 
 /** Returns the page's choices if the element's answer is among them. They are stored as a comma list. */
 export function choicesFor(page: Item, element: Item0): string[] {
-  const choices = page.Content.replace(/^,|,$/g, '').split(',')
-  return page.Content && choices.includes(element.Content) ? choices : []
+  const choices = choicesIn(page.Content)
+  return choices.includes(element.Content) ? choices : []
 }
