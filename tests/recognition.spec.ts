@@ -1,11 +1,12 @@
 import type { Page } from '@playwright/test'
 import { answerKinds } from '../records/item0'
 import { type Lesson, lessonTypes } from '../records/lesson'
+import type { Result } from '../records/result'
 import { sysNodes } from '../records/sys'
 import { penStrokes } from '../server/services/ocr/penStrokes'
 import { startOutsideService } from '../server/testing/outsideService'
 import { expectAccessible } from './accessibility'
-import { click, tile } from './actions'
+import { click, recordRequests, tile } from './actions'
 import { createLesson, element, lessonPage, storeSteps } from './reader/lessons'
 import { expect, test } from './start'
 
@@ -163,6 +164,8 @@ test.describe('with the sample lessons', () => {
     const entry = { id: String(itemvs[1].ID), c: 3, t: 5, sf: '', wf: 'data:image/png;base64,AAAA' }
     for (const result of ['{', JSON.stringify([entry])])
       await post('student', 'lesson/insertresult', { body: { lessonid, result } })
+    // The recordings of a whole term would take minutes to load, so the viewer reads one record at a time.
+    const requests = recordRequests(page, 'getresults')
 
     await signIn('author', '/#/kidmgmt')
     await tile(page, people.student.Realname).click()
@@ -179,6 +182,10 @@ test.describe('with the sample lessons', () => {
     await page.keyboard.press('Escape')
     await click(page, '下一条记录')
     await expect(page.getByText('这条记录已损坏，无法显示。')).toBeVisible()
+    for (const body of requests.filter(({ lessonid }) => lessonid)) {
+      const records: Result[] = await post('author', 'lesson/getresults', { body })
+      expect(records.filter(({ Result }) => Result).length).toBeLessThan(2)
+    }
 
     await page.locator('.screen-heading').getByRole('button', { name: '返回' }).click()
     await page.getByText('选择', { exact: true }).click()

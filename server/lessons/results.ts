@@ -17,19 +17,24 @@ export function resultEndpoints(context: ServerContext): Endpoints {
   /** A user's results are read and deleted by those who act for him, and by the masters of his classes. */
   const keepsResultsOf = (user: Caller, owner: number) => actsFor(context, user, owner) || isMasterOf(context, user, owner)
 
-  /** Returns results, newest first. `Result` holds pictures of every page, so it is sent only when one lesson is requested. */
-  function getResults({ user, body }: Call<Keys<'userid' | 'lessonid' | 'ltitle' | 'ltypes'>>) {
+  /**
+   * Returns results, newest first. `Result` can hold megabytes of pictures and recordings, so it is sent only when one lesson
+   * is requested. With an `id` as well, only the record of that ID has it.
+   */
+  function getResults({ user, body }: Call<Keys<'id' | 'userid' | 'lessonid' | 'ltitle' | 'ltypes'>>) {
     const owner = number(body.userid) || user.ID
     if (!keepsResultsOf(user, owner)) refuse('没有权限查看学习记录！')
     const lesson = number(body.lessonid)
-    const sql = `SELECT r.ID, r.Userid, r.Cid, r.Lessonid, r.Title, r.Cdate, iif(@lesson, r.Result, '') AS Result,
+    const sql = `SELECT r.ID, r.Userid, r.Cid, r.Lessonid, r.Title, r.Cdate,
+        iif(@lesson AND ifnull(@id, r.ID) = r.ID, r.Result, '') AS Result,
         l.Title AS Ltitle, l.Type AS Ltype, ifnull(f.Type, ${mediaKinds.none}) AS Pictype, ifnull(f.Filename, '') AS Picfilename
       FROM result r JOIN lesson l ON l.ID = r.Lessonid
       LEFT JOIN picture p ON p.ID = l.Picid0 LEFT JOIN picture f ON f.ID = iif(p.Linkid, p.Linkid, p.ID)
       WHERE r.Userid = @owner AND @lesson IN (0, r.Lessonid) AND instr(l.Title, @title)
         AND (@types = '[]' OR l.Type IN (SELECT value FROM json_each(@types)))
       ORDER BY r.Cdate DESC, r.ID DESC`
-    const filter = { owner, lesson, title: text(body.ltitle), types: JSON.stringify(idsOf(body.ltypes)) }
+    const id = body.id === undefined ? null : number(body.id)
+    const filter = { id, owner, lesson, title: text(body.ltitle), types: JSON.stringify(idsOf(body.ltypes)) }
     const rows = store.db.prepare(sql).all(filter) as { Picfilename: string }[]
     return rows.map((row) => ({ ...row, Picfilename: mediaUrl(row.Picfilename) }))
   }

@@ -130,8 +130,8 @@ export const getLessonvoiceids = async (lid: number) =>
 export const deleteLessonvoiceid = (lid: number, voiceid: number) =>
   write('lesson/deletelessonvoiceid', undefined, { lid, voiceid })
 
-/** `ltypes`: comma list of lesson types. */
-export const getResultList = (filter: Filter<'userid' | 'lessonid' | 'ltitle' | 'ltypes'>) =>
+/** `ltypes`: comma list of lesson types. With an `id` only that record has its `Result`. */
+export const getResultList = (filter: Filter<'id' | 'userid' | 'lessonid' | 'ltitle' | 'ltypes'>) =>
   list<Result>('lesson/getresults', filter)
 export const insertResult = (body: Body<Result>) => write('lesson/insertresult', body, { cid: common.userID })
 export const deleteResult = (id: number) => write('lesson/deleteresult', { id })
