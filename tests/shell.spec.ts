@@ -2,6 +2,8 @@ import type { Route } from '@playwright/test'
 import { pageTypes } from '../records/item'
 import { feeKinds, lessonTypes } from '../records/lesson'
 import { expectAccessible } from './accessibility'
+import { click } from './actions'
+import { createLesson, element, lessonPage } from './reader/lessons'
 import { expect, test } from './start'
 
 test('somebody registers, comes back signed in, signs out, and leaves nothing to the next', async ({ page }) => {
@@ -120,4 +122,21 @@ test("an error doesn't follow the browser's back button to the next screen", asy
   await expect(page.getByLabel('姓名')).toBeHidden()
   await page.clock.runFor(1000)
   await expect(page.getByRole('alert')).toBeHidden()
+})
+
+test("the browser's back button closes a question, and the keys work again", async ({ page, signIn, post }) => {
+  const lid = await createLesson(post, {
+    itemvs: [...'春夏'].map((Title) => lessonPage({ Title, elements: [element({ Title })] })),
+  })
+  await signIn('author', '/#/homeuser')
+  await page.getByLabel('查询条件').waitFor()
+  await page.evaluate((hash) => (location.hash = hash), `/showlessonread?lid=${lid}`)
+  await click(page, '分享链接')
+  await expect(page.getByRole('dialog')).toBeVisible()
+  await page.goBack()
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await page.goForward()
+  await expect(page.locator('.page').getByText('春').first()).toBeVisible()
+  await page.keyboard.press('PageDown')
+  await expect(page.locator('.page').getByText('夏').first()).toBeVisible()
 })
