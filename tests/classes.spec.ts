@@ -179,13 +179,18 @@ test('an administrator makes a department and gives it a master', async ({ page,
   await node(page, '春苗小学').hover()
   await click(page, '管理员')
   const masters = dialog(page, '春苗小学_机构管理员')
+  // 确定 adds the chosen user even without 添加.
   await pickUser(page, masters.getByLabel('管理员ID'), people.author.Username)
-  await press(masters, '添加')
   await close(masters)
   expect(await post('author', 'dept/getdepts')).toMatchObject([{ Title: '春苗小学' }])
 })
 
-test("a refusal opens its field's tab, and correcting a name doesn't bring spent quota back", async ({ page, people, signIn, post }) => {
+test("a refusal opens its field's tab, and correcting a name doesn't bring spent quota back", async ({
+  page,
+  people,
+  signIn,
+  post,
+}) => {
   const { ID: id } = people.author
   await post('administrator', 'user/updateuser', { body: { id, aipic: 9 } })
   await signIn('administrator', '/#/usermgmt')
