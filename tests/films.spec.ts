@@ -68,3 +68,15 @@ test('a student who left his film in the fourth lesson goes on there another day
   await click(page, '接续上次播放')
   await expect(page.getByRole('button', { name: '冬天到了' })).toBeVisible()
 })
+
+test("the browser's back button leads to where the film is, not to where it was left before", async ({ page, signIn, post }) => {
+  const ids = await createSeasons(post, [0.1, 20, 0.1, 0.1])
+  const { id: filmid } = await post('author', 'film/insertfilm', { body: { title: '四季' } })
+  await post('author', 'film/addfilmlessons', { body: ids, query: { filmid } })
+  await signIn('author', `/#/userfilmlesson?filmlid0=${ids[0]}`)
+  await tile(page, '春').click()
+  await click(page, '播放电影')
+  await expect(page.getByRole('button', { name: '夏天到了' })).toBeVisible()
+  await page.goBack()
+  await expect(tile(page, '夏')).toContainText('上次播放')
+})

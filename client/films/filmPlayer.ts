@@ -25,6 +25,8 @@ export function filmPlayer(router: Router, films: Films, screen: Pick<CatalogueC
     common.stay = playStates.playing
     if (isPageLesson(first.Type))
       Object.assign(common, { filmlist: order.join(), split: 0, splitlink: 0, activewindow: 'mainwindow' })
+    // Where an earlier visit left the film is out of date when the browser's back button leads here again.
+    await router.replace({ query: { ...router.currentRoute.value.query, filmlid0: undefined } })
     await router.push(route)
   }
 
