@@ -135,8 +135,12 @@ test("the browser's back button closes a question, and the keys work again", asy
   await expect(page.getByRole('dialog')).toBeVisible()
   await page.goBack()
   await expect(page.getByRole('dialog')).toBeHidden()
+  await expect(page.getByLabel('查询条件')).toBeVisible()
   await page.goForward()
   await expect(page.locator('.page').getByText('春').first()).toBeVisible()
-  await page.keyboard.press('PageDown')
-  await expect(page.locator('.page').getByText('夏').first()).toBeVisible()
+  // Keys have to wait for the lesson's media.
+  await expect(async () => {
+    await page.keyboard.press('PageDown')
+    await expect(page.locator('.page').getByText('夏').first()).toBeVisible({ timeout: 500 })
+  }).toPass()
 })
