@@ -69,5 +69,8 @@ export function invalidAccountField(form: Partial<typeof user>) {
   return failed && ([failed[0], failed[2]] as const)
 }
 
+/** The refusal of a sign-in that has ended, as after a new password. */
+export const signInExpired = '原登录已失效，请重新登录！'
+
 export const minPasswordLength = 4
 export const passwordTooShort = `密码不能少于${minPasswordLength}位！`

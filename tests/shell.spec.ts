@@ -60,6 +60,19 @@ for (const [who, greeting] of [
   })
 }
 
+test('somebody whose sign-in has ended can sign in again', async ({ page, people, signIn, post }) => {
+  await signIn('author', '/#/account')
+  await expect(page.getByLabel('姓名')).toHaveValue(people.author.Realname)
+  for (const endpoint of ['user/unregisteruser', 'user/reregisteruser'])
+    await post('administrator', endpoint, { body: { id: people.author.ID } })
+  await page.getByLabel('姓名').fill('王校长')
+  await page.getByRole('button', { name: '保存' }).click()
+  await expect(page.getByText('原登录已失效，请重新登录！')).toBeVisible()
+  await expect(page.getByLabel('姓名')).toHaveValue('王校长')
+  await page.getByRole('link', { name: '学生管理' }).click()
+  await expect(page.getByRole('banner').getByRole('link', { name: '登录' })).toBeVisible()
+})
+
 test('an account is changed by its owner', async ({ page, signIn, post }) => {
   await signIn('author', '/#/account')
   await page.getByLabel('姓名').fill('王校长')

@@ -1,5 +1,6 @@
 import { watch } from 'vue'
 import type { RouteLocation, Router } from 'vue-router'
+import { isSignInExpired } from './api/http'
 import { common } from './common'
 import { haveLessonFiles } from './lessonSource'
 import { rootWindow } from './rootWindow'
@@ -38,6 +39,8 @@ export function guard(router: Router) {
     if (failure) return
     Object.assign(common, screenKind(to.fullPath))
     rootWindow.isOffline = isOffline(to)
+    // The screen that was refused kept what was typed. Loaded anew, the page offers to sign in, or uses another tab's sign-in.
+    if (isSignInExpired() && !haveLessonFiles()) location.reload()
   })
   // A session may end while a screen that needs it is open.
   watch(

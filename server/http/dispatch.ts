@@ -3,6 +3,7 @@ import { promisify } from 'node:util'
 import { gzip } from 'node:zlib'
 import type { FastifyError, FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import type { EndpointName } from '../../records/endpoints'
+import { signInExpired } from '../../records/user'
 import { InvalidValue } from '../db/checkValue'
 import type { ServerContext } from '../db/context'
 import { authenticate } from './credentials'
@@ -38,8 +39,7 @@ export function serveEndpoints(app: FastifyInstance, context: ServerContext, end
     const name = endpointName(request)
     if (!Object.hasOwn(endpoints, name)) return reply.code(404).send(refused('没有这个接口！'))
     const { caller, stale } = authenticate(context, request)
-    if (!endpoints[name]!.roles.includes(caller.Role))
-      return reply.send(refused(stale ? '原登录已失效，请重新登录！' : '没有权限！'))
+    if (!endpoints[name]!.roles.includes(caller.Role)) return reply.send(refused(stale ? signInExpired : '没有权限！'))
     const size = Number(request.headers['content-length'] ?? (request.headers['transfer-encoding'] ? Infinity : 0))
     if (!caller.ID && size > maxGuestBodyBytes) return reply.send(refused('上传的内容太大！'))
     request.caller = caller

@@ -9,6 +9,7 @@ import {
 import { reactive } from 'vue'
 import type { EndpointName } from '../../../records/endpoints'
 import type { ServerReply } from '../../../records/record'
+import { signInExpired } from '../../../records/user'
 import { common } from '../common'
 import { report } from '../report'
 
@@ -103,8 +104,14 @@ function reportUnreachable() {
   unreachableReported = true
 }
 
+let expiredToken = ''
+
+/** Returns whether the server has refused the current sign-in. */
+export const isSignInExpired = () => !!common.token && common.token === expiredToken
+
 function handleResponse(response: AxiosResponse) {
   finishRequest()
+  if (response.data?.msg === signInExpired) expiredToken = common.token
   http.defaults.timeout = 0
   if (isServerError(response.data)) report.error(response.data.msg)
   return response
