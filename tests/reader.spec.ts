@@ -146,7 +146,7 @@ test('a number is answered on the wide pad while reading waits, wrong first and 
       lessonPage({
         Title: '第一页',
         ...withSound,
-        elements: [spokenElement('【?】只小鸟', { Content: '12' }), spokenElement('飞走了')],
+        elements: [spokenElement('【?】只小鸟', { Content: '12', Left0: 5, Width0: 90 }), spokenElement('飞走了')],
       }),
       lessonPage({}),
     ],
@@ -165,6 +165,10 @@ test('a number is answered on the wide pad while reading waits, wrong first and 
     await run(2)
     await expect(mark(page, verdict)).toBeVisible()
     await expect(page.getByText(`${typed}只小鸟`)).toBeVisible()
+    // The mark stands at the words, however wide their box is.
+    const [words, sign] = [page.getByText(`${typed}只小鸟`), mark(page, verdict)].map((locator) => locator.boundingBox())
+    const end = (await words)!.x + (await words)!.width
+    expect(Math.abs((await sign)!.x - end)).toBeLessThan(60)
     if (verdict === '错') await page.getByText('13只小鸟').click()
     await run(1)
   }
