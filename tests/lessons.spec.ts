@@ -313,6 +313,7 @@ test('only the user whom the last search found becomes the rights holder', async
   await expect(picker.getByText('王老师')).toBeVisible()
   await search('nobody')
   await expect(page.getByText('找不到用户！')).toBeVisible()
+  await expect(picker.locator('[aria-invalid=true]:focus')).toHaveValue('nobody')
   await picker.getByRole('button', { name: '确定' }).click()
   await expect(page.getByText('请选择用户！')).toBeVisible()
   await search('author')

@@ -145,7 +145,8 @@ test('a guest joins and cuts sounds; a file that is no sound is dropped and name
 
   await page.getByLabel('开始时间').fill('2')
   await click(page, '裁剪音频')
-  await expect(page.getByText('请选择有效的时间范围！')).toBeVisible()
+  await expect(page.getByRole('alert').filter({ hasText: '请选择有效的时间范围！' })).toBeVisible()
+  await expect(page.locator('[aria-invalid=true]:focus')).toHaveValue('2')
   await page.getByLabel('开始时间').fill('1.5')
   await click(page, '裁剪音频')
   expect(await downloaded(page, '下载裁剪后的音频')).toHaveLength(16_044)

@@ -22,7 +22,7 @@ export function filmEndpoints(context: ServerContext): Endpoints {
   }
 
   function checkedTitle(title: unknown) {
-    return text(title).trim() || refuse('请输入课程电影标题！')
+    return text(title).trim() || refuse('请输入课程电影标题！', 'Title')
   }
 
   function getFilmLessons({ user, query }: FilmCall) {

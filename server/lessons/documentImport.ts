@@ -99,9 +99,9 @@ export function documentImportEndpoints(context: ServerContext): Endpoints {
     save: (images: PageImage[]) => void,
   ) {
     const [file = refuse('未获取到文件！')] = files
-    if (!ranges.every(({ Pagefrom, Pageto }) => Pagefrom >= 1 && Pageto >= Pagefrom)) refuse('页码错误！')
+    if (!ranges.every(({ Pagefrom, Pageto }) => Pagefrom >= 1 && Pageto >= Pagefrom)) refuse('页码错误！', 'Pagefrom')
     if (ranges.reduce((sum, { Pagefrom, Pageto }) => sum + Pageto - Pagefrom + 1, 0) > maxPages)
-      refuse(`一次最多导入${maxPages}页！`)
+      refuse(`一次最多导入${maxPages}页！`, 'Pageto')
     const dpi = clamp(Number(body.dpi) || resolution.default, resolution.min, resolution.max)
     return inWorkFolder(context.folder, async (workFolder) => {
       const pdf = format === 'pdf' ? file.path : await presentationToPdf(file.path, workFolder)
@@ -110,7 +110,7 @@ export function documentImportEndpoints(context: ServerContext): Endpoints {
         const pictures = await renderPdfPages(pdf, workFolder, range.Pagefrom, range.Pageto, dpi)
         rendered.push(...pictures.map((picture, index) => ({ range, page: range.Pagefrom + index, picture })))
       }
-      if (!rendered.length) refuse('文件中没有这些页！')
+      if (!rendered.length) refuse('文件中没有这些页！', 'Pagefrom')
       const pictures = rendered.map(({ picture }) => picture)
       await storeFiles(context, pictures, [mediaKinds.picture], (stored) =>
         save(stored.map((file, index) => ({ ...rendered[index]!, file }))),

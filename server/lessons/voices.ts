@@ -11,7 +11,7 @@ type VoiceCall = Call<Body<Lessonaudio>>
 
 /** Returns the title and, if the request has one, the `Seq` of a voice version. */
 const voiceFields = ({ body }: VoiceCall) => ({
-  Title: text(body.title).trim() || refuse('请输入声音标题！'),
+  Title: text(body.title).trim() || refuse('请输入声音标题！', 'title'),
   Seq: body.seq === undefined ? undefined : number(body.seq),
 })
 

@@ -37,8 +37,8 @@ export function speechEndpoints(context: ServerContext): Endpoints {
   /** Speaks the request's text. The client saves the settings first, so any that the request repeats are ignored. */
   function synthesize<T>({ user, body }: Call<Keys<'txt'>>, storeSound: (sound: Buffer) => Promise<T>) {
     const script = text(body.txt).trim()
-    if (!script) refuse('请填写内容！')
-    if (script.length > maxSpeechCharacters) refuse(`一次最多合成${maxSpeechCharacters}个字！`)
+    if (!script) refuse('请填写内容！', 'text')
+    if (script.length > maxSpeechCharacters) refuse(`一次最多合成${maxSpeechCharacters}个字！`, 'text')
     return speak(context, script, settingsOf(user), storeSound)
   }
 

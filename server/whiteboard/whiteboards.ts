@@ -10,7 +10,7 @@ import { addPictureSlots } from '../media/slots'
 
 type WhiteboardCall = Call<Body<Whiteboard>, 'id0'>
 
-const checkedTitle = (title: unknown) => text(title).trim() || refuse('请输入标题！')
+const checkedTitle = (title: unknown) => text(title).trim() || refuse('请输入标题！', 'Title')
 
 /** Deletes boards together with their pictures. */
 export function removeWhiteboards(context: ServerContext, boards: readonly Pick<Whiteboard, 'ID' | 'Picid'>[]) {

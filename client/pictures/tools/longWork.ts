@@ -1,5 +1,6 @@
 import type { ServerReply } from '../../../records/record'
-import { ask, notifyError, notifySuccess } from '../../kit/messages'
+import { notifyInvalid } from '../../kit/invalid'
+import { ask, notifySuccess } from '../../kit/messages'
 import { type Check, firstFailure } from './rules'
 
 /** Asks before a stored file is replaced for good. */
@@ -11,9 +12,9 @@ export function announceLongWork(action: string, reply: Promise<ServerReply>) {
   return reply
 }
 
-/** Returns whether all checks hold, and shows the message of the first that doesn't. */
+/** Returns whether all checks hold. The first that doesn't shows its message and marks its field. */
 export function passes(checks: readonly Check[]): boolean {
   const failure = firstFailure(checks)
-  if (failure) notifyError(failure)
+  if (failure) notifyInvalid(...failure)
   return !failure
 }

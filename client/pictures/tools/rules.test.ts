@@ -22,7 +22,7 @@ test.each([
   [{ Target: 1, Size: 201 }, true, '目标大小不能大于原始大小！'],
 ])('a compression with %o', (change, toSize, message) => {
   const form = { ...stored, Target: 0, Pictureformat: 'jpg', Videoformat: 'mp4', ...change }
-  expect(firstFailure(compressionChecks(form, stored, toSize))).toBe(message)
+  expect(firstFailure(compressionChecks(form, stored, toSize))?.[1]).toBe(message)
 })
 
 test.each([
@@ -34,5 +34,5 @@ test.each([
   ['insert', { from: 3, to: 3 }, undefined],
 ] as const)('the video command %s with %o', (command, change, message) => {
   const selection = { x: 0, y: 0, width: 1000, height: 500, from: 0, to: 6, ...change }
-  expect(firstFailure(videoChecks(selection, stored)[command])).toBe(message)
+  expect(firstFailure(videoChecks(selection, stored)[command])?.[1]).toBe(message)
 })

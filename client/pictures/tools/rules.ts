@@ -1,11 +1,15 @@
 // The sizes and checks of the compression and video dialogs. Their fields hold numbers as the digits that were typed.
 import { mediaKinds, type Picinfo } from '../../../records/media'
 import { compressionTargets, minSidePixels, outputsVideo } from '../../../records/mediaTools'
+import type { Invalid } from '../../kit/invalid'
 
-/** A condition, and the message for when it doesn't hold. */
-export type Check = readonly [holds: boolean, message: string]
+/** A condition, and for when it doesn't hold the message and the field to blame. */
+export type Check = readonly [holds: boolean, message: string, field: string]
 
-export const firstFailure = (checks: readonly Check[]) => checks.find(([holds]) => !holds)?.[1]
+export function firstFailure(checks: readonly Check[]): Invalid | undefined {
+  const [, message, field] = checks.find(([holds]) => !holds) ?? []
+  return field && message ? [field, message] : undefined
+}
 
 type Size = Pick<Picinfo, 'Width' | 'Height'>
 
@@ -37,16 +41,16 @@ export function compressionChecks(form: Compression, stored: Picinfo, toSize: bo
   const ignoresFrame = !takesFrame(stored.Type, form.Target)
   return [
     outputsVideo(stored.Type, form.Target)
-      ? [!!form.Videoformat, '请选择目标视频格式！']
-      : [!!form.Pictureformat, '请选择目标图片格式！'],
-    [form.Width >= minSidePixels, '目标宽度不能小于10px！'],
-    [form.Width <= stored.Width, '目标宽度不能大于原始宽度！'],
-    [form.Height >= minSidePixels, '目标高度不能小于10px！'],
-    [form.Height <= stored.Height, '目标高度不能大于原始高度！'],
-    [!toSize || form.Size >= 10, '目标大小不能小于10kb！'],
-    [!toSize || form.Size <= stored.Size, '目标大小不能大于原始大小！'],
-    [ignoresFrame || form.Frames > 0, '截取帧不能小于0！'],
-    [ignoresFrame || form.Frames <= stored.Frames, '截取帧不能大于原视频帧数！'],
+      ? [!!form.Videoformat, '请选择目标视频格式！', 'Videoformat']
+      : [!!form.Pictureformat, '请选择目标图片格式！', 'Pictureformat'],
+    [form.Width >= minSidePixels, '目标宽度不能小于10px！', 'Width'],
+    [form.Width <= stored.Width, '目标宽度不能大于原始宽度！', 'Width'],
+    [form.Height >= minSidePixels, '目标高度不能小于10px！', 'Height'],
+    [form.Height <= stored.Height, '目标高度不能大于原始高度！', 'Height'],
+    [!toSize || form.Size >= 10, '目标大小不能小于10kb！', 'Size'],
+    [!toSize || form.Size <= stored.Size, '目标大小不能大于原始大小！', 'Size'],
+    [ignoresFrame || form.Frames > 0, '截取帧不能小于0！', 'Frames'],
+    [ignoresFrame || form.Frames <= stored.Frames, '截取帧不能大于原视频帧数！', 'Frames'],
   ]
 }
 
@@ -56,17 +60,22 @@ export type Selection = Record<'x' | 'y' | 'width' | 'height' | 'from' | 'to', n
 /** Returns the checks of each command of the video dialog. */
 export function videoChecks({ x, y, width, height, from, to }: Selection, { Width, Height, Videolength }: Picinfo) {
   const size = (subject: string): Check[] => [
-    [width >= minSidePixels, `${subject}宽度不能小于10px！`],
-    [height >= minSidePixels, `${subject}高度不能小于10px！`],
+    [width >= minSidePixels, `${subject}宽度不能小于10px！`, 'width'],
+    [height >= minSidePixels, `${subject}高度不能小于10px！`, 'height'],
   ]
-  const inside = (subject: string): Check => [x + width <= Width && y + height <= Height, `${subject}不能超出视频尺寸！`]
+  const inside = (subject: string): Check => [
+    x + width <= Width && y + height <= Height,
+    `${subject}不能超出视频尺寸！`,
+    x + width > Width ? 'width' : 'height',
+  ]
   const times = (subject: string): Check[] => [
-    [from <= Videolength, `${subject}开始时间不能大于视频长度！`],
-    [to <= Videolength + 1, `${subject}结束时间不能大于视频长度！`],
+    [from <= Videolength, `${subject}开始时间不能大于视频长度！`, 'from'],
+    [to <= Videolength + 1, `${subject}结束时间不能大于视频长度！`, 'to'],
   ]
   const length = (subject: string, name: string): Check => [
     to - from >= 1,
     `${subject}结束时间不能小于${subject}开始时间，且${name}不能小于 1 秒！`,
+    'to',
   ]
   return {
     cut: [...size('裁剪'), inside('裁剪尺寸'), ...times('裁剪'), length('裁剪', '裁剪视频长度')],
