@@ -6,7 +6,10 @@ import type { LessonSource } from '../../core/lessonSource'
 import { updatehand } from './drawings'
 import { reading } from './reading'
 
-/** The saved results of the lesson on screen, for all panes. `rID` is the selected one, 0 for none. */
+/**
+ * The saved results of the lesson on screen, for all panes. `rID` is the selected one, 0 for none. Only a result that is
+ * restored is loaded with its pictures.
+ */
 export const savedResults = reactive({ results: [] as Result[], rID: 0 })
 export const resultTitle = computed(() => savedResults.results.find(({ ID }) => ID === savedResults.rID)?.Title ?? '')
 
@@ -43,9 +46,8 @@ watch(
   },
 )
 
-/** Restores the progress of a saved result. An ID of 0 clears the handwriting and leaves the stars, which stay unsaved. */
-export function restoreResult(id: number) {
-  const saved = savedResults.results.find(({ ID }) => ID === id)
+/** Puts a saved result on screen; without one it clears the handwriting and leaves the stars, which stay unsaved. */
+function restoreProgress(saved?: Result) {
   Object.assign(reading, { result: [], handpic: [] })
   savedResults.rID = saved?.ID ?? 0
   if (!saved) return
@@ -67,10 +69,16 @@ export function restoreResult(id: number) {
 export function createResultStore(source: LessonSource, userid: number, lessonid: number) {
   /** Reloads the list and selects the result with this title, by default the selected one. */
   async function getResults(title = resultTitle.value) {
-    const results = userid ? await source.getResultList({ userid, lessonid }) : []
+    const results = userid ? await source.getResultList({ userid, lessonid, id: 0 }) : []
     // A film may have gone on meanwhile.
     if (reading.lesson?.ID !== lessonid) return
     Object.assign(savedResults, { results, rID: results.find(({ Title }) => title && Title === title)?.ID ?? 0 })
+  }
+
+  /** Restores the progress of a saved result, or none with an ID of 0. */
+  async function restore(id: number) {
+    const found = id ? await source.getResultList({ userid, lessonid, id }) : []
+    if (reading.lesson?.ID === lessonid) restoreProgress(found.find(({ ID }) => ID === id))
   }
 
   /** Saves the progress, which counts as unsaved until the server has confirmed it. */
@@ -91,6 +99,6 @@ export function createResultStore(source: LessonSource, userid: number, lessonid
     return reply
   }
 
-  return { getResults, save, remove }
+  return { getResults, restore, save, remove }
 }
 export type ResultStore = ReturnType<typeof createResultStore>
