@@ -73,6 +73,14 @@ test('somebody whose sign-in has ended can sign in again', async ({ page, people
   await expect(page.getByRole('banner').getByRole('link', { name: '登录' })).toBeVisible()
 })
 
+test("signing out doesn't depend on an answer of the server", async ({ page, signIn }) => {
+  await signIn('student')
+  await page.route('**/user/logout', () => {})
+  await page.getByRole('button', { name: '菜单' }).click()
+  await page.getByRole('button', { name: '退出登录' }).click()
+  await expect(page.getByRole('banner').getByRole('link', { name: '登录' })).toBeVisible()
+})
+
 test('an account is changed by its owner', async ({ page, signIn, post }) => {
   await signIn('author', '/#/account')
   await page.getByLabel('姓名').fill('王校长')

@@ -1,8 +1,11 @@
 import { signOut } from '../core/session'
 
+/** A server that doesn't answer holds up signing out for this long. */
+const maxWaitMs = 3000
+
 /** Signs out, clears the storage and reloads, so that the next user of the device finds nothing of this one. */
 export async function exit() {
-  await signOut()
+  await Promise.race([signOut(), new Promise((resolve) => setTimeout(resolve, maxWaitMs))])
   localStorage.clear()
   sessionStorage.clear()
   location.hash = '#/home'
