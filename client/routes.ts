@@ -67,4 +67,5 @@ export const routes: RouteRecordRaw[] = [
   { path: '/sysmgmt', component: () => import('./admin/SysMgmt.vue') },
   { path: '/bbsmgmt', component: () => import('./board/BbsMgmt.vue') },
   { path: '/itemmgmt0', component: () => import('./elements/ItemMgmt0.vue') },
+  { path: '/:unknown(.*)', redirect: '/' },
 ]

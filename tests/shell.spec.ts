@@ -56,6 +56,8 @@ for (const [who, greeting] of [
   test(`the ${who} lands on a home of his own`, async ({ page, signIn }) => {
     await signIn(who)
     await expect(page.getByText(greeting).first()).toBeVisible()
+    await page.goto('/#/no-such-screen')
+    await expect(page).toHaveURL(/#\/home/)
     await expectAccessible(page)
   })
 }
