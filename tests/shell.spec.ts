@@ -147,7 +147,7 @@ test("an error doesn't follow the browser's back button to the next screen", asy
   await expect(page.getByRole('alert')).toBeHidden()
 })
 
-test("the browser's back button closes a question, and the keys work again", async ({ page, signIn, post }) => {
+test("the browser's back button closes questions and the menu, and the keys work again", async ({ page, signIn, post }) => {
   const lid = await createLesson(post, {
     itemvs: [...'春夏'].map((Title) => lessonPage({ Title, elements: [element({ Title })] })),
   })
@@ -166,4 +166,8 @@ test("the browser's back button closes a question, and the keys work again", asy
     await page.keyboard.press('PageDown')
     await expect(page.locator('.page').getByText('夏').first()).toBeVisible({ timeout: 500 })
   }).toPass()
+
+  await click(page, '菜单')
+  await page.goBack()
+  await expect(page.getByRole('dialog')).toBeHidden()
 })
