@@ -368,9 +368,14 @@ test('a page looks the same on every screen, and turns by finger, key and number
 test('on a phone the bar offers 保存成绩, and a picture that answers has a name', async ({ page, post, signIn }) => {
   const flower = element({ Title: '花', Txtpic: displays.picture, Picfilecontent: picture('花') })
   await page.setViewportSize({ width: 390, height: 844 })
-  await signIn('author', `/#/showlessonread?lid=${await createLesson(post, { itemvs: [lessonPage({ elements: [flower] })] })}`)
+  const lid = await createLesson(post, { Title: '春天', itemvs: [lessonPage({ elements: [flower] })] })
+  await signIn('author', `/#/showlessonread?lid=${lid}`)
   await expect(page.getByRole('button', { name: '花', exact: true })).toBeVisible()
-  await expect(page.getByRole('banner').getByRole('button', { name: '保存成绩' })).toBeVisible()
+  const bar = page.getByRole('banner')
+  await expect(bar.getByRole('button', { name: '保存成绩' })).toBeVisible()
+  const title = (await bar.getByRole('heading', { level: 1 }).boundingBox())!
+  const firstTool = (await bar.getByRole('button', { name: '播放', exact: true }).boundingBox())!
+  expect(firstTool.x).toBeGreaterThanOrEqual(title.x + title.width)
   await expectAccessible(page)
 })
 
