@@ -1,5 +1,12 @@
 const bytesOf = (text: string) => new TextEncoder().encode(text)
-const [quote, backslash, slash, unicode, questionMark, colon, space, objectStart, objectEnd, arrayStart] = bytesOf('"\\/u?: {}[')
+const [quote, backslash, unicode, questionMark, colon, space, objectStart, objectEnd, arrayStart] = bytesOf('"\\u?: {}[')
+
+/** The character that each letter stands for after a backslash, or 0. */
+const escapes = new Uint8Array(256)
+for (const [i, letter] of bytesOf('"\\/bfnrt').entries()) escapes[letter] = bytesOf('"\\/\b\f\n\r\t')[i]!
+
+const hexDigits = new Map<number | undefined, number>()
+for (const digit of '0123456789abcdefABCDEF') hexDigits.set(digit.charCodeAt(0), Number.parseInt(digit, 16))
 
 /** The length of the longest escape, `\uXXXX`. */
 const maxEscapeLength = 6
@@ -26,21 +33,29 @@ function isEmptyValue(bytes: Uint8Array, at: number) {
   return bytes[at] === colon && bytes[value] === quote && bytes[value + 1] === quote
 }
 
+/** Returns the character of the escape `\uXXXX` whose digits start at an offset, or a question mark if it is not ASCII. */
+function unicodeAt(span: Uint8Array, start: number) {
+  let code = 0
+  for (let at = start; at < start + 4; at++) code = code * 16 + (hexDigits.get(span[at]) ?? Number.NaN)
+  if (Number.isNaN(code)) throw new SyntaxError('An escape is unknown.')
+  return code < 0x80 ? code : questionMark!
+}
+
 /**
- * Replaces the escapes in a span of a string, in place, and returns what is left of it. The caller expects ASCII: an escape of
- * any other character becomes a question mark.
+ * Replaces the escapes in a span of a string, in place, and returns what is left of it. The caller expects ASCII. Base64 can
+ * have millions of escapes, which `JSON.parse` would take many times as long for.
  */
 export function unescapeAscii(span: Uint8Array) {
   let end = span.indexOf(backslash!)
   if (end < 0) return span
   for (let at = end; at < span.length; at++) {
     let byte = span[at]!
-    if (byte === backslash && span[at + 1] === slash) byte = span[++at]!
-    else if (byte === backslash) {
-      const escape = span.subarray(at, at + (span[at + 1] === unicode ? maxEscapeLength : 2))
-      const character: string = JSON.parse(`"${String.fromCharCode(...escape)}"`)
-      byte = character < '\x80' ? character.charCodeAt(0) : questionMark!
-      at += escape.length - 1
+    if (byte === backslash) {
+      byte = escapes[span[++at]!]!
+      if (span[at] === unicode) {
+        byte = unicodeAt(span, at + 1)
+        at += 4
+      } else if (!byte) throw new SyntaxError('An escape is unknown.')
     }
     span[end++] = byte
   }

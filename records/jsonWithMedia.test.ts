@@ -76,6 +76,8 @@ test.each([
   '["a\n b"]',
   '[\uFEFF]',
   '{"a":"\\',
+  String.raw`{"Picfilecontent":"data:;base64,ab\x"}`,
+  String.raw`{"Picfilecontent":"data:;base64,ab\u2B"}`,
   new Uint8Array([34, 0xe6, 34]),
 ])('%j is no JSON', (text) => expect(read(text)).rejects.toThrow(SyntaxError))
 
