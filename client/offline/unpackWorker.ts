@@ -21,8 +21,9 @@ export interface UnpackedBatch {
 const inline = { types: /^(image|audio)\/[\w.+-]+$/, maxLength: 2 ** 19, maxTotal: 150_000_000 }
 let inlineTotal = 0
 
-/** The page parses a batch in one go, so its text is short. */
+/** The page parses a batch in one go, so its text is short. Registering a blob takes it as long as parsing some text. */
 const maxBatchText = 2 ** 17
+const textPerBlob = 2 ** 13
 const maxBatchBase64 = 2 ** 20
 
 let mediumCount = 0
@@ -61,20 +62,19 @@ async function store({ type, base64 }: EmbeddedMedium) {
   const blobs: Blob[] = []
   let parts: Uint8Array[] = []
   let length = 0
-  function flush() {
-    blobs.push(new Blob(parts.map((part) => decoder.decode(part) as Uint8Array<ArrayBuffer>)))
-    parts = []
-    length = 0
-  }
+  const decodeParts = () => parts.map((part) => decoder.decode(part) as Uint8Array<ArrayBuffer>)
   for await (const part of base64) {
     parts.push(part)
     length += part.length
-    if (length > inline.maxLength) flush()
+    if (length <= inline.maxLength) continue
+    blobs.push(new Blob(decodeParts()))
+    parts = []
+    length = 0
   }
   if (!blobs.length && inline.types.test(type) && (inlineTotal += length) <= inline.maxTotal) addInline(type, parts, length)
   else {
-    flush()
-    media.push(new Blob(blobs, { type }))
+    media.push(new Blob([...blobs, ...decodeParts()], { type }))
+    textLength += textPerBlob
   }
   return mediumCount++
 }
