@@ -46,7 +46,7 @@ export function deptEndpoints(context: ServerContext): Endpoints {
   function withdraw({ user, body, query }: DeptCall) {
     const amounts = amountsIn(body)
     if (!Object.values(amounts).some(Boolean)) return amounts
-    const source = deptOrRefuse(context, user, int(query.fromdeptid) || refuse('请选择资源来源！'))
+    const source = deptOrRefuse(context, user, int(query.fromdeptid) || refuse('请选择资源来源！', 'fromDept'))
     depts.update(source.ID, changed(source, amounts, -1))
     return amounts
   }

@@ -6,6 +6,7 @@ import { timbreOrRefuse } from '../access/timbres'
 import type { ServerContext } from '../db/context'
 import { administrators, type Caller, type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
 import { idsOf, type Keys, number, text } from '../http/values'
+import { checkMove } from './folders'
 import { copyAudio, replaceAudioFile, resolveLink, setAudioFile, removeAudios } from './records'
 import { idsInSlots, renumber } from './references'
 import { mediaUrl } from './slots'
@@ -70,6 +71,7 @@ export function audioEndpoints(context: ServerContext): Endpoints {
     store.transaction(() => {
       const { title, txt, seq, pointspeed, tid, id } = body
       const isAdministrator = user.Role === roles.administrator
+      if (isAdministrator) checkMove(context, 'audio', id0, tid)
       tables.audios.update(id0, tables.audios.fields(isAdministrator ? { title, txt, seq, tid } : { title, txt, seq }))
       if (pointspeed !== undefined)
         store.db.prepare('UPDATE item SET Pointspeed = ? WHERE ? IN (Auid, Auid0)').run(number(pointspeed), id0)

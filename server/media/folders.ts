@@ -17,6 +17,13 @@ const systemFolders = {
   autree: [...Object.values(audioFolders), voiceSamples],
 }
 
+/** Refuses to move a record into a folder that doesn't exist, where no list would show it. */
+export function checkMove({ tables }: ServerContext, medium: 'picture' | 'audio', id: number, tid: unknown) {
+  const [records, folders] = medium === 'picture' ? [tables.pictures, tables.pictrees] : [tables.audios, tables.autrees]
+  const Tid = Number(tid) || 0
+  if (Tid && Tid !== records.get(id)?.Tid && !folders.get(Tid)) refuse('没有找到目录！', 'Tid')
+}
+
 /** The endpoints of one folder tree. Members read the open folders; administrators read and edit all of them. */
 function treeEndpoints(context: ServerContext, group: 'pic' | 'au', tree: MediaTree): Endpoints {
   const { store, tables } = context

@@ -216,3 +216,13 @@ test('a folder that gets another ID keeps what is in it', async () => {
   // 201 is the next free ID, so the folder would be its own parent.
   expect(await call(people.administrator, 'pic/insertpictree', { body: { pid: 201, title: '鸟' } })).toMatchObject({ code: 1 })
 })
+
+test.each([
+  ['pic/updatepicture', pictures],
+  ['au/updateaudio', audios],
+] as const)('%s moves nothing into a folder that does not exist', async (endpoint, table) => {
+  const id = table.insert({ Cid: author.ID })
+  const move = (tid: number) => call(people.administrator, endpoint, { query: { id0: id }, body: { title: '雪', tid } })
+  expect(await move(98765)).toEqual({ code: 1, msg: '没有找到目录！', field: 'Tid' })
+  expect(await move(0)).toMatchObject({ code: 0 })
+})

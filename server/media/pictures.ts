@@ -9,7 +9,7 @@ import type { ServerContext } from '../db/context'
 import { type Call, done, type Endpoints, everyone, members, refuse } from '../http/endpoint'
 import { type Keys, number, text } from '../http/values'
 import { mediaPath } from './files'
-import { lessonPicturesFolder } from './folders'
+import { checkMove, lessonPicturesFolder } from './folders'
 import { measure } from './inspect'
 import { copyPicture, emptyPictures, linkPicture, resolveLink, removePictures } from './records'
 import { clearReferences, idsInSlots, renumber } from './references'
@@ -75,6 +75,7 @@ export function pictureEndpoints(context: ServerContext): Endpoints {
   const update = (id0: number, { user, body: { title, seq, tid, id } }: Call<Keys<'title' | 'seq' | 'tid' | 'id'>, 'id0'>) =>
     store.transaction(() => {
       const isAdministrator = user.Role === roles.administrator
+      if (isAdministrator) checkMove(context, 'picture', id0, tid)
       tables.pictures.update(id0, tables.pictures.fields(isAdministrator ? { title, seq, tid } : { title, seq }))
       if (isAdministrator && id && !renumber(context, 'picture', id0, Number(id))) refuse('这个ID已被使用！', 'ID')
       return done()
