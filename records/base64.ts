@@ -8,6 +8,18 @@ const valueOf = new Uint8Array(256).fill(notBase64)
 const alphabet = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/'
 for (let value = 0; value < alphabet.length; value++) valueOf[alphabet.charCodeAt(value)] = value
 
+/** Returns the offset of the first byte that is no base64, from an offset on. Four bytes are looked up at a time. */
+function endOfBase64(part: Uint8Array, from: number) {
+  let at = from
+  while (
+    at + 4 <= part.length &&
+    !((valueOf[part[at]!]! | valueOf[part[at + 1]!]! | valueOf[part[at + 2]!]! | valueOf[part[at + 3]!]!) & notBase64)
+  )
+    at += 4
+  while (at < part.length && valueOf[part[at]!] !== notBase64) at++
+  return at
+}
+
 const [padding] = new TextEncoder().encode('=')
 const spaces = new Set(new TextEncoder().encode(' \n\r\t\f'))
 
@@ -20,8 +32,8 @@ export class Base64Check {
 
   /** Returns the next part without white space. */
   add(part: Uint8Array) {
-    let end = 0
-    for (let at = 0; at < part.length; at++) {
+    let end = endOfBase64(part, 0)
+    for (let at = end; at < part.length; at++) {
       const byte = part[at]!
       if (valueOf[byte] === notBase64) {
         if (spaces.has(byte)) continue
@@ -53,7 +65,19 @@ export class Base64Decoder {
     let { bits, bitCount } = this
     let end = 0
     for (let at = 0; at < part.length; at++) {
-      const value = valueOf[part[at]!]!
+      // Nearly all of a medium is decoded here, in whole groups.
+      for (; !bitCount && at + 4 <= part.length; at += 4) {
+        const a = valueOf[part[at]!]!
+        const b = valueOf[part[at + 1]!]!
+        const c = valueOf[part[at + 2]!]!
+        const d = valueOf[part[at + 3]!]!
+        if ((a | b | c | d) & notBase64) break
+        part[end] = (a << 2) | (b >> 4)
+        part[end + 1] = (b << 4) | (c >> 2)
+        part[end + 2] = (c << 6) | d
+        end += 3
+      }
+      const value = at < part.length ? valueOf[part[at]!]! : notBase64
       if (value === notBase64) break
       bits = (bits << 6) | value
       bitCount += 6

@@ -48,16 +48,20 @@ function unicodeAt(span: Uint8Array, start: number) {
 export function unescapeAscii(span: Uint8Array) {
   let end = span.indexOf(backslash!)
   if (end < 0) return span
-  for (let at = end; at < span.length; at++) {
-    let byte = span[at]!
-    if (byte === backslash) {
-      byte = escapes[span[++at]!]!
-      if (span[at] === unicode) {
-        byte = unicodeAt(span, at + 1)
-        at += 4
-      } else if (!byte) throw new SyntaxError('An escape is unknown.')
-    }
+  for (let at = end; at < span.length; ) {
+    let byte = escapes[span[at + 1]!]!
+    if (span[at + 1] === unicode) {
+      byte = unicodeAt(span, at + 2)
+      at += maxEscapeLength
+    } else if (byte) at += 2
+    else throw new SyntaxError('An escape is unknown.')
     span[end++] = byte
+    if (span[at] === backslash) continue
+    const next = span.indexOf(backslash!, at)
+    const plainEnd = next < 0 ? span.length : next
+    span.copyWithin(end, at, plainEnd)
+    end += plainEnd - at
+    at = plainEnd
   }
   return span.subarray(0, end)
 }
