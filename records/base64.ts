@@ -65,8 +65,9 @@ export class Base64Decoder {
     let { bits, bitCount } = this
     let end = 0
     for (let at = 0; at < part.length; at++) {
-      // Nearly all of a medium is decoded here, in whole groups.
-      for (; !bitCount && at + 4 <= part.length; at += 4) {
+      // Nearly all of a medium is decoded here, in whole groups of four.
+      const groupsEnd = bitCount ? 0 : part.length - 3
+      for (; at < groupsEnd; at += 4) {
         const a = valueOf[part[at]!]!
         const b = valueOf[part[at + 1]!]!
         const c = valueOf[part[at + 2]!]!

@@ -48,7 +48,7 @@ function unicodeAt(span: Uint8Array, start: number) {
 export function unescapeAscii(span: Uint8Array) {
   let end = span.indexOf(backslash!)
   if (end < 0) return span
-  for (let at = end; at < span.length; ) {
+  for (let at = end; at < span.length;) {
     let byte = escapes[span[at + 1]!]!
     if (span[at + 1] === unicode) {
       byte = unicodeAt(span, at + 2)

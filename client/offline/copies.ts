@@ -30,20 +30,24 @@ export function completeItem(fields: object, blank: Record<string, unknown> = bl
   return item
 }
 
-/**
- * Completes a lesson in the same way; `completed` holds the pages for which that is done already. Its items get new IDs, so
- * that the same file can be open more than once.
- */
-export function completeLesson(fields: object, completed?: ReadonlyMap<object, FileItem>): FileLesson {
-  const { lessonaudios, lessonsteps, selectcartoons, results, ...own } = withDefaults(blankLesson, fields) as FileLesson
-  const itemvs = (own.itemvs ?? []).map((page) => completed?.get(page) ?? completeItem(page))
-  // Some files list the default voice, which is no record.
-  const voices = (lessonaudios ?? []).filter((voice) => voice.ID)
-  const newIDs = assignNewIDs(itemvs, new Map(voices.map((voice) => [voice.ID, voice.ID])))
+/** Some files list the default voice, which is no record. */
+const voicesOf = (lesson: object) => ((lesson as Partial<FileLesson>).lessonaudios ?? []).filter((voice) => voice.ID)
+
+/** Gives pages of a lesson that is being opened new IDs, so that the same file can be open more than once. */
+export const renewIDs = (pages: readonly FileItem[], lesson: object) =>
+  assignNewIDs(pages, new Map(voicesOf(lesson).map(({ ID }) => [ID, ID])))
+
+/** Completes a lesson in the same way. Its `pages` may be complete already, and their `newIDs` known. */
+export function completeLesson(
+  fields: object,
+  pages = ((fields as Partial<FileLesson>).itemvs ?? []).map((page) => completeItem(page)),
+  newIDs: ReadonlyMap<number, number> = renewIDs(pages, fields),
+): FileLesson {
+  const { lessonsteps, selectcartoons, results, ...own } = withDefaults(blankLesson, fields) as FileLesson
   const complete = {
     ...own,
-    itemvs,
-    lessonaudios: voices,
+    itemvs: pages,
+    lessonaudios: voicesOf(fields),
     lessonsteps: lessonsteps ?? [],
     selectcartoons: selectcartoons ?? [],
     results: (results ?? []).map((record) => ({ ...record, ID: newID(), Result: remapResult(record.Result, newIDs) })),

@@ -3,7 +3,7 @@ import { isContentField } from '../../records/jsonPieces'
 import { lessonTypes } from '../../records/lesson'
 import { type FileItem, type FileLesson, restoreTypes } from '../../records/lessonFile'
 import { inTimeSlices } from '../core/timeSlices'
-import { completeItem, completeLesson } from './copies'
+import { completeItem, completeLesson, renewIDs } from './copies'
 import { pack } from './pack'
 import { lessons, refuse } from './store'
 import { unpack } from './unpack'
@@ -38,7 +38,12 @@ export function readLessons(file: Blob): Promise<FileLesson[]> {
     // A lesson of an unknown type beside others is listed and saved with them, but has no player.
     if (!found.some(({ Type }) => Object.values(lessonTypes).includes(Type as number))) refuse('这不是课件文件！')
     const complete: FileLesson[] = []
-    for await (const lesson of inTimeSlices(found)) complete.push(completeLesson(lesson, completed))
+    for await (const lesson of inTimeSlices<Partial<FileLesson>>(found)) {
+      const pages = (lesson.itemvs ?? []).map((page) => completed.get(page) ?? completeItem(page))
+      const newIDs = new Map<number, number>()
+      for await (const page of inTimeSlices(pages)) for (const pair of renewIDs([page], lesson)) newIDs.set(...pair)
+      complete.push(completeLesson(lesson, pages, newIDs))
+    }
     return complete
   }
 
