@@ -81,6 +81,7 @@ test('the menu of a lesson opens again when its deletion is declined', async ({ 
   const menu = page.getByRole('dialog', { name: '选择操作：第1课' })
   await menu.getByRole('button', { name: '删除' }).click()
   await page.getByRole('dialog', { name: '提示' }).getByRole('button', { name: '取消' }).click()
+  await expect(page.getByRole('dialog', { name: '提示' })).toBeHidden()
   await menu.getByRole('button', { name: '删除' }).click()
   await page.getByRole('dialog', { name: '提示' }).getByRole('button', { name: '确定' }).click()
   await expect(page.getByText('先新建或点开一个目录')).toBeVisible()
