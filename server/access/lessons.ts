@@ -56,9 +56,11 @@ const sharers = `SELECT share.Cid FROM share CROSS JOIN selectlesson kept ON kep
 
 /** Each query selects the users who passed the lesson on to `me`. That counts for as long as one of them may give it. */
 const givers = [
-  // A favourite, or an assignment to him or to one of his students: given by the family's author, or else by `Giverid`.
+  // A favourite, or an assignment to him or to one of his students: given by the family's author, or else by `Giverid`. What a
+  // student has from a former teacher stays his own, and isn't opened to the new one.
   `SELECT value FROM user holder CROSS JOIN selectlesson s ON s.Userid = holder.ID AND s.Lessonid = l.ID,
-    json_each(json_array(iif(holder.Pid, holder.Pid, holder.ID), s.Giverid)) WHERE holder.ID = me.ID OR holder.Pid = me.ID`,
+    json_each(json_array(iif(holder.Pid, holder.Pid, holder.ID), s.Giverid)) WHERE holder.ID = me.ID
+    OR holder.Pid = me.ID AND value IN (SELECT ID FROM user WHERE ID = me.ID OR Role = ${roles.administrator})`,
   // A film of his or of one of his students: made by the family's author.
   `SELECT iif(holder.Pid, holder.Pid, holder.ID) FROM user holder CROSS JOIN film f ON f.Userid = holder.ID
     WHERE (holder.ID = me.ID OR holder.Pid = me.ID) AND instr(',' || f.Lids || ',', ',' || l.ID || ',')`,
@@ -75,8 +77,10 @@ const plays = anyOf(
 /** Lessons are changed and removed by their authors, by administrators, and by those to whom a grant allows it. */
 const manages = (type: number) => unlessForbidden('me', type, anyOf('l.Cid = me.ID', isAllowed('me.ID', type)))
 
+type Person = Pick<Caller, 'ID' | 'Role'>
+
 /** Returns those of the lessons for which the condition does not hold for the caller, `me`. Unknown IDs are left out. */
-function failing({ store }: ServerContext, { ID, Role }: Caller, lessons: readonly number[], condition: string) {
+function failing({ store }: ServerContext, { ID, Role }: Person, lessons: readonly number[], condition: string) {
   const sql = `SELECT l.ID FROM (SELECT @ID AS ID, @Role AS Role) me, lesson l
     WHERE l.ID IN (SELECT value FROM json_each(@lessons)) AND NOT ${condition}`
   const values = { ID, Role, lessons: JSON.stringify(lessons), now: new Date().toISOString() }
@@ -89,12 +93,28 @@ export const mayChangeLessons = (context: ServerContext, user: Caller, lessons: 
 export const mayRemoveLessons = (context: ServerContext, user: Caller, lessons: readonly number[]) =>
   !failing(context, user, lessons, manages(rightTypes.remove)).length
 
-/** Returns those of the lessons that the caller may not play. */
-export const closedLessons = (context: ServerContext, user: Caller, lessons: readonly number[]) =>
+/** Returns those of the lessons that the user may not play. */
+export const closedLessons = (context: ServerContext, user: Person, lessons: readonly number[]) =>
   failing(context, user, lessons, unlessForbidden('me', rightTypes.read, plays))
 
 export const mayPlay = (context: ServerContext, user: Caller, lessons: readonly number[]) =>
   !closedLessons(context, user, lessons).length
+
+/** The title in the place of a withdrawn lesson's own. */
+const withdrawnTitle = '已收回的课程'
+
+/**
+ * Returns the lessons of a list that belongs to the `holder`: a folder, film, record or purchase. It still has the lessons that
+ * were withdrawn since, but shows neither their titles nor their covers, which may be newer than what he knew.
+ */
+export function heldLessons(context: ServerContext, user: Caller, holder: number, ids: readonly number[]) {
+  const { lessons, users } = context.tables
+  const isKnown = anyOf(unlessForbidden('me', rightTypes.read, plays), onPlatform, 'me.ID AND l.Ownerid = me.ID')
+  const people = [user, ...users.where({ ID: holder })]
+  const withdrawn = people.reduce((hidden, person) => failing(context, person, hidden, isKnown), ids)
+  const hidden = { Title: withdrawnTitle, Content: '', Picid0: 0, Picid1: 0 }
+  return lessons.where({ ID: ids }).map((lesson) => (withdrawn.includes(lesson.ID) ? { ...lesson, ...hidden } : lesson))
+}
 
 /** Returns whether the caller may assign the lessons, keep them as favourites or put them into films. */
 export const mayGive = (context: ServerContext, user: Caller, lessons: readonly number[]) =>

@@ -54,36 +54,46 @@ const ownSlots = {
 }
 export type MediaTable = keyof typeof ownSlots
 
-const isOwn = (media: MediaTable) => `@me IN (Cid, Userid) OR ID IN (${ownSlots[media]})`
+/** The condition that a medium belongs to a lesson or a post. Whoever made it then has no rights of his own to it. */
+const isPartOfRecord = {
+  picture: `Bbsid OR Lessonid OR EXISTS (SELECT 1 FROM lesson WHERE Picid0 = picture.ID OR Picid1 = picture.ID)
+    OR EXISTS (SELECT 1 FROM item WHERE Picid = picture.ID OR Picid1 = picture.ID OR Vtid = picture.ID)`,
+  audio: 'Alterid OR EXISTS (SELECT 1 FROM item WHERE Auid = audio.ID OR Auid0 = audio.ID)',
+}
+/** A sound in another voice belongs to the slot that it replaces. */
+const slotID = { picture: 'ID', audio: 'iif(Alterid, Alterid, ID)' }
+
+const isOwn = (media: MediaTable) => `(@me AND (${slotID[media]} IN (${ownSlots[media]})
+  OR @me = iif(Userid, Userid, Cid) AND NOT (${isPartOfRecord[media]})))`
 /** The media of a lesson that `@me` is forbidden to change are locked with it. */
 const isEditable = (media: MediaTable) =>
-  `(${isOwn(media)}) AND ID NOT IN (${lessonSlots[media](isForbidden('@me', rightTypes.change))})`
+  `${isOwn(media)} AND ${slotID[media]} NOT IN (${lessonSlots[media](isForbidden('@me', rightTypes.change))})`
 const isInPublicFolder = {
   picture: `Tid NOT IN (${privateFoldersSql('pictree')})`,
   audio: `Tid NOT IN (${privateFoldersSql('autree')})`,
 }
 
-/** Refuses if one of the records doesn't meet the SQL condition. Administrators always pass. */
-function check(
-  { store }: ServerContext,
-  media: MediaTable,
-  user: Caller,
-  ids: readonly number[],
-  condition: string,
-  msg: string,
-) {
-  if (user.Role === roles.administrator) return
+/** The condition that `@me` may see and copy a medium: his own, and those in public folders. Administrators may use all. */
+export const isUsable = (media: MediaTable) => `(${isInPublicFolder[media]} OR ${isOwn(media)})`
+
+/** Returns whether the records all meet the SQL condition. Administrators always pass. */
+function allMeet({ store }: ServerContext, media: MediaTable, user: Caller, ids: readonly number[], condition: string) {
   const sql = `SELECT 1 FROM "${media}" WHERE ID IN (SELECT value FROM json_each(@ids)) AND NOT (${condition})`
-  if (store.db.prepare(sql).get({ me: user.ID, ids: JSON.stringify(ids) })) refuse(msg)
+  return user.Role === roles.administrator || !store.db.prepare(sql).get({ me: user.ID, ids: JSON.stringify(ids) })
 }
 
-/** A medium is changed by its creator, by the author of the lesson that shows it, and by administrators. */
-export const checkEditsMedia = (context: ServerContext, media: MediaTable, user: Caller, ids: readonly number[]) =>
-  check(context, media, user, ids, isEditable(media), media === 'picture' ? '没有权限修改这张图片！' : '没有权限修改这个语音！')
+/** A medium is changed by its creator, or by the author of the lesson that it belongs to, and by administrators. */
+export function checkEditsMedia(context: ServerContext, media: MediaTable, user: Caller, ids: readonly number[]) {
+  if (!allMeet(context, media, user, ids, isEditable(media)))
+    refuse(media === 'picture' ? '没有权限修改这张图片！' : '没有权限修改这个语音！')
+}
 
-/** Everybody may copy his own media and those in public folders. */
-export const checkUsesMedia = (context: ServerContext, media: MediaTable, user: Caller, ids: readonly number[]) =>
-  check(context, media, user, ids, `${isInPublicFolder[media]} OR ${isOwn(media)}`, '没有权限使用这个文件！')
+export const mayUseMedia = (context: ServerContext, media: MediaTable, user: Caller, ids: readonly number[]) =>
+  allMeet(context, media, user, ids, isUsable(media))
+
+export function checkUsesMedia(context: ServerContext, media: MediaTable, user: Caller, ids: readonly number[]) {
+  if (!mayUseMedia(context, media, user, ids)) refuse('没有权限使用这个文件！')
+}
 
 /** Returns a picture or audio; refuses if there is none with this ID. */
 export const mediumOrRefuse = <M extends MediaTable>(

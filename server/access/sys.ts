@@ -12,9 +12,13 @@ export function checkReadsValues(user: Caller, nodes: readonly number[]) {
 }
 
 /** A user's folders are read by those who act for him, the system's by everybody, and the whole table by administrators. */
+export function mayReadFolder(context: ServerContext, user: Caller, folder: number) {
+  const owner = ownerOfFolder(context, folder)
+  return owner ? actsFor(context, user, owner) : folder >= 1 || user.Role === roles.administrator
+}
+
 export function checkReadsFolders(context: ServerContext, user: Caller, root: number) {
-  const owner = ownerOfFolder(context, root)
-  if (owner ? !actsFor(context, user, owner) : root < 1 && user.Role !== roles.administrator) refuse('没有权限！')
+  if (!mayReadFolder(context, user, root)) refuse('没有权限！')
 }
 
 /** Administrators change the whole table, authors the folders in their own tree and their students'. */

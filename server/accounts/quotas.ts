@@ -21,3 +21,9 @@ export function setQuotas({ tables: { users } }: ServerContext, caller: Caller, 
     if (isParent) users.update(giver.ID, { [quota]: remaining })
   }
 }
+
+/** Gives what is left of a student's quotas back to his parent. */
+export function returnQuotas({ tables: { users } }: ServerContext, student: Account) {
+  const parent = users.get(student.Pid)
+  for (const quota of quotas) if (parent) users.update(parent.ID, { [quota]: parent[quota] + student[quota] })
+}

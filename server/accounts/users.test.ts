@@ -103,11 +103,12 @@ test('a login name tells whose it is and no more', async () => {
 test('an account goes with what it was given, but not while students or lessons depend on it', async () => {
   const remove = (who: typeof author, id: number) => call(who, 'user/deleteuser', { body: { id } })
   const parent = users.insert({ Role: roles.author })
-  const child = users.insert({ Role: roles.student, Pid: parent })
+  const child = users.insert({ Role: roles.student, Pid: parent, Ocr: 7 })
   context.tables.selectlessons.insert({ Userid: child, Lessonid: 1 })
   expect(await remove(administrator, parent)).toEqual({ code: 1, msg: '请先删除这个用户的学生！' })
   expect(await remove(administrator, child)).toMatchObject({ code: 0 })
   expect(context.tables.selectlessons.where({ Userid: child })).toEqual([])
+  expect(users.get(parent)).toMatchObject({ Ocr: 7 })
   const { syss } = context.tables
   const keeper = syss.insert({ Pid: sysNodes.boardAdministrators, Vinteger: parent })
   await call(administrator, 'user/updateuser', { query: { id0: parent }, body: { id: 700 } })

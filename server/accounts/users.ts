@@ -15,7 +15,8 @@ import { removeWhiteboards } from '../whiteboard/whiteboards'
 import { removeScenes } from '../scenes/records'
 import { isMasterOf } from '../access/classes'
 import { actsFor } from '../access/users'
-import { setQuotas } from './quotas'
+import { keepLessons } from '../students/formerTeachers'
+import { returnQuotas, setQuotas } from './quotas'
 import { addPictureSlots } from '../media/slots'
 import type { Account } from '../db/tables'
 import type { Keys } from '../http/values'
@@ -130,7 +131,7 @@ export function userEndpoints(context: ServerContext): Endpoints {
     checkParent(Pid)
     const staysParent = Pid === account.ID || (Pid && users.ids({ Pid: account.ID }).length)
     if (account.Role === roles.administrator || staysParent) refuse('这个用户不能成为学生！', 'Pid')
-    users.update(account.ID, { Pid, Role: roleByParent(Pid) })
+    keepLessons(context, account, () => users.update(account.ID, { Pid, Role: roleByParent(Pid) }))
   }
 
   function updateUser({ user, body, query }: Call<Body<User> & Keys<'lids'>, 'id0'>) {
@@ -185,6 +186,7 @@ export function userEndpoints(context: ServerContext): Endpoints {
       if (id === user.ID || id === chiefAdminID) refuse('不能删除自己或首席管理员！')
       if (users.where({ Pid: id }).length) refuse('请先删除这个用户的学生！')
       if (tables.lessons.where({ Cid: id }).length) refuse('请先删除这个用户的课程！')
+      returnQuotas(context, account)
       deleteDataOf(account)
       users.remove([id])
       return done()

@@ -17,7 +17,7 @@ export function signIn({ tables }: ServerContext, userid: number): string {
 export const signOutAll = ({ store }: ServerContext, userid: number, exceptDevice = 0) =>
   store.db.prepare('DELETE FROM device WHERE Userid = ? AND ID <> ?').run(userid, exceptDevice)
 
-const guest: Caller = { ID: 0, Role: roles.guest, device: 0 }
+export const guest: Caller = { ID: 0, Role: roles.guest, device: 0 }
 
 /** Identifies the sender by `Token` and `ID`, from the headers or else the query. He is a guest unless both match a device. */
 export function authenticate(

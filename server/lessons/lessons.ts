@@ -65,7 +65,7 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
       const secret = withSecretContent(context, user, rows)
       if (content) rows = rows.filter(({ ID }) => !secret.has(ID))
       for (const row of rows) if (secret.has(row.ID)) row.Content = ''
-      const reply = lessonsForReply(context, rows)
+      const reply = lessonsForReply(context, rows, user)
       const editable = reply.filter(({ Cid }) => isAdministrator || Cid === user.ID)
       if (query.item === '1') addItemTitles(context, editable, false)
       // The folder is echoed as it was sent, so that the client can tell which request a reply belongs to.
@@ -78,7 +78,7 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
   function getLesson({ user, body, query }: Call<Keys<'id'>, 'setseq' | 'lessonaudioid'>) {
     const row = lessons.get(number(body.id)) ?? refuse('课程不存在！')
     if (query.setseq === '1' && mayChangeLessons(context, user, [row.ID])) renumberLesson(context, row.ID)
-    const [lesson] = lessonsForReply(context, [row])
+    const [lesson] = lessonsForReply(context, [row], user)
     const voice = number(query.lessonaudioid)
     const key = hashOf(JSON.stringify([lesson, voice, withheldItems(context, user)]))
     const [cached, version] = [openedLessons.get(key), itemsVersion()]

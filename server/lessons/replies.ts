@@ -1,7 +1,10 @@
 import { elementLists, type Item } from '../../records/item'
 import type { Item0 } from '../../records/item0'
 import type { Lesson } from '../../records/lesson'
+import { mayReadFolder } from '../access/sys'
 import type { ServerContext } from '../db/context'
+import { guest } from '../http/credentials'
+import type { Caller } from '../http/endpoint'
 import { mediaUrl, addAudioSlots, addPictureSlots } from '../media/slots'
 import { addSoundEffects } from './soundEffects'
 
@@ -27,12 +30,18 @@ function addLookup({ store }: ServerContext, rows: object[], { foreignKey, sourc
   for (const row of rows as Row[]) row[as] = format(texts.get(row[foreignKey]) ?? '')
 }
 
-/** Adds to lesson rows what replies include: pictures, user names, the folder's title and sound effects. */
-export function lessonsForReply(context: ServerContext, rows: object[]): Lesson[] {
+/**
+ * Adds to lesson rows what replies include: pictures, user names, sound effects, and the folder's title if the reader may see
+ * that folder.
+ */
+export function lessonsForReply(context: ServerContext, rows: object[], reader: Caller = guest): Lesson[] {
   addPictureSlots(context, rows, ['0', '1'])
   addLookup(context, rows, { foreignKey: 'Cid', source: 'user.Realname', as: 'Realname' })
   addLookup(context, rows, { foreignKey: 'Ownerid', source: 'user.Realname', as: 'Ownername' })
   addLookup(context, rows, { foreignKey: 'Classify', source: 'sys.Title', as: 'Classifytitle' })
+  const folders = new Set((rows as Lesson[]).map(({ Classify }) => Classify))
+  const hidden = new Set([...folders].filter((folder) => !mayReadFolder(context, reader, folder)))
+  for (const row of rows as Lesson[]) if (hidden.has(row.Classify)) row.Classifytitle = ''
   addSoundEffects(context, rows as Row[])
   return rows as Lesson[]
 }

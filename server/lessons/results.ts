@@ -1,4 +1,3 @@
-import { mediaKinds } from '../../records/media'
 import type { Body } from '../../records/record'
 import type { Result } from '../../records/result'
 import type { ServerContext } from '../db/context'
@@ -6,8 +5,8 @@ import { type Caller, type Call, done, type Endpoints, members, refuse } from '.
 import { idsOf, type Keys, number, text } from '../http/values'
 import { isMasterOf } from '../access/classes'
 import { actsFor } from '../access/users'
-import { mediaUrl } from '../media/slots'
-import { mayPlay } from '../access/lessons'
+import { heldLessons, mayPlay } from '../access/lessons'
+import { lessonsForReply } from './replies'
 
 /** Endpoints for results: the saved records of what a user did in a lesson. */
 export function resultEndpoints(context: ServerContext): Endpoints {
@@ -25,18 +24,18 @@ export function resultEndpoints(context: ServerContext): Endpoints {
     const owner = number(body.userid) || user.ID
     if (!keepsResultsOf(user, owner)) refuse('没有权限查看学习记录！')
     const lesson = number(body.lessonid)
-    const sql = `SELECT r.ID, r.Userid, r.Cid, r.Lessonid, r.Title, r.Cdate,
-        iif(@lesson AND ifnull(@id, r.ID) = r.ID, r.Result, '') AS Result,
-        l.Title AS Ltitle, l.Type AS Ltype, ifnull(f.Type, ${mediaKinds.none}) AS Pictype, ifnull(f.Filename, '') AS Picfilename
-      FROM result r JOIN lesson l ON l.ID = r.Lessonid
-      LEFT JOIN picture p ON p.ID = l.Picid0 LEFT JOIN picture f ON f.ID = iif(p.Linkid, p.Linkid, p.ID)
-      WHERE r.Userid = @owner AND @lesson IN (0, r.Lessonid) AND instr(l.Title, @title)
-        AND (@types = '[]' OR l.Type IN (SELECT value FROM json_each(@types)))
-      ORDER BY r.Cdate DESC, r.ID DESC`
+    const sql = `SELECT ID, Userid, Cid, Lessonid, Title, Cdate, iif(@lesson AND ifnull(@id, ID) = ID, Result, '') AS Result
+      FROM result WHERE Userid = @owner AND @lesson IN (0, Lessonid) ORDER BY Cdate DESC, ID DESC`
     const id = body.id === undefined ? null : number(body.id)
-    const filter = { id, owner, lesson, title: text(body.ltitle), types: JSON.stringify(idsOf(body.ltypes)) }
-    const rows = store.db.prepare(sql).all(filter) as { Picfilename: string }[]
-    return rows.map((row) => ({ ...row, Picfilename: mediaUrl(row.Picfilename) }))
+    const rows = store.db.prepare(sql).all({ id, owner, lesson }) as Result[]
+    const types = idsOf(body.ltypes)
+    const known = heldLessons(context, user, owner, [...new Set(rows.map(({ Lessonid }) => Lessonid))])
+    const found = known.filter(({ Title, Type }) => Title.includes(text(body.ltitle)) && (!types.length || types.includes(Type)))
+    const lessonByID = new Map(lessonsForReply(context, found).map((each) => [each.ID, each]))
+    return rows.flatMap((row) => {
+      const { Title, Type, Pictype0, Picfilename0 } = lessonByID.get(row.Lessonid) ?? {}
+      return Type ? { ...row, Ltitle: Title, Ltype: Type, Pictype: Pictype0, Picfilename: Picfilename0 } : []
+    })
   }
 
   /** Saves a result. It replaces the caller's result with the same title in this lesson, if there is one. */

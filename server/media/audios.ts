@@ -1,7 +1,7 @@
 import { audioFolders, voiceSamples } from '../../records/folders'
 import { mediaKinds, type Audio } from '../../records/media'
 import { roles } from '../../records/user'
-import { editsMedium, checkEditsMedia, checkUsesMedia, privateFoldersSql, mediumOrRefuse } from '../access/media'
+import { editsMedium, checkEditsMedia, checkUsesMedia, isUsable, mediumOrRefuse } from '../access/media'
 import { timbreOrRefuse } from '../access/timbres'
 import type { ServerContext } from '../db/context'
 import { administrators, type Caller, type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
@@ -38,7 +38,7 @@ export function audioEndpoints(context: ServerContext): Endpoints {
   function getAudios({ user, body }: Call<Keys<'tid' | 'title' | 'timbreid'>>) {
     if (number(body.timbreid)) return withUrls(tables.audios.where({ Timbreid: timbreOrRefuse(context, user, body.timbreid).ID }))
     const sql = `SELECT * FROM audio WHERE Tid = @tid AND instr(Title, @title)
-      AND (@role = ${roles.administrator} OR Tid NOT IN (${privateFoldersSql('autree')}) OR @me IN (Cid, Userid)) ORDER BY Seq, ID`
+      AND (@role = ${roles.administrator} OR ${isUsable('audio')}) ORDER BY Seq, ID`
     const values = { tid: number(body.tid), title: text(body.title), role: user.Role, me: user.ID }
     return withUrls(store.db.prepare(sql).all(values) as Audio[])
   }

@@ -3,7 +3,7 @@ import { extname } from 'node:path'
 import { pictureFolders } from '../../records/folders'
 import { mediaKinds, picinfo, type Picture } from '../../records/media'
 import { roles } from '../../records/user'
-import { editsMedium, checkEditsMedia, checkUsesMedia, privateFoldersSql, mediumOrRefuse } from '../access/media'
+import { editsMedium, checkEditsMedia, checkUsesMedia, isUsable, mayUseMedia, mediumOrRefuse } from '../access/media'
 import { readablePostsSql } from '../access/posts'
 import type { ServerContext } from '../db/context'
 import { type Call, done, type Endpoints, everyone, members, refuse } from '../http/endpoint'
@@ -51,12 +51,14 @@ export function pictureEndpoints(context: ServerContext): Endpoints {
         ? list(`f.Filename <> '' AND p.ID IN (${lessonPictureIDsSql})`, { lid }, body)
         : refuse('没有权限查看该课程的图片！')
     }
-    const isOpen = `p.Tid NOT IN (${privateFoldersSql('pictree')}) OR @me AND @me IN (p.Cid, p.Userid)`
-    return list(`p.Tid = @tid AND (@role = ${roles.administrator} OR ${isOpen})`, { tid, role: user.Role, me: user.ID }, body)
+    const visible = `SELECT ID FROM picture WHERE Tid = @tid AND (@role = ${roles.administrator} OR ${isUsable('picture')})`
+    return list(`p.ID IN (${visible})`, { tid, role: user.Role, me: user.ID }, body)
   }
 
-  async function getInfo({ query }: Call<unknown, 'id'>) {
-    const picture = resolveLink(context, Number(query.id))
+  /** Of a private picture it tells as little as of one that doesn't exist. */
+  async function getInfo({ user, query }: Call<unknown, 'id'>) {
+    const id = number(query.id)
+    const picture = mayUseMedia(context, 'picture', user, [id]) ? resolveLink(context, id) : undefined
     if (!picture?.Filename) return picinfo
     const main = mediaPath(context.folder, picture.Filename)
     const isMeasured = picture.Type === mediaKinds.picture || picture.Type === mediaKinds.video
@@ -112,7 +114,10 @@ export function pictureEndpoints(context: ServerContext): Endpoints {
     'pic/getpicinfo': { roles: members, handler: getInfo },
     'pic/getlinks': {
       roles: members,
-      handler: ({ query }: Call<unknown, 'id'>) => tables.pictures.where({ Linkid: Number(query.id) || -1 }).length,
+      handler: ({ user, query }: Call<unknown, 'id'>) => {
+        const id = number(query.id) || -1
+        return mayUseMedia(context, 'picture', user, [id]) ? tables.pictures.ids({ Linkid: id }).length : 0
+      },
     },
     'pic/updatepicture': editsMedium(context, 'picture', ({ query }) => query.id0, update),
     'pic/deletepicture': editsMedium(context, 'picture', ({ body }: Call<Keys<'id'>>) => body.id, remove),

@@ -2,21 +2,23 @@ import { type Pay, payReplyFields } from '../../records/pay'
 import type { Body } from '../../records/record'
 import type { PictureSlot } from '../../records/slots'
 import { roles } from '../../records/user'
+import { heldLessons } from '../access/lessons'
 import type { ServerContext } from '../db/context'
-import { administrators, type Call, type Endpoints, members, refuse } from '../http/endpoint'
+import { administrators, type Call, type Caller, type Endpoints, members, refuse } from '../http/endpoint'
 import { deleteRows, idsToDelete } from '../http/rowHandlers'
 import { int, type Keys, text } from '../http/values'
 import { addPictureSlots } from '../media/slots'
 
 /** Endpoints for the records of purchases. */
 export function payEndpoints(context: ServerContext): Endpoints {
-  const { cartoons, lessons, pays } = context.tables
+  const { cartoons, pays } = context.tables
 
   /** Returns purchases with the title and icon of the lesson or scene that was bought. */
-  function paysForReply(rows: (typeof pays.blank)[]): Pay[] {
+  function paysForReply(user: Caller, rows: (typeof pays.blank)[]): Pay[] {
     const withIcons = <R extends { ID: number }>(records: R[]) =>
       new Map(addPictureSlots(context, records, ['0']).map((record) => [record.ID, record as R & PictureSlot<'0'>]))
-    const lessonByID = withIcons(lessons.where({ ID: rows.map((row) => row.Lessonid) }))
+    const bought = rows.map((row) => row.Lessonid)
+    const lessonByID = withIcons(heldLessons(context, user, user.ID, bought))
     const sceneByID = withIcons(cartoons.where({ ID: rows.map((row) => row.Cartoonid) }))
     return rows.map((row) => {
       const [lesson, scene] = [lessonByID.get(row.Lessonid), sceneByID.get(row.Cartoonid)]
@@ -46,7 +48,7 @@ export function payEndpoints(context: ServerContext): Endpoints {
       .search({ id, userid, ownerid, lessonid, cartoonid, timbreid }, 'ID DESC', ranges)
       .filter(({ Tdate }) => query.valid !== '1' || (Tdate ?? '') > now)
     // What has been deleted since it was bought has neither a type nor a title.
-    return paysForReply(found)
+    return paysForReply(user, found)
       .filter(({ Ltype, Ctitle }) => (query.which !== 'lesson' || Ltype) && (query.which !== 'cartoon' || Ctitle))
       .filter(({ Ltitle, Ctitle }) => Ltitle.includes(text(body.ltitle)) && Ctitle.includes(text(body.ctitle)))
   }

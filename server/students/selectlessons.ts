@@ -7,8 +7,9 @@ import { authors, type Call, done, type Endpoints, members, refuse, transactiona
 import { idsOf, int, type Keys } from '../http/values'
 import { favouriteRootOf, folderTree, ownerOfFolder } from '../db/folderTrees'
 import { sharersOf } from '../access/classes'
-import { closedLessons, mayGive } from '../access/lessons'
+import { closedLessons, heldLessons, mayGive } from '../access/lessons'
 import { lessonsForReply } from '../lessons/replies'
+import { mayTakeBack } from '../access/students'
 import { actsFor } from '../access/users'
 import { checkReadsFolders } from '../access/sys'
 import { roles } from '../../records/user'
@@ -51,9 +52,10 @@ export function favouriteEndpoints(context: ServerContext): Endpoints {
     const { ltitle = '', ltype } = call.body
     const folder = Number(call.query.treeid || -1)
     const rows = rowsIn(call, folder)
-    const found = lessons
-      .where({ ID: rows.map((row) => row.Lessonid) })
-      .filter(({ Title, Type }) => Title.includes(String(ltitle)) && (!ltype || Type === Number(ltype)))
+    const lessonIDs = rows.map((row) => row.Lessonid)
+    const found = heldLessons(context, call.user, rows[0]?.Userid ?? 0, lessonIDs).filter(
+      ({ Title, Type }) => Title.includes(String(ltitle)) && (!ltype || Type === Number(ltype)),
+    )
     const lessonFields = new Map(lessonsForReply(context, found).map((lesson) => [lesson.ID, lessonFieldsOf(lesson)]))
     const replies: Selectlesson[] = rows
       .filter((row) => lessonFields.has(row.Lessonid))
@@ -93,7 +95,7 @@ export function favouriteEndpoints(context: ServerContext): Endpoints {
 
   function deleteSelectlessons({ user, body }: FolderCall) {
     const rows = selectlessons.where({ ID: idsOf(body) })
-    if (!rows.every((row) => actsFor(context, user, row.Userid))) refuse('没有权限！')
+    if (!rows.every((row) => mayTakeBack(context, user, row))) refuse('没有权限！')
     selectlessons.remove(rows.map((row) => row.ID))
     return done(`移除了${rows.length}门课程！`)
   }
@@ -106,7 +108,8 @@ export function favouriteEndpoints(context: ServerContext): Endpoints {
 
   function getSelectlesson(call: FolderCall): Selectlesson {
     const row = rowOrRefuse(call, call.body.id)
-    return { ...lessonFieldsOf(lessonsForReply(context, lessons.where({ ID: row.Lessonid }))[0]!), ...row }
+    const [lesson] = lessonsForReply(context, heldLessons(context, call.user, row.Userid, [row.Lessonid]))
+    return { ...lessonFieldsOf(lesson!), ...row }
   }
 
   /** Sets the items that the student does not get. */

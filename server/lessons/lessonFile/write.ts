@@ -2,6 +2,7 @@ import { createReadStream, existsSync } from 'node:fs'
 import { Readable } from 'node:stream'
 import { lessonTypes } from '../../../records/lesson'
 import { itemFiles, lessonFiles } from '../../../records/lessonFile'
+import { withheldItems } from '../../access/lessons'
 import type { ServerContext } from '../../db/context'
 import type { Caller } from '../../http/endpoint'
 import { mediaPath } from '../../media/files'
@@ -70,11 +71,17 @@ async function* lessonJson(context: ServerContext, user: Caller, id: number, { e
   const includeResults = withResults && lesson.Type === lessonTypes.combined
   const results = includeResults ? context.tables.results.where({ Lessonid: id, Userid: user.ID }) : []
   yield '{"itemvs":'
-  yield* listJson(itemvs, (page) => recordJson(context, itemWithContents(page, embedLinked)))
+  yield* listJson(visiblePages(context, user, itemvs), (page) => recordJson(context, itemWithContents(page, embedLinked)))
   yield ',"results":'
   yield* listJson(results, (result) => recordJson(context, result))
   yield ','
   yield* recordJson(context, withContents(lesson, lessonFiles, embedLinked), 1)
+}
+
+/** Leaves out the pages that were withheld from the caller. */
+function* visiblePages(context: ServerContext, user: Caller, pages: Iterable<ItemTree>) {
+  const withheld = withheldItems(context, user)
+  for (const page of pages) if (!withheld.includes(page.ID)) yield page
 }
 
 const toStream = (json: AsyncIterable<string>) => Readable.from(json, { objectMode: false })
