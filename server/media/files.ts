@@ -7,6 +7,7 @@ import type { ServerContext } from '../db/context'
 import { Refusal, refuse } from '../http/endpoint'
 import { inWorkFolder } from '../services/workFolder'
 import { inspectFile } from './inspect'
+import { removePosition } from './position'
 import { makeThumbnail } from './thumbnail'
 
 /** The fields of a picture record that describe its file. */
@@ -48,6 +49,7 @@ export const storeFile = (
     await (typeof source === 'string' ? rename(source, file) : writeFile(file, source))
     const info = await inspectFile(file)
     if (!info || !acceptedKinds.includes(info.Type)) refuse('上传文件格式错误！')
+    await removePosition(file, info)
     const thumbnail = await makeThumbnail(file, info, workFolder).catch((error: unknown) => {
       if (error instanceof Refusal) throw error
       refuse('文件已损坏，无法读取！')
