@@ -56,6 +56,14 @@ export const userReplyFields = { ...pictureSlot(''), Aipicfilename: '' }
 export type User = typeof user &
   typeof userReplyFields & { /** in the reply to a sign-in only */ Token?: string; children?: User[] }
 
+/** Returns a login name without invisible characters, so that names which look the same are the same. */
+export const plainName = (name: string) =>
+  name
+    .normalize('NFC')
+    .replace(/[\p{Cc}\p{Cf}\p{Default_Ignorable_Code_Point}\u2800]/gu, '')
+    .replace(/\s+/g, ' ')
+    .trim()
+
 const validations: [field: 'Realname' | 'Username' | 'Telephone', pattern: RegExp, message: string][] = [
   ['Realname', /./, '请填写姓名！'],
   ['Username', /./, '请填写用户名！'],

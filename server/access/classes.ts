@@ -1,6 +1,6 @@
 // Permissions on departments and on requests to join them or to share folders.
 import { type share, shareKinds, shareStatuses } from '../../records/share'
-import { roles } from '../../records/user'
+import { plainName, roles } from '../../records/user'
 import type { ServerContext } from '../db/context'
 import { foldersUnder } from '../db/folderTrees'
 import { type Caller, refuse } from '../http/endpoint'
@@ -36,7 +36,10 @@ export const isMasterOf = (context: ServerContext, user: Caller, member: number)
  */
 export function mayAddress(context: ServerContext, user: Caller, id: number, loginNames: readonly string[]) {
   const account = context.tables.users.get(id)
-  return !!account && (loginNames.includes(account.Username) || actsFor(context, user, id) || isMasterOf(context, user, id))
+  return (
+    !!account &&
+    (loginNames.map(plainName).includes(account.Username) || actsFor(context, user, id) || isMasterOf(context, user, id))
+  )
 }
 
 /** A request is read, annotated and deleted by both sides. The other side of a request to join is the department. */

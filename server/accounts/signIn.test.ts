@@ -20,10 +20,12 @@ const register = (username: string, password = '1234') =>
 test('whoever registers is an author and signs in on several devices, until he signs out of one', async () => {
   expect(await register(' teacher ')).toMatchObject({ code: 0 })
   expect(await register('teacher')).toEqual({ code: 1, msg: '用户名已存在！', field: 'Username' })
+  // Names that differ in an invisible character are one name.
+  expect(await register('tea\u200bcher')).toMatchObject({ code: 1, field: 'Username' })
   expect(await register('short', '123 ')).toEqual({ code: 1, msg: '密码不能少于4位！' })
 
   const desk = await signIn('teacher', '1234')
-  const phone = await signIn('teacher', ' 1234 ')
+  const phone = await signIn('teacher\ufeff', ' 1234 ')
   expect(desk).toMatchObject({ Username: 'teacher', Role: roles.author, Aipic: 0, Olright: expect.stringContaining('T') })
   expect(Object.keys(desk)).not.toContain('Password')
 

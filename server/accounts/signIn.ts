@@ -6,7 +6,7 @@ import { actsFor } from '../access/users'
 import { Throttle, tooManyTries } from '../http/throttle'
 import { limitConcurrency } from '../services/limitConcurrency'
 import { createAccount, usersForReply } from './users'
-import { minPasswordLength, passwordTooShort, roles } from '../../records/user'
+import { minPasswordLength, passwordTooShort, plainName, roles } from '../../records/user'
 import type { Body } from '../../records/record'
 import { type Keys, text } from '../http/values'
 import type { Account } from '../db/tables'
@@ -22,7 +22,7 @@ export function signInEndpoints(context: ServerContext): Endpoints {
   const inTurn = limitConcurrency(maxHashThreads)
 
   async function login({ body, ip }: Call<Keys<'username' | 'password'>>) {
-    const name = text(body.username).trim()
+    const name = plainName(text(body.username))
     // A name may be a megabyte long, and tries are remembered for an hour.
     const pair = hashOf(`${name}\n${ip}`)
     const wait = Math.max(byName.wait(pair), byAddress.wait(ip))

@@ -2,7 +2,7 @@ import { feeKinds } from '../../records/lesson'
 import { pictureFolders } from '../../records/folders'
 import { fieldsOf, type ServerReply, type Body } from '../../records/record'
 import { sysNodes } from '../../records/sys'
-import { chiefAdminID, quotas, type User, user as blank, roles, invalidAccountField } from '../../records/user'
+import { chiefAdminID, quotas, type User, user as blank, plainName, roles, invalidAccountField } from '../../records/user'
 import type { ServerContext } from '../db/context'
 import { signOutAll } from '../http/credentials'
 import { administrators, authors, type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
@@ -27,7 +27,7 @@ const formFields = ['Username', 'Realname', 'Telephone', 'Sex', 'Birthday', 'Add
 /** Returns the validated form fields of a request; for an update (with `id`) only those that it names. */
 function validatedForm({ tables: { users } }: ServerContext, body: object, id = 0): Partial<Account> {
   const form = users.fields(id ? body : { ...blank, ...body }, formFields)
-  if (form.Username !== undefined) form.Username = form.Username.trim()
+  if (form.Username !== undefined) form.Username = plainName(form.Username)
   const [field, error] = invalidAccountField(form) ?? []
   if (error) refuse(error, field)
   if (form.Username && users.where({ Username: form.Username }).some((other) => other.ID !== id))
@@ -103,7 +103,7 @@ export function userEndpoints(context: ServerContext): Endpoints {
 
   /** Anybody who knows a login name gets its ID and real name, a master also the quotas; the rest is for those who act for it. */
   function getUser({ user, body }: Call<Body<User>>) {
-    const [account] = users.where(body.username ? { Username: String(body.username).trim() } : { ID: Number(body.id) })
+    const [account] = users.where(body.username ? { Username: plainName(String(body.username)) } : { ID: Number(body.id) })
     if (!account) return ''
     if (actsFor(context, user, account.ID)) return usersForReply(context, [account])[0]
     const names = { ID: account.ID, Username: account.Username, Realname: account.Realname }

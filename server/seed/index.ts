@@ -1,4 +1,4 @@
-import { chiefAdminID, roles } from '../../records/user'
+import { chiefAdminID, plainName, roles } from '../../records/user'
 import type { ServerContext } from '../db/context'
 import { hashPassword, randomPassword } from '../accounts/password'
 import { createAccount } from '../accounts/users'
@@ -22,6 +22,11 @@ const steps: Record<string, (context: ServerContext, administrator: Caller) => u
   removeOrphanedItems(context) {
     const orphans = 'SELECT ID FROM item WHERE Lid NOT IN (SELECT ID FROM lesson)'
     removeItems(context, context.store.db.prepare(orphans).pluck().all() as number[])
+  },
+  // Earlier versions took login names with invisible characters.
+  cleanLoginNames({ tables: { users } }) {
+    for (const { ID, Username } of users.where({}))
+      if (!users.ids({ Username: plainName(Username) }).length) users.update(ID, { Username: plainName(Username) })
   },
 }
 
