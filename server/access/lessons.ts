@@ -159,8 +159,9 @@ const downloads = anyOf(
 export const mayDownload = (context: ServerContext, user: Caller, lessons: readonly number[]) =>
   mayCopy(context, user, lessons, unlessForbidden('me', rightTypes.read, downloads))
 
-/** Everybody files lessons in his own folders, an administrator in all. */
+/** Everybody files lessons in his own folders, an administrator in all. No list would show them in a folder that is gone. */
 export function checkFilesInFolder(context: ServerContext, user: Caller, folder: number) {
+  if (folder && !context.tables.syss.ids({ ID: folder, Dir: 1 }).length) refuse('没有找到目录！')
   if (user.Role !== roles.administrator && folder && ownerOfFolder(context, folder) !== user.ID) refuse('没有权限使用该目录！')
 }
 

@@ -15,10 +15,14 @@ export function countJsonNodes(text: string): number {
 /** No form nests its values deeper than this. */
 const maxDepth = 32
 
-/** Returns whether `String` or `Number` would throw for a part of a body: it hides `toString`, or nests too deeply. */
-export function isUnconvertible(value: unknown, depth = 0): boolean {
-  if (typeof value !== 'object' || value === null) return false
-  return (
-    depth > maxDepth || Object.hasOwn(value, 'toString') || Object.values(value).some((part) => isUnconvertible(part, depth + 1))
-  )
+const isObject = (value: unknown): value is object => typeof value === 'object' && value !== null
+
+/** Returns whether `String` or `Number` would throw for a part of parsed JSON: it hides `toString`, or nests too deeply. */
+export function isUnconvertible(json: unknown, deepest = maxDepth): boolean {
+  let level = [json].filter(isObject)
+  for (let depth = 0; level.length; depth++) {
+    if (depth > deepest || level.some((part) => Object.hasOwn(part, 'toString'))) return true
+    level = level.flatMap((part) => Object.values(part).filter(isObject))
+  }
+  return false
 }

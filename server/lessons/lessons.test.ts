@@ -146,6 +146,16 @@ test('pages and elements go into other lessons, by the store or by a file', asyn
   expect(items.get(id)).toMatchObject({ Lid: lesson, Pid: copy.id, Seq: 15, Title: '开花', Mid: '', Audioids: '[]' })
 })
 
+test('lessons are not moved into a folder that is gone', async () => {
+  for (const [endpoint, request] of Object.entries({
+    'lesson/movelesson': { body: [made.lesson], query: { tid: 999 } },
+    'lesson/copylesson': { body: [made.lesson], query: { tid: 999 } },
+    'lesson/updatelesson': { body: { classify: 999 }, query: { id0: made.lesson } },
+    'selectlesson/insertselectlesson': { body: { ids: made.lesson, treeid: 999 } },
+  }))
+    expect(await call(administrator, endpoint, request), endpoint).toMatchObject({ code: 1 })
+})
+
 test('links follow an element that gets another ID, and end with it', async () => {
   const renumber = (who: typeof author, id: number) =>
     call(who, 'lesson/updateitem', { query: { id0: made.word }, body: { id, title: '花' } })

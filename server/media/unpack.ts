@@ -6,7 +6,7 @@ import { Base64Decoder } from '../../records/base64'
 import { cutJson, type EmbeddedMedium, type JsonLimits, JsonTooLarge } from '../../records/jsonPieces'
 import { JsonJoiner, type MediumPlace, UnreadableMedium } from '../../records/jsonWithMedia'
 import { refuse } from '../http/endpoint'
-import { maxJsonNodes } from '../http/limits'
+import { isUnconvertible, maxJsonNodes } from '../http/limits'
 import { limitConcurrency } from '../services/limitConcurrency'
 import { newName } from './files'
 import { readHeader } from './inspect'
@@ -77,7 +77,10 @@ export async function unpack(path: string, label: string): Promise<{ json: unkno
   }
 
   try {
-    return { json: await inTurn(read), media }
+    const json = await inTurn(read)
+    // Records of a file may nest as deeply as they like: only their upper levels are read.
+    if (isUnconvertible(json, Infinity)) throw new SyntaxError()
+    return { json, media }
   } catch (error) {
     if (error instanceof JsonTooLarge) refuse(`${label}太大！`)
     if (error instanceof UnreadableMedium) refuse(error.message)

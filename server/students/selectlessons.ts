@@ -68,7 +68,8 @@ export function favouriteEndpoints(context: ServerContext): Endpoints {
   function putInFolder(call: FolderCall, ids: readonly number[]) {
     const { user, body } = call
     const [Userid, Treeid] = [targetUser(call), Number(body.treeid) || 0]
-    if (Treeid && user.Role !== roles.administrator && ownerOfFolder(context, Treeid) !== Userid) refuse('没有权限使用该目录！')
+    const mayUse = user.Role === roles.administrator ? context.tables.syss.get(Treeid) : ownerOfFolder(context, Treeid) === Userid
+    if (Treeid && !mayUse) refuse('没有权限使用该目录！')
     const present = new Map(selectlessons.where({ Userid, Lessonid: ids }).map((row) => [row.Lessonid, row.ID]))
     for (const Lessonid of ids) {
       const id = present.get(Lessonid)

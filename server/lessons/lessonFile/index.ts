@@ -31,8 +31,8 @@ export function lessonFileEndpoints(context: ServerContext): Endpoints {
 
   async function uploadLessons(call: Call<Keys<'tid'>>) {
     const { user, body } = call
+    checkFilesInFolder(context, user, number(body.tid))
     const folder = number(body.tid) || (user.Role === roles.administrator ? lessonRoot : rootOf(context, user.ID, 'Usertree'))
-    checkFilesInFolder(context, user, folder)
     await readLessonFile(context, uploadedPath(call), 'lesson', (records, stored) => {
       for (const record of records) insertLessonTree(context, user, lessonFromFile(context, record, stored), folder)
     })

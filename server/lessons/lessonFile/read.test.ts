@@ -25,6 +25,11 @@ test('a picture in the place of a sound is refused by name', async () => {
   expect(reply).toEqual({ code: 1, msg: '“春 › 小猫”的声音：上传文件格式错误！' })
 })
 
+test('a field that hides how it becomes text is refused', async () => {
+  for (const value of ['{"toString":0}', '[{"toString":0}]'])
+    expect(await upload(lessonJson(`"itemvs":[{"ID":${value}}]`))).toEqual({ code: 1, msg: '课件文件已损坏，无法读取！' })
+})
+
 test('base64 that goes on after its padding is refused, not cut short', async () => {
   const reply = await upload(lessonJson(`"Picfilecontent0":"${picture('猫').replace(/=*$/, '=')}YWJj"`))
   expect(reply).toEqual({ code: 1, msg: '“春”的图片或视频无法读取！' })
