@@ -14,11 +14,11 @@ const file = join(folder, 'file')
 
 const xmp = '<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf exif:GPSLatitude="51,30.5N"/></x:xmpmeta>'
 const photo = sharp({ create: { width: 60, height: 30, channels: 3, background: 'red' } })
-  .withExif({ IFD0: { Make: 'Phone' }, IFD3: { GPSLatitudeRef: 'N', GPSLatitude: '51/1 30/1 3230/100' } })
+  .withExif({ IFD0: { Make: 'Phone' }, IFD3: { GPSLatitudeRef: 'N', GPSLatitude: '51/1 30/1 1145258561/100000000' } })
   .withXmp(xmp)
   .withMetadata({ orientation: 6 })
-/** The seconds of the latitude as EXIF stores them. */
-const seconds = /\x9e\x0c\0\0\x64\0\0\0|\0\0\x0c\x9e\0\0\0\x64/
+/** The seconds' numerator as EXIF stores it, in either order of bytes. */
+const seconds = /ABCD|DCBA/
 
 test.each(['jpeg', 'webp', 'png', 'avif'] as const)('a photo loses its position and keeps its rotation: %s', async (format) => {
   const before = await photo.clone().toFormat(format).toBuffer()
