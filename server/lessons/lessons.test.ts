@@ -10,6 +10,7 @@ import { answerKinds, uses } from '../../records/item0'
 import { feeKinds, type Lesson, lessonTypes } from '../../records/lesson'
 import { type StoredFile, storeFile } from '../media/files'
 import { setAudioFile, setPictureFile } from '../media/records'
+import type { ApiRequest } from '../testing/callApi'
 import { startTestServer } from '../testing/testServer'
 
 const { context, people, call, close } = await startTestServer()
@@ -147,7 +148,7 @@ test('pages and elements go into other lessons, by the store or by a file', asyn
 })
 
 test('lessons are not moved into a folder that is gone', async () => {
-  for (const [endpoint, request] of Object.entries({
+  for (const [endpoint, request] of Object.entries<ApiRequest>({
     'lesson/movelesson': { body: [made.lesson], query: { tid: 999 } },
     'lesson/copylesson': { body: [made.lesson], query: { tid: 999 } },
     'lesson/updatelesson': { body: { classify: 999 }, query: { id0: made.lesson } },
