@@ -1,4 +1,4 @@
-import { displays, type Item0, item0 } from './item0'
+import { displays, type Item0, item0, type Use, uses } from './item0'
 import { unset } from './record'
 import { audioSlot, pictureSlot } from './slots'
 
@@ -85,22 +85,25 @@ export const item = {
 /** The fields that replies add. */
 export const itemReplyFields = { ...pictureSlot(''), ...pictureSlot('1'), ...audioSlot(''), ...audioSlot('0') }
 
-export type Item = typeof item &
-  typeof itemReplyFields & {
-    /** a question's answers, or a page's dynamic elements */
-    itemvs?: Item0[]
-    itemvstatics?: Item0[]
-    itemvstars?: Item0[]
-    itemvmedals?: Item0[]
-    itemvhands?: Item0[]
-  }
+export type Item = typeof item & typeof itemReplyFields & { [List in ElementList]?: Item0[] }
 
 /** The defaults of a new page or question, and of a new element or answer. Both have all fields, since they share one table. */
 export const newPage = { ...item0, ...item, Ufcolor: '#FF0080' }
 export const newElement = { ...item, ...item0 }
 
-/** The lists in which a page of a reply holds its elements, indexed by their `Static` (see `uses`). */
-export const elementLists = ['itemvs', 'itemvstatics', 'itemvstars', 'itemvmedals', 'itemvhands'] as const
+/** The lists in which a page of a reply holds its elements, by their `Static`. The first also holds a question's answers. */
+export const elementLists = {
+  [uses.dynamic]: 'itemvs',
+  [uses.static]: 'itemvstatics',
+  [uses.star]: 'itemvstars',
+  [uses.medal]: 'itemvmedals',
+  [uses.hand]: 'itemvhands',
+} as const satisfies Record<Use, string>
+export type ElementList = (typeof elementLists)[Use]
+
+/** Returns all elements of a page, of every use. */
+export const elementsOf = (page: { [List in ElementList]?: Item0[] }): Item0[] =>
+  Object.values(elementLists).flatMap((list) => page[list] ?? [])
 
 /** What an imported picture becomes on its new page, by `forwhat`: its background, or an element that covers it. */
 export const pictureUses = { background: 1, element: 2 }

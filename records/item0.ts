@@ -1,10 +1,12 @@
 import { audioSlot, pictureSlot } from './slots'
 
 /** What an element is for, by its `Static`. */
-export const uses = { dynamic: 0, static: 1, star: 2, medal: 3, hand: 4 }
+export const uses = { dynamic: 0, static: 1, star: 2, medal: 3, hand: 4 } as const
+export type Use = (typeof uses)[keyof typeof uses]
 
 /** What an answer or a dynamic element counts as, by its `Correct`. A reading pause can be switched on and off. */
-export const answerKinds = { wrong: 0, right: 1, readAloud: 2, pauseOn: 4, pauseOff: 5 }
+export const answerKinds = { wrong: 0, right: 1, readAloud: 2, pauseOn: 4, pauseOff: 5 } as const
+export type AnswerKind = (typeof answerKinds)[keyof typeof answerKinds]
 /** A pause mark stops autoplay while it is switched on. */
 export const isPause = ({ Correct }: { Correct: number }) => Correct === answerKinds.pauseOn || Correct === answerKinds.pauseOff
 
@@ -32,9 +34,9 @@ export const item0 = {
   /** see `displays` */
   Txtpic: displays.text,
   /** see `uses` */
-  Static: uses.static,
+  Static: uses.static as Use,
   /** see `answerKinds` */
-  Correct: answerKinds.readAloud,
+  Correct: answerKinds.readAloud as number,
   /** a page number, an address, or 【AI】 */
   Link: '',
   /** comma list of the dynamic elements that make a static one appear */

@@ -1,5 +1,6 @@
 import type { Item } from './item'
 import { displays } from './item0'
+import { isOneOf } from './record'
 import { pictureSlot } from './slots'
 
 /** Which screen plays a lesson, by its `Type`. */
@@ -11,7 +12,8 @@ export const lessonTypes = {
   relations: 5,
   writing: 6,
   pages: 7,
-}
+} as const
+export type LessonType = (typeof lessonTypes)[keyof typeof lessonTypes]
 
 /**
  * What a lesson or a scene costs, by its `Feeid`: free for members, public for guests too, charged at the list price, premium
@@ -39,7 +41,7 @@ export const lesson = {
   Voiceids: '',
 
   /** see `lessonTypes` */
-  Type: lessonTypes.combined,
+  Type: lessonTypes.combined as number,
   /** what the questions, the answers and the copy step show, see `displays` */
   Txtpic: displays.text,
   Txtpic0: displays.text,
@@ -142,4 +144,4 @@ export const isPageLesson = (type: number) => type === lessonTypes.combined || t
 
 /** Exercises are played in learning steps. */
 export const isExercise = (type: number) =>
-  [lessonTypes.steps, lessonTypes.fillIn, lessonTypes.sorting, lessonTypes.relations].includes(type)
+  isOneOf([lessonTypes.steps, lessonTypes.fillIn, lessonTypes.sorting, lessonTypes.relations], type)

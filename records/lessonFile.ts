@@ -1,5 +1,5 @@
 import { type Selectcartoon, selectcartoon } from './cartoon'
-import { type Item, newElement } from './item'
+import { type ElementList, type Item, newElement } from './item'
 import { type Item0, item0ReplyFields } from './item0'
 import { type Lesson, lesson, lessonReplyFields } from './lesson'
 import { type Lessonstep, lessonstep } from './lessonstep'
@@ -39,8 +39,7 @@ type Contents<Files> = Record<Files[keyof Files] & string, string>
 type FileSound = Audio & { Aufilecontent: string }
 
 /** A page, question, element or answer in a lesson file. `itemvs` holds the children of every use. */
-export type FileItem = Omit<Item0 & Item, 'itemvs' | 'itemvstatics' | 'itemvstars' | 'itemvmedals' | 'itemvhands'> &
-  Contents<typeof itemFiles> & { itemvs: FileItem[]; audios: FileSound[] }
+export type FileItem = Omit<Item0 & Item, ElementList> & Contents<typeof itemFiles> & { itemvs: FileItem[]; audios: FileSound[] }
 
 export type FileLesson = Omit<Lesson, 'itemvs'> &
   Contents<typeof lessonFiles> & {

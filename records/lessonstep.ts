@@ -1,5 +1,5 @@
 import { lessonTypes } from './lesson'
-import { fieldsOf } from './record'
+import { fieldsOf, isOneOf } from './record'
 
 /**
  * Which learning steps run in a lesson, and how. With `Userid` 0 they are the lesson's own, with `Lessonid` 0 the
@@ -87,7 +87,7 @@ export type SceneSlot = (typeof learningSteps)[number]['sceneSlot'] | typeof pop
 
 /** Returns the enabled steps of a lesson of that type. */
 export const stepsOf = (type: number, settings: Lessonstep) =>
-  learningSteps.filter(({ step, types }) => types.includes(type) && settings[`Step${step}` as keyof Lessonstep] === 1)
+  learningSteps.filter(({ step, types }) => isOneOf<number>(types, type) && settings[`Step${step}` as keyof Lessonstep] === 1)
 
 /** Returns how many wrong answers a question allows in a step; 0 means any number. */
 export const allowedMistakes = (step: number, settings: Lessonstep) => settings[`Repeat${step}` as keyof Lessonstep]

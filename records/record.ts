@@ -26,6 +26,9 @@ export const unset = NaN as number | null
 /** Returns the field names of a record, typed as its keys. */
 export const fieldsOf = <R extends object>(record: R) => Object.keys(record) as (keyof R & string)[]
 
+/** Returns whether a value, such as a stored number, is one of these kinds. */
+export const isOneOf = <Kind>(kinds: readonly Kind[], value: unknown): value is Kind => kinds.includes(value as Kind)
+
 /** Returns an object with only the given fields of a record. */
 export const pick = <R extends object, K extends keyof R>(record: R, fields: readonly K[]) =>
   Object.fromEntries(fields.map((field) => [field, record[field]])) as Pick<R, K>

@@ -1,4 +1,5 @@
 import { computed, reactive, watch } from 'vue'
+import type { Opener } from '../play/backRoutes'
 import { absorbDoubleClick } from '../kit/doubleClick'
 import { notifyError, notifyWarning } from '../kit/messages'
 import type { CatalogueLesson } from './catalogueLessons'
@@ -8,7 +9,7 @@ import { useLoadedLessons, usePagedLessons } from './lessonLists'
 import { type CatalogueQuery, useCatalogueQuery } from './useCatalogueQuery'
 
 /** The state behind `Catalogue`: the open tab, its lessons in pages, and its commands. */
-export function useCatalogue(tabs: readonly CatalogueTab[], from: string, extraQuery: () => Record<string, string>) {
+export function useCatalogue(tabs: readonly CatalogueTab[], from: Opener, extraQuery: () => Record<string, string>) {
   const query: CatalogueQuery = useCatalogueQuery(() => tab.value.folders?.treeKey ?? 'treeid')
 
   // A name that no tab has is that of a fee kind.

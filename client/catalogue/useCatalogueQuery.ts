@@ -1,6 +1,7 @@
 import { computed, reactive } from 'vue'
 import { useRoute } from 'vue-router'
 import { useQueryState } from '../core/queryState'
+import type { Opener } from '../play/backRoutes'
 import { allFolders } from './catalogueLessons'
 
 /** The query key of the folder chosen in each tree: the platform's, the author's own, a student's, the favourites; or of the film. */
@@ -38,7 +39,7 @@ export function useCatalogueQuery(treeKey: () => TreeKey) {
     pagesize: computed(() => Number(route.query.lpagesize) || defaultPageSize),
     update,
     /** Returns the query that another screen needs to lead back here. `from` is this screen's name. */
-    returnQuery: (from: string): Record<string, string> => ({ ...(route.query as Record<string, string>), from }),
+    returnQuery: (from: Opener) => ({ ...(route.query as Record<string, string>), from }),
   })
 }
 export type CatalogueQuery = ReturnType<typeof useCatalogueQuery>

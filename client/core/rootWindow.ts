@@ -7,14 +7,17 @@ import { playStates } from '../../records/playback'
 import { common, type PaneName } from './common'
 import { EventBus } from './eventBus'
 
+/** The names by which the play settings and the toolbar know the screens that show a lesson. */
+export type ScreenName = PlayerName | 'itemdesign' | 'itemmgmt' | 'itemmgmt0' | 'showrecord' | 'showlitem'
+export type PlayerName = 'showlessonread' | 'showlessonreme' | 'showlessoncalc' | 'showlessonsort' | 'showlessonrela' | 'dict'
+
 /** What a screen in a pane offers to the window and to dialogs. The toolbar hides the buttons for members that it lacks. */
 export interface PaneScreen {
   /**
-   * Its name, by which the play settings choose their rows: 'showlessonread', 'showlessonreme', 'showlessoncalc',
-   * 'showlessonsort', 'showlessonrela', 'itemdesign', 'dict', 'showrecord' or 'showlitem'. Screens read what is set there
-   * (`scale`, `showSN`, `Fontcolor`, `staytiemL`, `top0` and so on) from `common`.
+   * Its name, by which the play settings choose their rows. Screens read what is set there (`scale`, `showSN`, `Fontcolor`,
+   * `staytiemL`, `top0` and so on) from `common`.
    */
-  myself: string
+  myself: ScreenName
   /** the lesson on screen */
   pvData?: Lesson | null
   start?(): void

@@ -1,4 +1,5 @@
 import { computed, proxyRefs, reactive, ref } from 'vue'
+import { elementsOf } from '../../records/item'
 import type { Item0 } from '../../records/item0'
 import type { Lesson } from '../../records/lesson'
 import { isDone, pick } from '../../records/record'
@@ -8,7 +9,6 @@ import { rootWindow } from '../core/rootWindow'
 import { layoutFields, positionBody } from '../elements/boxes'
 import { notifyError } from '../kit/messages'
 import type { Face } from '../play/styles'
-import { elementsOf } from './layers'
 
 /** Holds the lesson being designed, its current page and the selection, and saves moved elements. */
 export function useDesign(lid: number, itemid: number) {

@@ -3,9 +3,10 @@ import { sysNodes } from '../../records/sys'
 import type { Fields } from '../kit/fields'
 import type { ElementForm } from './form'
 import { type ElementContext, isPositioned } from './context'
-import { both, choice, hasUse, type Row, slider, type When } from './rows'
+import { both, choice, hasUse, type Row, slider, useTitles, type When } from './rows'
 
-const useOptions = { 动态: uses.dynamic, 静态: uses.static, 星: uses.star, 章: uses.medal }
+/** Only a page with freely placed elements has areas to write on. */
+const usesOn = ({ placed }: ElementContext) => Object.values(uses).filter((use) => placed || use !== uses.hand)
 const { dynamic, star, medal, hand } = uses
 const isStatic = hasUse(uses.static)
 
@@ -37,7 +38,11 @@ export function basicFields(context: ElementContext): Fields<ElementForm> {
   const { onPage, placed, judged, word } = context
   return [
     {
-      ...choice('用途', 'Static', placed ? { ...useOptions, 手写: hand } : useOptions, () => onPage),
+      label: '用途',
+      field: 'Static',
+      as: 'radio',
+      options: usesOn(context).map((value) => ({ Title: useTitles[value], value })),
+      when: () => onPage,
       hint: '动态的会朗读、能作答，静态的只是看的，星和章是奖励',
     },
     { label: word, field: 'Title', as: 'long', max: 500 },

@@ -1,15 +1,19 @@
 import { pageTypes } from '../../records/item'
-import { answerKinds, type Item0, uses } from '../../records/item0'
+import { type AnswerKind, answerKinds, type Item0, uses } from '../../records/item0'
 import { lessonTypes } from '../../records/lesson'
 import type { Column } from '../kit/columns'
+import { useTitles } from './rows'
 
-const answerKindLabels = { [answerKinds.readAloud]: '题目', [answerKinds.right]: '正确', [answerKinds.wrong]: '错误' } as Record<
-  number,
-  string
->
-const useLabels = { [uses.static]: '静态', [uses.star]: '星', [uses.medal]: '章' } as Record<number, string>
+const answerKindTitles: Record<AnswerKind, string> = {
+  [answerKinds.readAloud]: '题目',
+  [answerKinds.right]: '正确',
+  [answerKinds.wrong]: '错误',
+  [answerKinds.pauseOn]: '未知',
+  [answerKinds.pauseOff]: '未知',
+}
+/** What the child answers or writes is told apart by how it counts. */
 const formatCorrect = ({ Static, Correct }: Pick<Item0, 'Static' | 'Correct'>) =>
-  useLabels[Static] ?? answerKindLabels[Correct] ?? '未知'
+  Static === uses.dynamic || Static === uses.hand ? (answerKindTitles[Correct as AnswerKind] ?? '未知') : useTitles[Static]
 
 export function elementColumns(lessonType: number, pageType: number): Column<Item0>[] {
   const isReading = lessonType === lessonTypes.combined && pageType === pageTypes.reading

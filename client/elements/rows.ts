@@ -1,6 +1,7 @@
 import { sysNodes } from '../../records/sys'
 import type { Field } from '../kit/fields'
 import { fieldBuilders } from '../kit/fieldBuilders'
+import { type Use, uses } from '../../records/item0'
 import type { ElementForm } from './form'
 
 /** Shorthands for the form rows of the element dialog. */
@@ -10,8 +11,17 @@ type Name = Row['field']
 
 export const { both, slider, colour, anyColour, choice } = fieldBuilders<ElementForm>()
 
+/** The titles of the uses, in the order in which the dialog offers them. */
+export const useTitles: Record<Use, string> = {
+  [uses.dynamic]: '动态',
+  [uses.static]: '静态',
+  [uses.star]: '星',
+  [uses.medal]: '章',
+  [uses.hand]: '手写',
+}
+
 export const hasUse =
-  (...uses: number[]): When =>
+  (...uses: Use[]): When =>
   ({ Static }) =>
     uses.includes(Static)
 

@@ -1,6 +1,7 @@
 import { isPlacedPage, pageTypes } from '../../records/item'
 import { displays } from '../../records/item0'
 import { isPageLesson, lessonTypes } from '../../records/lesson'
+import { isOneOf } from '../../records/record'
 import { sysNodes } from '../../records/sys'
 import type { Fields } from '../kit/fields'
 import { fieldBuilders } from '../kit/fieldBuilders'
@@ -13,7 +14,7 @@ export const { both, slider, colour, anyColour, choice } = fieldBuilders<ItemFor
 
 /** The lesson's questions show their answers in a grid. That is every exercise but fill-in, whose answers are typed. */
 export const isGridExercise = ({ Type }: LessonForm) =>
-  [lessonTypes.steps, lessonTypes.sorting, lessonTypes.relations].includes(Type)
+  isOneOf([lessonTypes.steps, lessonTypes.sorting, lessonTypes.relations], Type)
 
 /** Returns the conditions that tell a question, a page with placed elements and a page with an answer grid apart. */
 export function itemTraits(lesson: LessonForm) {
@@ -41,7 +42,7 @@ export function itemLabels(lesson: LessonForm, { Type }: Pick<ItemForm, 'Type'>)
   const pages = isPageLesson(lesson.Type)
   const contentIsAnswer = pages
     ? [pageTypes.ordering, pageTypes.relation].includes(Type)
-    : [lessonTypes.fillIn, lessonTypes.sorting, lessonTypes.relations].includes(lesson.Type)
+    : isOneOf([lessonTypes.fillIn, lessonTypes.sorting, lessonTypes.relations], lesson.Type)
   return { title: pages && isPlacedPage(Type) ? '页面' : '题目', content: contentIsAnswer ? '答案' : '说明' }
 }
 

@@ -1,6 +1,7 @@
 import { withChildren } from '../../records/copies'
 import { isContentField } from '../../records/jsonPieces'
 import { lessonTypes } from '../../records/lesson'
+import { isOneOf } from '../../records/record'
 import { type FileItem, type FileLesson, restoreTypes } from '../../records/lessonFile'
 import { inTimeSlices } from '../core/timeSlices'
 import { completeItem, completeLesson, renewIDs } from './copies'
@@ -36,7 +37,7 @@ export function readLessons(file: Blob): Promise<FileLesson[]> {
   async function completeLessons(json: unknown) {
     const found = restoreTypes(json, 'lesson', refuse, completed)
     // A lesson of an unknown type beside others is listed and saved with them, but has no player.
-    if (!found.some(({ Type }) => Object.values(lessonTypes).includes(Type as number))) refuse('这不是课件文件！')
+    if (!found.some(({ Type }) => isOneOf(Object.values(lessonTypes), Type))) refuse('这不是课件文件！')
     const complete: FileLesson[] = []
     for await (const lesson of inTimeSlices<Partial<FileLesson>>(found)) {
       const pages = (lesson.itemvs ?? []).map((page) => completed.get(page) ?? completeItem(page))

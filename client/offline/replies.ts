@@ -1,4 +1,4 @@
-import { elementLists, type Item } from '../../records/item'
+import { type ElementList, elementLists, type Item } from '../../records/item'
 import { type FileLesson, type FileItem, itemFiles, lessonFiles } from '../../records/lessonFile'
 import type { Lesson } from '../../records/lesson'
 import { mediaKinds } from '../../records/media'
@@ -43,10 +43,10 @@ export function itemForReply(item: FileItem, version = 0): Omit<FileItem, 'itemv
 
 function pageForReply(page: FileItem, version: number): Item {
   const reply: Item = itemForReply(page, version)
-  for (const list of elementLists) reply[list] = []
+  for (const list of Object.values(elementLists)) reply[list] = []
   for (const element of page.itemvs) {
     // An element of an unknown use stays in the file but is not shown.
-    const list = elementLists[element.Static]
+    const list = elementLists[element.Static] as ElementList | undefined
     if (list) reply[list]!.push(itemForReply(element, version))
   }
   return reply

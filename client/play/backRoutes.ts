@@ -23,7 +23,7 @@ const pickKeys = (query: LocationQuery, keys: readonly string[]) =>
   Object.fromEntries(keys.filter((key) => key in query).map((key) => [key, query[key]!]))
 
 /** The screens to go back to, by the query's `from`. */
-const backRoutes: Record<string, BackTarget> = {
+const backRoutes = {
   homelesson: { path: '/home', keys: [...tree, 'filmdir', 'activename', ...list] },
   userlesson: { path: '/homeuser', keys: [...tree, 'filmdir', 'activename', ...list] },
   homekid: { path: '/homekid', keys: [...tree, 'activename', ...list] },
@@ -40,7 +40,9 @@ const backRoutes: Record<string, BackTarget> = {
   kidmgmt: toRecords,
   home: toRecords,
   deptmgmt: toRecords,
-}
+} satisfies Record<string, BackTarget>
+/** The name of a screen that opens players and editors. They lead back to it by the query's `from`. */
+export type Opener = keyof typeof backRoutes
 
 /**
  * Returns the route to the screen that opened a player or an editor, with its list state. Without an opener it leads home.
@@ -49,7 +51,7 @@ const backRoutes: Record<string, BackTarget> = {
 export function backRoute(query: LocationQuery, playedID?: number): RouteLocationRaw {
   const from = String(query.from)
   if (!Object.hasOwn(backRoutes, from)) return '/'
-  const target = backRoutes[from]!
+  const target: BackTarget = backRoutes[from as Opener]
   return { path: target.path, query: { ...pickKeys(query, target.keys), ...target.extra?.(query, playedID) } }
 }
 

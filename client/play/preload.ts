@@ -1,3 +1,4 @@
+import { elementsOf } from '../../records/item'
 import type { Lesson } from '../../records/lesson'
 import { mediaKinds } from '../../records/media'
 import { isFetched, randfilename } from '../core/files/randfilename'
@@ -34,8 +35,7 @@ export function mediaOf(lesson: Lesson): Media {
   }
   for (const item of lesson.itemvs ?? []) {
     collect(item)
-    const { itemvs, itemvstatics, itemvstars, itemvmedals, itemvhands } = item
-    for (const elements of [itemvs, itemvstatics, itemvstars, itemvmedals, itemvhands]) elements?.forEach(collect)
+    elementsOf(item).forEach(collect)
   }
   // Inline files, such as data URLs, need no fetching.
   const remote = (files: string[]) => [...new Set(files.filter(isFetched))]

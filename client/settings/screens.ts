@@ -1,12 +1,12 @@
-import { activePane } from '../core/rootWindow'
+import { activePane, type ScreenName } from '../core/rootWindow'
 
 /** Returns a test of whether the active pane shows one of the screens with these names. */
 export const onScreen =
-  (...names: string[]) =>
+  (...names: ScreenName[]) =>
   () =>
-    names.includes(activePane()?.myself ?? '')
+    names.some((name) => name === activePane()?.myself)
 
-const exercisePlayers = ['showlessonreme', 'showlessoncalc', 'showlessonsort', 'showlessonrela']
+const exercisePlayers: ScreenName[] = ['showlessonreme', 'showlessoncalc', 'showlessonsort', 'showlessonrela']
 
 export const onReader = onScreen('showlessonread')
 export const onExercise = onScreen(...exercisePlayers)

@@ -1,7 +1,7 @@
 import { type Component, defineAsyncComponent } from 'vue'
 import { common } from '../core/common'
 import { toggleFullscreen } from '../core/device/fullscreen'
-import { canSplit } from '../core/playSetting'
+import { canSplit, type PlaySettingTab } from '../core/playSetting'
 import type { Tab } from '../kit/FormTabs.vue'
 import BasicTab from './BasicTab.vue'
 import DisplayTab from './DisplayTab.vue'
@@ -19,7 +19,7 @@ interface Button {
   when?(): boolean
 }
 
-export interface SettingsTab extends Tab<PlayForm> {
+export interface SettingsTab extends Tab<PlayForm, PlaySettingTab> {
   /** It is mounted only while its tab is on show. */
   content: Component
   /** the footer, from left to right */

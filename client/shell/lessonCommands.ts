@@ -4,6 +4,7 @@ import { common } from '../core/common'
 import { activePane, rootWindow, stopPanes } from '../core/rootWindow'
 import { ask, notifyError, notifySuccess } from '../kit/messages'
 import { copyText } from '../core/device/copyText'
+import type { Opener } from '../play/backRoutes'
 
 /** Leaves the lesson for wherever it was opened from; a film ends with it. */
 export function back() {
@@ -22,7 +23,7 @@ export async function sharelesson() {
   const isPublic = lesson.Feeid === feeKinds.public
   const warning = '这个课程不是公开课程，没有权限的用户无法打开链接，请确认是否要复制课程链接！'
   if (!isPublic && (await ask(warning)) !== 'yes') return
-  const link = `${common.serverUrl}/#${playRoute(lesson, { from: 'homelesson' })}`
+  const link = `${common.serverUrl}/#${playRoute(lesson, { from: 'homelesson' satisfies Opener })}`
   if ((await ask(`将要复制链接 "${link}" 到裁剪板，请确认！`)) !== 'yes') return
   if (await copyText(link)) notifySuccess('已经将课程链接复制到裁剪板！')
   else notifyError('复制链接失败！')

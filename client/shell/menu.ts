@@ -19,6 +19,7 @@ import { clientKinds, common } from '../core/common'
 import { administrators, authors, members, roles } from '../../records/user'
 import { activePane } from '../core/rootWindow'
 import { notifyError, notifySuccess } from '../kit/messages'
+import type { Opener } from '../play/backRoutes'
 import type { Command } from './command'
 import { exit } from './exit'
 import { usersetTool, whiteboardTool } from './tools'
@@ -48,7 +49,10 @@ export const menu: Command[] = [
     // A player may have a command of this name for its own lesson.
     when: () => !activePane()?.goResult,
     get to() {
-      return { path: '/kidrecord', query: { userid: common.userID, realname: common.realName, lid: 0, ltitle: '', from: 'home' } }
+      return {
+        path: '/kidrecord',
+        query: { userid: common.userID, realname: common.realName, lid: 0, ltitle: '', from: 'home' satisfies Opener },
+      }
     },
   },
   { label: '离线文件', icon: IconFiles, to: '/offlinefile' },

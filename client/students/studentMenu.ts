@@ -5,10 +5,11 @@ import IconFilms from '~icons/ph/film-reel-duotone'
 import type { User } from '../../records/user'
 import type { LessonCommand } from '../lessons/ChooseCommand.vue'
 import { sceneScreen, stepScreen } from '../lessons/lessonScreens'
+import type { Opener } from '../play/backRoutes'
 
 /** Returns the entries of a student's menu that lead to his screens. */
 export function studentScreens(router: Router, { ID, Realname: realname }: User): LessonCommand[] {
-  const allLessons = { userid: ID, realname, ltitle: '', from: 'kidmgmt' }
+  const allLessons = { userid: ID, realname, ltitle: '', from: 'kidmgmt' satisfies Opener }
   return [
     { label: '选择课程', icon: IconLessons, path: '/userkidlesson', query: { id: ID, realname } },
     { label: '课程电影', icon: IconFilms, path: '/userfilmlesson', query: { id: ID, realname } },

@@ -1,4 +1,4 @@
-import { elementLists, type Item } from '../../records/item'
+import { type ElementList, elementLists, type Item } from '../../records/item'
 import type { Item0 } from '../../records/item0'
 import type { Lesson } from '../../records/lesson'
 import { mayReadFolder } from '../access/sys'
@@ -60,12 +60,12 @@ export function itemTreeForReply(context: ServerContext, lesson: number, lessona
   const items = new Map<number, Item>()
   for (const row of rows) {
     if (row.Pid) continue
-    for (const list of elementLists) row[list] = []
+    for (const list of Object.values(elementLists)) row[list] = []
     items.set(row.ID, row)
   }
   for (const row of rows) {
     // An element of an unknown use, which a lesson file may bring, is kept but not shown.
-    const list = elementLists[row.Static]
+    const list = elementLists[row.Static] as ElementList | undefined
     if (list) items.get(row.Pid)?.[list]!.push(row)
   }
   return [...items.values()]

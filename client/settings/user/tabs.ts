@@ -54,11 +54,14 @@ export const services = [
   },
   { name: 'third', label: '文字识别密钥', node: sysNodes.readingKeys, getToken: getOcrtoken, failure: '获取文字识别token失败！' },
   { name: 'forth', label: '智能绘画密钥', node: sysNodes.drawingKeys, getToken: getVilgtoken, failure: '获取AI绘画token失败！' },
-]
+] as const
 
 const shownTo = (roles: readonly RoleKind[]) => () => roles.includes(common.role)
 
-export const tabs: Tab<Settings>[] = [
+type OwnTab = 'tenth' | 'ninth' | 'first' | 'fifth' | 'sixth' | 'seventh' | 'eighth'
+export type SettingsTab = OwnTab | (typeof services)[number]['name']
+
+export const tabs: Tab<Settings, SettingsTab>[] = [
   { name: 'tenth', label: '绘图尺', fields: rulerFields },
   { name: 'ninth', label: '显示', fields: displayFields },
   { name: 'first', label: '语音合成参数', when: shownTo(authors) },

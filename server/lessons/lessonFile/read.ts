@@ -1,5 +1,6 @@
 import { describeMedium } from '../../../records/jsonWithMedia'
 import { lessonTypes } from '../../../records/lesson'
+import { isOneOf } from '../../../records/record'
 import { restoreTypes } from '../../../records/lessonFile'
 import { type Audio, mediaKinds } from '../../../records/media'
 import type { ServerContext } from '../../db/context'
@@ -104,7 +105,7 @@ function soundEffectFromFile(context: ServerContext, lesson: Fields, effect: str
 
 /** Turns a lesson of a file into what `insertLessonTree` inserts. */
 export function lessonFromFile(context: ServerContext, lesson: Fields, stored: StoredMedia): LessonTree {
-  if (!Object.values(lessonTypes).includes(lesson.Type as number)) refuse('这不是课件文件！')
+  if (!isOneOf(Object.values(lessonTypes), lesson.Type)) refuse('这不是课件文件！')
   return {
     ...lesson,
     ...pictureFromFile(context, lesson, '0', stored),
