@@ -4,7 +4,7 @@ import * as log from './api/log'
 export { getLesson, getLessonList, insertLesson, updateLesson } from './api/lesson'
 
 // Pages, questions, elements and answers.
-export { copyItem, copyItem0, deleteItems, insertItem, updateItem, updateItemAll, updateItemdid, updateSeq } from './api/lesson'
+export { copyItem, copyItem0, deleteItems, insertItem, updateItem, updateItemAll, updateSeq } from './api/lesson'
 export { addItems, updateItem0positions } from './api/item'
 export { uploadItemPdf, uploadItemPictures, uploadItemPpt } from './api/item'
 

@@ -1,20 +1,19 @@
-import { computed, proxyRefs, reactive, ref } from 'vue'
+import { computed, onScopeDispose, proxyRefs, reactive, ref, shallowRef } from 'vue'
 import { elementsOf } from '../../records/item'
-import type { Item0 } from '../../records/item0'
 import type { Lesson } from '../../records/lesson'
-import { isDone, pick } from '../../records/record'
+import { isDone } from '../../records/record'
 import { withoutSpinner } from '../core/api/http'
 import { useLessonSource } from '../core/lessonSource'
 import { rootWindow } from '../core/rootWindow'
-import { layoutFields, positionBody } from '../elements/boxes'
+import { keepLayouts, layoutRows, layouts, withLayout } from '../elements/layouts'
 import { notifyError } from '../kit/messages'
 import type { Face } from '../play/styles'
 
-/** Holds the lesson being designed, its current page and the selection, and saves moved elements. */
+/** Holds the lesson being designed as it is stored, its current page and the selection, and saves what is moved. */
 export function useDesign(lid: number, itemid: number) {
   const source = useLessonSource()
   rootWindow.Lessonaudioid = 0
-  const pvData = ref<Lesson | null>(null)
+  const pvData = shallowRef<Lesson | null>(null)
   /** the current page is held by ID, so that it survives the insertion of pages before it */
   const Itemid = ref(itemid)
   /** the selected element, the face that the arrow keys move, and whether the user selected it */
@@ -27,7 +26,7 @@ export function useDesign(lid: number, itemid: number) {
   const currentPage = computed(() => Math.max(1, pages.value.findIndex(({ ID }) => ID === Itemid.value) + 1))
   const Item = computed(() => pages.value[currentPage.value - 1])
   const elements = computed(() => (Item.value ? elementsOf(Item.value) : []))
-  const runItem0 = computed(() => elements.value.find(({ ID }) => ID === selection.ID))
+  const runItem0 = computed(() => elements.value.filter(({ ID }) => ID === selection.ID).map(withLayout)[0])
 
   const select = (id: number, face: Face = 0) => Object.assign(selection, { ID: id, face, byUser: true })
   const selectFirst = () => Object.assign(selection, { ID: elements.value[0]?.ID ?? 0, face: 0, byUser: false })
@@ -53,45 +52,47 @@ export function useDesign(lid: number, itemid: number) {
   async function changeVoice(voice: number) {
     await save()
     const before = currentPage.value
-    pvData.value = await source.getLesson(lid, 1, 0, 0, voice)
+    const lastSave = saving
+    const lesson = await source.getLesson(lid, 1, 0, 0, voice)
+    // What was saved meanwhile may be missing in it.
+    if (saving !== lastSave) return changeVoice(voice)
+    pvData.value = lesson
     rootWindow.Lessonaudioid = voice
-    for (const element of pages.value.flatMap(elementsOf)) {
-      const unsaved = moved.get(element.ID)
-      if (unsaved) moved.set(element.ID, Object.assign(element, pick(unsaved, layoutFields)))
-    }
     if (!pages.value.some(({ ID }) => ID === Itemid.value)) showPage(before - 1)
     else if (!runItem0.value) selectFirst()
   }
 
-  /** Elements that were moved since they were last saved. */
-  const moved = new Map<number, Item0>()
+  /** IDs of the elements whose layouts wait to be saved. Those that a dialog has changed are not among them. */
+  const moved = new Set<number>()
   let saving = Promise.resolve(true)
+  onScopeDispose(() => layouts.clear())
 
   /** Saves the moved elements after any save in progress, and returns whether all are stored. */
   function save(): Promise<boolean> {
-    saving = saving.then(write)
+    if (moved.size) saving = saving.then(write)
     return saving
   }
   async function write() {
-    const elements = [...moved.values()]
-    if (!elements.length) return true
+    const sent = new Map([...layouts].filter(([id]) => moved.has(id)))
     moved.clear()
+    if (!sent.size) return true
     writing = true
     // A failed request is already reported.
-    const reply = await withoutSpinner(source.updateItem0positions(elements.map(positionBody))).catch(() => undefined)
+    const reply = await withoutSpinner(source.updateItem0positions(layoutRows(sent))).catch(() => undefined)
     writing = false
-    if (reply && isDone(reply)) return true
-    // The elements stay pending and go with the next save.
-    for (const element of elements) if (!moved.has(element.ID)) moved.set(element.ID, element)
-    if (reply) notifyError('更新失败！')
-    return false
+    const isStored = !!reply && isDone(reply)
+    if (isStored) keepLayouts(pages.value.flatMap(elementsOf), sent)
+    // They go with the next save.
+    else for (const id of sent.keys()) moved.add(id)
+    if (reply && !isStored) notifyError('更新失败！')
+    return isStored
   }
   let writing = false
   const isSaved = () => !writing && !moved.size
 
   /** Saves a moved element. During another save it waits and goes with the next one. */
-  function saveMoved(element: Item0) {
-    moved.set(element.ID, element)
+  function saveMoved(id: number) {
+    moved.add(id)
     void save()
   }
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { item0, item0ReplyFields } from '../../records/item0'
-import { boxOf, applyBox, stack } from './positions'
+import { boxOf, layoutIn, stack } from './positions'
 
 const size = { width: 1879, height: 2649 }
 const element = { ...item0, ...item0ReplyFields, Left0: 33.333, Top0: 20, Width0: 20, Height0: 7 }
@@ -12,8 +12,7 @@ test.each([
   { what: 'and at the right and the bottom', to: { left: 9000, top: 9000 }, is: { Left0: 90, Top0: 140.98 - 3.5 } },
   { what: 'a turn moves nothing', to: { angle: 90 }, is: { Angle0: 90, Left0: 33.333, Top0: 20, Width0: 20, Height0: 7 } },
 ])('$what', ({ to, is }) => {
-  const moved = { ...element }
-  applyBox(moved, 0, { ...boxOf(moved, 0, size), ...to }, size)
+  const moved = { ...element, ...layoutIn({ ...boxOf(element, 0, size), ...to }, element, 0, size) }
   expect(moved).toMatchObject(is)
   expect(boxOf(moved, 1, size)).toEqual(boxOf(element, 1, size))
 })
@@ -29,7 +28,6 @@ test.each([
   ({ count, height, Bgfixed = 0, others, tops }) => {
     const made = Array.from({ length: count }, () => ({ ...element }))
     const before = others.map((Top0) => ({ ...element, Top0 }))
-    stack(made, { Bgheight: height, Bgfixed }, before)
-    expect(made.map(({ Top0 }) => Top0)).toEqual(tops)
+    expect(stack(made, { Bgheight: height, Bgfixed }, before).map(({ Top0 }) => Top0)).toEqual(tops)
   },
 )

@@ -1,7 +1,7 @@
 import { clamp } from '../../records/clamp'
 import type { Item } from '../../records/item'
 import type { Item0 } from '../../records/item0'
-import { freeTop, growToFit, pageHeightOf, windowHeight } from '../elements/boxes'
+import { type ElementLayout, freeTop, growToFit, pageHeightOf, windowHeight } from '../elements/boxes'
 import type { Box } from '../kit/box'
 import { round } from '../play/geometry'
 import type { Face } from '../play/styles'
@@ -17,7 +17,7 @@ const toPixels = (value: number, { width }: PageSize) => round((value * width) /
 const toPercent = (pixels: number, { width }: PageSize) => round((pixels / width) * 10000) / 100
 
 /** Returns the box of a face, in pixels of its page. */
-export const boxOf = (element: Item0, face: Face, size: PageSize): Box => ({
+export const boxOf = (element: ElementLayout, face: Face, size: PageSize): Box => ({
   left: toPixels(element[`Left${face}`], size),
   top: toPixels(element[`Top${face}`], size),
   width: toPixels(element[`Width${face}`], size),
@@ -29,39 +29,42 @@ export const boxOf = (element: Item0, face: Face, size: PageSize): Box => ({
 const clampToPage = (start: number, size: number, end: number) =>
   start + size / 2 > end ? end - size / 2 : start + size / 2 < 0 ? -size / 2 : start
 
-/** Writes a box into a face. A value that did not change is not rounded. */
-export function applyBox(element: Item0, face: Face, box: Box, size: PageSize) {
+/** Returns the fields of a face that lies in the given box. A value that did not change is not rounded. */
+export function layoutIn(box: Box, element: ElementLayout, face: Face, size: PageSize): Partial<ElementLayout> {
   const previous = boxOf(element, face, size)
   const side = (now: number, before: number, value: number) => (now === before ? value : toPercent(now, size))
   const width = side(box.width, previous.width, element[`Width${face}`])
   const height = side(box.height, previous.height, element[`Height${face}`])
   const left = side(box.left, previous.left, element[`Left${face}`])
   const top = side(box.top, previous.top, element[`Top${face}`])
-  Object.assign(element, {
+  return {
     [`Left${face}`]: clampToPage(left, width, 100),
     [`Top${face}`]: clampToPage(top, height, toPercent(size.height, size)),
     [`Width${face}`]: width,
     [`Height${face}`]: height,
     [`Angle${face}`]: box.angle ?? 0,
-  })
+  }
 }
 
 /**
- * Stacks new elements below one another, closer together if the page has too little room. They stand clear of the `others`
- * where they can, and in view without scrolling.
+ * Returns the layouts of new elements that stand below one another, closer together if the page has too little room. They
+ * are clear of the `others` where they can be, and in view without scrolling.
  */
-export function stack(elements: Item0[], page: Pick<Item, 'Bgheight' | 'Bgfixed'>, others: readonly Item0[] = []) {
+export function stack(
+  elements: readonly Item0[],
+  page: Pick<Item, 'Bgheight' | 'Bgfixed'>,
+  others: readonly Item0[] = [],
+): Partial<ElementLayout>[] {
   const [first] = elements
-  if (!first) return
+  if (!first) return []
   const longest = elements.reduce((one, { Title }) => (Title.length > one.length ? Title : one), '')
   const room = growToFit(longest, first)
-  for (const element of elements) Object.assign(element, room)
   const height = pageHeightOf(page)
-  const step = Math.min(first.Height0, height / elements.length)
+  const step = Math.min(room.Height0!, height / elements.length)
   const total = step * elements.length
   const top =
     freeTop(first.Top0, total, others, height, Math.min(windowHeight, height)) ??
     freeTop(first.Top0, total, others, height) ??
     clamp(first.Top0, 0, height - total)
-  for (const [i, element] of elements.entries()) element.Top0 = round(100 * (top + i * step)) / 100
+  return elements.map((_, i) => ({ ...room, Top0: round(100 * (top + i * step)) / 100 }))
 }

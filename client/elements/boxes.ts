@@ -1,18 +1,14 @@
 import { clamp } from '../../records/clamp'
 import { isFixedPage, type Item } from '../../records/item'
 import type { Item0 } from '../../records/item0'
-import { toBody } from '../../records/record'
 import type { Face } from '../play/styles'
 
-/** The fields of an element's layout. Changes to them are previewed live and saved for many elements at once. */
+/** The fields of an element's layout. Changes to them are drawn at once and saved for many elements together. */
 export const layoutFields = [
   ...(['Left0', 'Top0', 'Width0', 'Height0', 'Angle0', 'Left1', 'Top1', 'Width1', 'Height1', 'Angle1'] as const),
   ...(['Indent', 'Lheight', 'Lspacing', 'Bgoffsetx', 'Bgoffsety', 'Bgratio', 'Fsize0', 'Fsize1'] as const),
 ] as const
 export type ElementLayout = Pick<Item0, (typeof layoutFields)[number]>
-
-/** One row of `updateItem0positions`. */
-export const positionBody = (element: Pick<Item0, 'ID'> & ElementLayout) => ({ ...toBody(element, layoutFields), id: element.ID })
 
 /** A text's box leaves a margin at both sides of its page. */
 export const maxTextWidth = 96

@@ -88,11 +88,12 @@ const toRecord = (form: ElementForm) => ({
   Star: signed(form.Star0, numberOr(form.delayStar, 0) + 1),
   Medal: signed(form.Medal0, numberOr(form.Medal, 1)),
   Audioids: JSON.stringify(form.audios),
+  Did: form.Did.join(),
   Autxt: form.Autxt || form.Title,
 })
 
 export const insertBody = (form: ElementForm) => toBody(toRecord(form), insertFields)
-export const updateBody = (form: ElementForm) => toBody(toRecord(form), [...updateFields, 'Autxt', 'Autxt0'])
+export const updateBody = (form: ElementForm) => toBody(toRecord(form), [...updateFields, 'Did', 'Autxt', 'Autxt0'])
 
 /** Returns the insert body of a new text element that follows `after`. Splitting a text uses it for every piece. */
 export function insertBodyAfter(

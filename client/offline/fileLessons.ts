@@ -2,6 +2,7 @@ import { withChildren } from '../../records/copies'
 import { newPage, pictureUses } from '../../records/item'
 import { isPageLesson, lesson as newLesson } from '../../records/lesson'
 import { lessonstep } from '../../records/lessonstep'
+import { uses } from '../../records/item0'
 import { idsIn } from '../../records/links'
 import { seqStep } from '../../records/order'
 import { result, resultReplyFields } from '../../records/result'
@@ -37,6 +38,12 @@ import { voiceCalls } from './voices'
 /** The fields that forms may set in pages, questions, elements and answers. */
 const itemFields = { ...newPage, Autxt: '', Autxt0: '' }
 
+/** Sets the boxes of elements. Those that were deleted meanwhile are skipped. */
+function assignLayouts(rows: Parameters<LessonSource['updateItem0positions']>[0]) {
+  const elements = new Map(allItems().map((item) => [item.ID, item]))
+  for (const { id, ...row } of rows) assignFields(elements.get(id) ?? {}, row, itemFields)
+}
+
 /** The lesson source that reads and changes open lesson files in memory. */
 export const fileLessons: LessonSource = {
   async getLesson(id, _setseq, _fromwhat, _sharetreeid, lessonaudioid) {
@@ -70,6 +77,9 @@ export const fileLessons: LessonSource = {
   updateItem: withReply((body, id, media) => {
     const item = itemOf(id)
     assignFields(item, body, itemFields)
+    assignLayouts(body.layouts ?? [])
+    const dependents = item.Static === uses.dynamic ? body.did : ''
+    if (item.Pid && dependents !== undefined) setDependents(item, idsIn(String(dependents)))
     reuseMedia(item, media)
     renumberLesson(lessonOf(item.Lid))
   }),
@@ -95,9 +105,7 @@ export const fileLessons: LessonSource = {
     renumberLesson(lessonOf(Lid))
     return { msg: String(elements.at(-1)?.ID ?? 0) }
   }),
-  updateItem0positions: withReply((rows) => {
-    for (const { id, ...row } of rows) assignFields(itemOf(id), row, itemFields)
-  }),
+  updateItem0positions: withReply(assignLayouts),
   updateItemAll: withReply((body, ids) => {
     const { cid: _cid, lid: _lid, pid, correct, ...style } = body
     const pages = ids.map(itemOf)
@@ -106,7 +114,6 @@ export const fileLessons: LessonSource = {
     if (!items.length) refuse('没有可以更新的数据！')
     for (const item of items) assignFields(item, style, itemFields)
   }),
-  updateItemdid: withReply(({ id, did }) => setDependents(itemOf(id), idsIn(String(did)))),
   updateSeq: withReply((id, from, to, axis, descending) =>
     renumberByPosition(itemOf(id), from, to, axis ? 'Top0' : 'Left0', !!descending),
   ),

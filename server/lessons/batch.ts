@@ -1,13 +1,13 @@
 import { answerKinds, uses } from '../../records/item0'
-import { withTrigger } from '../../records/links'
 import type { ServerContext } from '../db/context'
 import { administrators, type Call, done, type Endpoints, refuse } from '../http/endpoint'
 import { idsOf, type Keys, number } from '../http/values'
 import { insertItemTrees, type ItemTree, readItemTrees } from './copies'
 import { renumberByPosition } from './order'
 import type { ItemBody } from './items'
-import { isPageOf, listOf, newItem } from './itemTree'
-import { editsLesson, writableFields, lessonsBy, lessonsOf } from '../access/lessons'
+import { isPageOf, newItem, setDependents } from './itemTree'
+import { idsInRows, updateLayouts } from './layouts'
+import { editsLesson, writableFields, lessonsBy } from '../access/lessons'
 import { inBody, inQuery, listed } from '../http/idReaders'
 
 /** For each value of `what`, the start of the SQL condition that selects the items whose `Staytime` is set. */
@@ -58,17 +58,14 @@ export function batchEndpoints(context: ServerContext): Endpoints {
     return done()
   }
 
-  /** Saves the boxes of elements. The designer may still send elements that were just deleted; they are skipped. */
   function updatePositions({ user, body }: Call<ItemBody[]>) {
-    for (const box of listOf<ItemBody>(body)) items.update(number(box.id), writableFields(user, items, box))
+    updateLayouts(context, user, body)
     return done()
   }
 
-  /** Sets which static elements of the page (`did`) appear with the element `id`, and removes it from all the others. */
+  /** Sets which static elements of the page (`did`) appear with the element `id`. */
   function updateDependents({ body }: Call<Keys<'id' | 'pid' | 'did'>>) {
-    const [id, dependents] = [Number(body.id), new Set(idsOf(body.did))]
-    for (const { ID, Mid } of items.where({ Pid: Number(body.pid), Static: uses.static }))
-      items.update(ID, { Mid: withTrigger(Mid, id, dependents.has(ID)) })
+    setDependents(context, { ID: Number(body.id), Pid: Number(body.pid) }, idsOf(body.did))
     return done()
   }
 
@@ -111,7 +108,7 @@ export function batchEndpoints(context: ServerContext): Endpoints {
     'item/additems': editsLesson(context, inQuery('lid'), addItems),
     'item/updateitem0positions': editsLesson(
       context,
-      ({ body }: Call<ItemBody[]>) => lessonsOf(context, idsOf(listOf<ItemBody>(body).map(({ id }) => id))),
+      lessonsBy(context, ({ body }: Call<ItemBody[]>) => idsInRows(body)),
       updatePositions,
     ),
     'item/updatestaytimes': { roles: administrators, handler: updateStaytimes },

@@ -1,8 +1,8 @@
 import { variantsForCopy } from '../../records/copies'
 import { audioFolders, pictureFolders } from '../../records/folders'
 import { type Item, newElement, newPage } from '../../records/item'
-import { cover, type Item0 } from '../../records/item0'
-import { type Links, relinked } from '../../records/links'
+import { cover, type Item0, uses } from '../../records/item0'
+import { type Links, relinked, withTrigger } from '../../records/links'
 import type { Audio } from '../../records/media'
 import { roles } from '../../records/user'
 import { isLessonGrant } from '../access/grants'
@@ -115,6 +115,14 @@ export function relink(
   for (const element of linked) {
     const isOnPage = (id: number) => Boolean(findOnPage.get(id, element.Pid))
     tables.items.update(element.ID, relinked(element, newIDs, isOnPage))
+  }
+}
+
+/** Makes the listed static elements, and no others of the page `Pid`, appear with the element `ID`. */
+export function setDependents({ tables }: ServerContext, { ID, Pid }: Pick<Item0, 'ID' | 'Pid'>, dependents: readonly number[]) {
+  for (const other of tables.items.where({ Pid, Static: uses.static })) {
+    const Mid = withTrigger(other.Mid, ID, dependents.includes(other.ID))
+    if (Mid !== other.Mid) tables.items.update(other.ID, { Mid })
   }
 }
 

@@ -1,12 +1,13 @@
 import type { Item } from '../../records/item'
-import type { Item0 } from '../../records/item0'
+import { type Item0, uses } from '../../records/item0'
 import type { Body } from '../../records/record'
 import type { ServerContext } from '../db/context'
 import { authors, type Call, done, type Endpoints, everyone, refuse, transactional } from '../http/endpoint'
 import { idsOf, int, type Keys, number } from '../http/values'
 import { copyItems, inLesson, onPage, type DestinationReader } from './copies'
 import { replaceIDInLists } from './order'
-import { childrenOf, isPageOf, newBackground, newItem, relink, removeItems } from './itemTree'
+import { childrenOf, isPageOf, newBackground, newItem, relink, removeItems, setDependents } from './itemTree'
+import { idsInRows, updateLayouts } from './layouts'
 import {
   editsLesson,
   writableFields,
@@ -17,12 +18,13 @@ import {
   mayCopy,
   mayPlay,
 } from '../access/lessons'
-import { inBody, inQuery, listed } from '../http/idReaders'
+import { inBody, listed } from '../http/idReaders'
 import { itemsForReply } from './replies'
 import { type ReuseKey, reuseMedia } from './reuseMedia'
 
 /** The form of a page, question, element or answer. */
 export type ItemBody = Body<Item & Item0>
+type Companions = Keys<'layouts' | 'did'>
 
 /** Endpoints for items: pages and questions, and their elements and answers. All four are rows of one table. */
 export function itemEndpoints(context: ServerContext): Endpoints {
@@ -51,10 +53,15 @@ export function itemEndpoints(context: ServerContext): Endpoints {
     return done('', { id })
   }
 
-  function updateItem({ user, body, query }: Call<ItemBody, 'id0' | ReuseKey>) {
+  /** Saves a page or an element, and with an element `layouts` of its page and `did`, the static elements that need it. */
+  function updateItem({ user, body, query }: Call<ItemBody & Companions, 'id0' | ReuseKey>) {
     const item = items.get(number(query.id0)) ?? refuse('记录不存在！')
     const form = writableFields(user, items, body)
     items.update(item.ID, form)
+    updateLayouts(context, user, body.layouts)
+    // Only a dynamic element makes others appear.
+    const dependents = (form.Static ?? item.Static) === uses.dynamic ? body.did : ''
+    if (item.Pid && dependents !== undefined) setDependents(context, item, idsOf(dependents))
     if (body.autxt !== undefined) audios.update(item.Auid, audios.fields({ Txt: body.autxt }))
     if (body.autxt0 !== undefined) audios.update(item.Auid0, audios.fields({ Txt: body.autxt0 }))
     reuseMedia(context, item.ID, query)
@@ -94,7 +101,11 @@ export function itemEndpoints(context: ServerContext): Endpoints {
   return {
     'lesson/getitems': { roles: everyone, handler: getItems },
     'lesson/insertitem': editsLesson(context, inBody('lid'), insertItem),
-    'lesson/updateitem': editsLesson(context, lessonsBy(context, inQuery('id0')), updateItem),
+    'lesson/updateitem': editsLesson(
+      context,
+      lessonsBy(context, ({ body, query }: Call<Companions, 'id0'>) => [...idsOf(query.id0), ...idsInRows(body.layouts)]),
+      updateItem,
+    ),
     'lesson/deleteitems': editsLesson(context, lessonsBy(context, listed), deleteItems),
     'lesson/deleteitem0s': editsLesson(context, lessonsBy(context, listed), deleteChildren),
     'lesson/copyitem': transactional(context, authors, (call) => copy(call, inLesson)),

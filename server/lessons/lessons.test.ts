@@ -159,10 +159,16 @@ test('lessons are not moved into a folder that is gone', async () => {
 
 test('links follow an element that gets another ID, and end with it', async () => {
   const renumber = (who: typeof author, id: number) =>
-    call(who, 'lesson/updateitem', { query: { id0: made.word }, body: { id, title: '花' } })
+    call(who, 'lesson/updateitem', {
+      query: { id0: made.word },
+      body: { id, title: '花', layouts: [{ id: made.video, left0: 77 }] },
+    })
+  const before = items.where({ Pid: made.page })
+  expect(await renumber(administrator, made.video)).toEqual({ code: 1, msg: 'ID已存在！', field: 'ID' })
+  expect(items.where({ Pid: made.page })).toEqual(before)
   await renumber(author, 900)
   expect(items.get(900)).toBeUndefined()
-  expect(await renumber(administrator, made.video)).toEqual({ code: 1, msg: 'ID已存在！', field: 'ID' })
+  expect(items.get(made.video)).toMatchObject({ Left0: 77 })
   await renumber(administrator, 900)
   expect(items.get(made.video)).toMatchObject({ Mid: '900', Audioids: expect.stringContaining('"ID":900') })
   await call(author, 'lesson/deleteitems', { body: [900] })

@@ -80,14 +80,16 @@ test('a search tells nothing about the texts of a lesson that the caller may not
   expect(await search(author, '人')).toMatchObject([{ Content: '人口手' }])
 })
 
-test("an element has no children, and a sound no variant in another lesson's voice", async () => {
+test("an element has no children, moves no other lesson's, and a sound has no variant in another lesson's voice", async () => {
   const me = { ...stranger, device: 0 }
   const lid = newLesson(context, me, {})
   const element = newItem(context, me, { Lid: lid, Pid: newItem(context, me, { Lid: lid }) })
+  const others = newItem(context, { ...author, device: 0 }, { Lid: secret })
   const { Auid, Auid0 } = context.tables.items.get(element)!
   const lessonaudioid = context.tables.lessonaudios.insert({ Lessonid: secret })
   for (const [endpoint, request] of Object.entries<ApiRequest>({
     'lesson/insertitem': { body: { lid, pid: element } },
+    'lesson/updateitem': { body: { layouts: [{ id: others, top0: 9 }] }, query: { id0: element } },
     'item/additems': { body: { title: ['一'] }, query: { lid, pid: element } },
     'lesson/copyitem0': { body: [element], query: { itemid: element } },
     'au/copyaudio1': { query: { sourceid: Auid, targetid: Auid0, lessonaudioid } },

@@ -38,15 +38,12 @@ const cases: [name: string, change: (source: LessonSource, ids: IDs) => Promise<
   ['only the given range is ordered', (s, { P }) => s.updateSeq(P, 20, 30, 0, 0), 'P: a c b v(a;b) | Q: x'],
   ['a deleted element makes nothing appear', (s, { a }) => s.deleteItems([a]), 'P: b c v(;b) | Q: x'],
   ['a deleted element loses its cue', (s, { b }) => s.deleteItems([b]), 'P: a c v(a;) | Q: x'],
+  ['an element gains a dependent', (s, { c, v }) => s.updateItem({ did: v }, c), 'P: a b c v(ac;b) | Q: x'],
+  ['an element loses its dependents', (s, { a }) => s.updateItem({ did: '' }, a), 'P: a b c v(;b) | Q: x'],
   [
-    'an element gains a dependent',
-    (s, { lesson, P, c, v }) => s.updateItemdid({ id: c, cid: 0, lid: lesson, pid: P, did: v }),
-    'P: a b c v(ac;b) | Q: x',
-  ],
-  [
-    'an element loses its dependents',
-    (s, { lesson, P, a }) => s.updateItemdid({ id: a, cid: 0, lid: lesson, pid: P, did: '' }),
-    'P: a b c v(;b) | Q: x',
+    'an element that becomes static makes nothing appear',
+    (s, { a }) => s.updateItem({ static: uses.static }, a),
+    'P: b c a(;) v(;b) | Q: x',
   ],
   [
     'a copied page is appended and links its own elements',

@@ -70,10 +70,10 @@ export const insertItem = (body: ItemBody, createitem0 = false, media?: Media) =
     ...media,
     pointspeed: common.pointspeed,
   })
-export const updateItem = (body: ItemBody, id0: number, media?: Media) => write('lesson/updateitem', body, { id0, ...media })
-
-/** `did`: comma list of the static elements that the element `id` makes appear. */
-export const updateItemdid = (body: Fields<'id' | 'cid' | 'pid' | 'lid' | 'did'>) => write('lesson/updateitemdid', body)
+/** What changes together with an element: layouts on its page, and the static elements that appear with it, a comma list. */
+type Companions = { layouts?: (Body<Item0> & { id: number })[]; did?: unknown }
+export const updateItem = (body: ItemBody & Companions, id0: number, media?: Media) =>
+  write('lesson/updateitem', body, { id0, ...media })
 
 /** Writes the body's fields into the items `ids`, or, unless its `pid` is 0, into their elements of the same `correct`. */
 export const updateItemAll = (body: ItemBody, ids: number[]) => write('lesson/updateitemall', body, { ids: ids.join() })
