@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { gunzipSync } from 'node:zlib'
 import type { Page } from '@playwright/test'
 import sharp from 'sharp'
-import { type Lesson, lessonTypes } from '../records/lesson'
+import { feeKinds, type Lesson, lessonTypes, orientations } from '../records/lesson'
 import { expectAccessible } from './accessibility'
 import { click, pdf, tick } from './actions'
 import { expect, test as base } from './start'
@@ -124,27 +124,32 @@ test('a refused save keeps what was typed', async ({ page, signIn, people, post,
   await expect(title).toHaveValue('乙')
 })
 
-test('an administrator gives many lessons the same settings, and each keeps its own', async ({
-  page,
-  signIn,
-  post,
-  fillFolder,
-}) => {
-  const { folder, ids } = await fillFolder(2)
+test('lessons turned sideways together differ in nothing else from before', async ({ page, signIn, post, fillFolder }) => {
+  const { folder, ids } = await fillFolder(2, { orient: orientations.landscape })
+  const different = {
+    orient: 2,
+    type: lessonTypes.steps,
+    feeid: feeKinds.premium,
+    price: 50,
+    protect: 1,
+    agefrom: 5,
+    fsize1: 0.5,
+  }
+  await post('administrator', 'lesson/updatelesson', { body: different, query: { id0: ids[1]! } })
+  const read = (): Promise<Lesson[]> => post('administrator', 'lesson/getlessons', { body: { classify: folder } })
+  const before = await read()
   await signIn('administrator', '/#/lessonmgmt')
   for (const id of ids) await tick(page, id)
-  const saved = recordBodies(page, 'lesson/updatelesson')
   await choose(page, '批量', '批量编辑')
+  await expectAccessible(page)
+  await click(page, '批量更新')
+  await expect(page.getByText('请先修改要更新的设置！')).toBeVisible()
   await page.getByText('横屏').click()
+  // The style tab is looked at, and writes nothing.
+  await page.getByRole('tab', { name: '文字' }).click()
   await click(page, '批量更新')
   await expect(page.getByRole('dialog')).toBeHidden()
-  expect(saved).toHaveLength(2)
-  for (const own of ['title', 'classify', 'seq', 'content']) expect(saved[0]).not.toHaveProperty(own)
-  const lessons: Lesson[] = await post('administrator', 'lesson/getlessons', { body: { classify: folder } })
-  expect(lessons.map(({ Title, Seq, Orient }) => [Title, Seq, Orient])).toEqual([
-    ['第1课', 10, 1],
-    ['第2课', 20, 1],
-  ])
+  expect(await read()).toEqual(before.map((lesson) => ({ ...lesson, Orient: orientations.landscape })))
 })
 
 test('the way back from a lesson finds the folder, the page and its size again', async ({ page, signIn, people, fillFolder }) => {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { type Lesson, lesson, lessonReplyFields } from '../../records/lesson'
-import { resetForNewLesson, lessonBody, newForm, sharedBody, styleBody, toForm } from './form'
+import { changedBody, lessonBody, newForm, resetForNewLesson, styleBody, toForm, toSharedForm } from './form'
 
 const stored: Lesson = {
   ...lesson,
@@ -15,31 +15,37 @@ const stored: Lesson = {
   Ageto: 6,
 }
 
-test('a new lesson takes over the style of the one edited before, and nothing else of it', () => {
-  const form = Object.assign(newForm(), toForm({ ...stored, Auidc: 5, Aufilenamec: '/media/5.mp3', itemvs: [] }))
+test('a new lesson takes over only what its dialog shows at once', () => {
+  const looks = {
+    Price: 9,
+    Feeid: 3,
+    Ownerid: 5,
+    Protect: 1,
+    Hidenav: 1,
+    Orient: 1,
+    Ffamily: 'Kai',
+    Auidc: 5,
+    Aufilenamec: '/5.mp3',
+  }
+  const form = Object.assign(newForm(), toForm({ ...stored, ...looks, itemvs: [] }))
   expect(form).not.toHaveProperty('itemvs')
   resetForNewLesson(form, { Classify: 4, Seq: 25 })
-  expect(lessonBody(form)).toMatchObject({
-    id: null,
-    title: '',
-    classify: 4,
-    seq: 25,
-    type: 1,
-    col1: 4,
-    auidc: 0,
-    fsize1: 33,
-    ageto: 6,
-  })
-  expect(form.Aufilenamec).toBe('')
+  expect(form).toEqual({ ...newForm(), Classify: 4, Seq: 25, Type: stored.Type, Age: [stored.Agefrom, stored.Ageto] })
 })
 
 test('each write carries what it is about, and nothing that the server keeps', () => {
   const form = toForm(stored)
-  const [whole, many, style] = [lessonBody(form), sharedBody(form, 9), styleBody(form)].map((body) => Object.keys(body))
-  const edited = [whole, many, style].map((keys) =>
-    ['valid', 'cdate', 'picid0', 'title', 'classify', 'seq', 'content', 'price', 'col1'].filter((key) => keys!.includes(key)),
+  const edited = [lessonBody(form), styleBody(form)].map((body) =>
+    ['valid', 'cdate', 'picid0', 'title', 'classify', 'seq', 'content', 'price', 'col1'].filter((key) => key in body),
   )
-  expect(edited).toEqual([['title', 'classify', 'seq', 'content', 'price', 'col1'], ['price', 'col1'], ['col1']])
-  expect(sharedBody(form, 9).id).toBe(9)
-  expect([many!.includes('type'), 'type' in sharedBody(form, 9, true)]).toEqual([false, true])
+  expect(edited).toEqual([['title', 'classify', 'seq', 'content', 'price', 'col1'], ['col1']])
+})
+
+test('of many lessons only the settings that were changed are written, also where one lesson had the value before', () => {
+  const premium = { ...stored, Feeid: 3, Price: 50, Orient: 1, Agefrom: 4, Ageto: 12 }
+  const opened = toSharedForm([stored, premium])
+  expect(opened).toMatchObject({ Feeid: null, Price: null, Orient: null, Type: stored.Type, Fsize1: 33, Age: [2, 12] })
+  expect(changedBody({ ...opened }, opened)).toEqual({})
+  expect(changedBody({ ...opened, Orient: 1 }, opened)).toEqual({ orient: 1 })
+  expect(changedBody({ ...opened, Title: '秋', Age: [3, 12] }, opened)).toEqual({ agefrom: 3 })
 })

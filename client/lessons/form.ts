@@ -1,6 +1,7 @@
 import { type Lesson, lesson, lessonReplyFields } from '../../records/lesson'
 import { fieldsOf, pick, toBody } from '../../records/record'
 import { templateFields } from '../../records/template'
+import { changedFields, sharedValues } from '../kit/changes'
 
 /** A lesson as its dialogs edit it: the age range is one pair, and a new lesson has no ID. */
 export type LessonForm = Omit<Lesson, 'ID'> & { ID: number | string | null; Age: [number, number] }
@@ -13,19 +14,24 @@ export function toForm(row: Lesson): LessonForm {
   return { ...copy, Age: [row.Agefrom, row.Ageto] }
 }
 
-const soundFields = ['Auidc', 'Auidf', 'Auidp', 'Aufilenamec', 'Aufilenamef', 'Aufilenamep'] as const
-/** These fields are reset for each new lesson. The others keep the values of the lesson edited before. */
-const resetFields = ['Title', 'Content', 'Quo', 'Col1', 'Col2', ...soundFields] as const
 export const newForm = (): LessonForm => ({ ...toForm(blank), ID: null })
+/** What a new lesson takes over from the one edited before. The dialog shows all of it at once. */
+const keptFields = ['Type', 'Txtpic', 'Txtpic0', 'Txtpic6', 'Age'] as const
 export const resetForNewLesson = (form: LessonForm, initial: Partial<LessonForm>) =>
-  Object.assign(form, pick(blank, resetFields), { ID: null }, initial)
+  Object.assign(form, newForm(), pick(form, keptFields), initial)
+
+/** Returns the settings that the lessons have in common. The others are null, and the age range is one that holds them all. */
+export const toSharedForm = (lessons: readonly Lesson[]): LessonForm => ({
+  ...sharedValues(lessons.map(toForm)),
+  Age: [Math.min(...lessons.map(({ Agefrom }) => Agefrom)), Math.max(...lessons.map(({ Ageto }) => Ageto))],
+})
 
 /** The server writes these, or a dialog of their own does. */
 const unsentFields: string[] = ['Cid', 'Cdate', 'Valid', 'Voiceids', 'Picid0', 'Picid1']
 const sentFields = fieldsOf(lesson).filter((field) => !unsentFields.includes(field))
 
 /** These fields stay as they are when many lessons are edited at once. */
-const individualFields: string[] = ['ID', 'Title', 'Classify', 'Seq', 'Content', 'Type']
+const individualFields: string[] = ['ID', 'Title', 'Classify', 'Seq', 'Content']
 const sharedFields = sentFields.filter((field) => !individualFields.includes(field))
 
 const styles = new Set([...templateFields.lessonTexts, ...templateFields.lessonPictures])
@@ -35,10 +41,10 @@ const withAges = (form: LessonForm) => ({ ...form, Agefrom: form.Age[0], Ageto: 
 
 /** Returns the request body that creates or saves a whole lesson. */
 export const lessonBody = (form: LessonForm) => toBody(withAges(form), sentFields)
-/** Returns the request body that gives one of many lessons the form's settings, and its type only if that was changed. */
-export const sharedBody = (form: LessonForm, id: number, isTypeChanged = false) => ({
-  ...toBody(withAges(form), isTypeChanged ? [...sharedFields, 'Type'] : sharedFields),
-  id,
-})
+/** Returns the request body that gives many lessons the settings that were changed since the form was opened. */
+export function changedBody(form: LessonForm, opened: LessonForm) {
+  const changed = withAges(form)
+  return toBody(changed, changedFields(changed, withAges(opened), sharedFields))
+}
 /** Returns the request body that saves only the styles. */
 export const styleBody = (form: LessonForm) => toBody(form, ['ID', ...styleFields])

@@ -1,0 +1,10 @@
+/** Returns those of the fields whose value in the form is no longer the one that it was opened with. */
+export const changedFields = <F extends object, K extends keyof F>(form: F, opened: F, fields: readonly K[]) =>
+  fields.filter((field) => JSON.stringify(form[field]) !== JSON.stringify(opened[field]))
+
+/** Returns a form with the values that all the records have in common. Where they differ it holds null. */
+export function sharedValues<F extends object>(records: readonly F[]): F {
+  const [first, ...others] = records as [F, ...F[]]
+  const differing = others.flatMap((other) => changedFields(other, first, Object.keys(first) as (keyof F)[]))
+  return { ...first, ...Object.fromEntries(differing.map((field) => [field, null])) }
+}
