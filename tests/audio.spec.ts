@@ -75,6 +75,23 @@ test('another voice is heard at once, and by whoever plays the page', async ({ p
   expect(await lastPlayed(page, 1)).toBe(second)
 })
 
+test('a new title that was spoken is kept, and nothing else that is cancelled', async ({ page, signIn, lesson, itemOf }) => {
+  await signIn('author', `/#/itemmgmt?lid=${lesson.lid}`)
+  await page.getByRole('row', { name: '小草' }).getByRole('button', { name: '编辑', exact: true }).click()
+  const field = (name: string) => page.getByRole('dialog', { name: '编辑题目' }).getByRole('textbox', { name, exact: true })
+  await field('题目').fill('大树')
+  await field('说明').fill('很高')
+  await page.getByRole('button', { name: /^标题语音/ }).click()
+  await click(page, '合成')
+  await lastPlayed(page, 1)
+  await page.getByRole('dialog', { name: '语音合成' }).getByRole('button', { name: '取消' }).click()
+  await expect(page.getByRole('dialog', { name: '语音合成' })).toBeHidden()
+  await expect(field('说明')).toHaveValue('很高')
+  await click(page, '取消')
+  await expect(page.getByRole('cell', { name: '大树' })).toBeVisible()
+  expect(await itemOf(lesson)).toMatchObject({ Title: '大树', Autxt: '大树', Content: '' })
+})
+
 test('settings that were not read are not overwritten by a synthesis', async ({ page, signIn, post, lesson }) => {
   await post('author', 'au/updateaudioset', { body: { speed: 12 } })
   await page.route('**/au/getaudioset*', (route) => route.abort(), { times: 1 })
