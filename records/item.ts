@@ -114,5 +114,8 @@ export const maxPages = 300
 /** Returns whether a page has freely placed elements. The others show their answers in a grid. */
 export const isPlacedPage = (type: number) => type === pageTypes.reading || type === pageTypes.free
 
+/** Returns whether the answers on such a page are marked right or wrong. */
+export const isJudgedPage = (type: number) => type === pageTypes.choice || type === pageTypes.ordering
+
 /** A fixed page is as high as the window; the others scroll. */
 export const isFixedPage = ({ Bgfixed }: Pick<Item, 'Bgfixed'>) => Number(Bgfixed) === 1

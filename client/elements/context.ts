@@ -1,4 +1,4 @@
-import { type Item, isPlacedPage, pageTypes } from '../../records/item'
+import { type Item, isJudgedPage, isPlacedPage, pageTypes } from '../../records/item'
 import { displays, isPause, type Item0, uses } from '../../records/item0'
 import { isPageLesson, type Lesson, lessonTypes } from '../../records/lesson'
 
@@ -33,9 +33,7 @@ export function elementContext({ Type, Txtpic0 }: Pick<Lesson, 'Type' | 'Txtpic0
     reading: onPage && page.Type === pageTypes.reading,
     free: onPage && page.Type === pageTypes.free,
     relation: onPage && page.Type === pageTypes.relation,
-    judged: onPage
-      ? page.Type === pageTypes.choice || page.Type === pageTypes.ordering
-      : Type === lessonTypes.steps || Type === lessonTypes.sorting,
+    judged: onPage ? isJudgedPage(page.Type) : Type === lessonTypes.steps || Type === lessonTypes.sorting,
     answerDisplay: Txtpic0,
     word: placed ? '题目' : '答案',
   }

@@ -41,13 +41,11 @@ test('a page is saved with a height that suits it, whatever was stored', () => {
   expect([height(0, 80), height(1, 80), height(0, 20), height(1, 900)]).toEqual([80, 100, 50, 500])
 })
 
-test('a new page takes over the style of the one edited before, and nothing else of it', () => {
-  const form = edited()
-  Object.assign(form, { Ucolor: '#000000', Staytime: 9 })
+test('a new page takes over only what its dialog shows at once', () => {
+  const form = Object.assign(edited(), { Ano: 1, Txtbwidth: 3, Bgheight: 141, Fsize3: 40, Staytime: 9, Picfilename: '/1.png' })
   resetForNew(form, { Lid: 3, Seq: 25 })
-  const body = insertBody(form)
-  expect(body).toMatchObject({ id: null, lid: 3, pid: 0, seq: 25, title: '', type: pageTypes.reading, lheight: 1.8, staytime: 1 })
-  for (const key of ['auid', 'autxt', 'ucolor']) expect(body).not.toHaveProperty(key)
+  expect(form).toEqual({ ...newForm(), Lid: 3, Seq: 25, Type: pageTypes.reading, Ano: 1 })
+  for (const key of ['auid', 'autxt', 'ucolor']) expect(insertBody(form)).not.toHaveProperty(key)
 })
 
 test('many pages take the styles chosen, as the form has them', () => {

@@ -33,12 +33,10 @@ export function toForm(row: Item): Omit<ItemForm, 'createitem0'> {
 
 export const newForm = (): ItemForm => ({ ...toForm(blank), ID: null, createitem0: false })
 
-/** These fields are reset for a new item. All others carry over from the item edited last. */
-const resetFields = ['Title', 'Content', 'Ffamily', 'Autxt', 'Autxt0', 'Pagenum', 'Staytime', 'Staytime1', 'Txtpic'] as const
-export function resetForNew(form: ItemForm, initial: Pick<Item, 'Lid' | 'Seq'>) {
-  const fresh = pick(blank, resetFields)
-  Object.assign(form, fresh, { ID: null, ID0: 0, Pid: 0, Cdate: null }, initial)
-}
+/** What a new item takes over from the one edited before. The dialog shows all of it at once. */
+const keptFields = ['Type', 'Ano', 'createitem0'] as const
+export const resetForNew = (form: ItemForm, initial: Pick<Item, 'Lid' | 'Seq'>) =>
+  Object.assign(form, newForm(), pick(form, keptFields), initial)
 
 /** The server or a separate dialog writes these fields. */
 const notSent: string[] = ['Cid', 'Cdate', 'Pointspeed', 'Picid', 'Picid1']
