@@ -54,6 +54,34 @@ test('a lesson file is designed without the server, and saved with its media', a
   await expect(page.getByText('尝试连接服务器时发生错误')).toHaveCount(0)
 })
 
+test('on a shared tablet open lesson files wait for their owner', async ({ page, signIn, people }) => {
+  async function logIn(who: 'author' | 'student') {
+    await page.evaluate(() => (location.hash = '#/login'))
+    await page.getByLabel('用户名').fill(people[who].Username)
+    await page.getByLabel('密码').fill(people[who].Username)
+    await page.keyboard.press('Enter')
+    await expect(page).toHaveURL(/#\/home(user|kid)/)
+  }
+  const openFiles = () => page.evaluate(() => (location.hash = '#/offlinefile'))
+  await signIn('student', '/#/offlinefile')
+  await choose(page, '打开', fileOf('春天.vorn', [spring]))
+  await page.getByRole('cell', { name: '春天' }).waitFor()
+  await click(page, '菜单')
+  await click(page, '退出登录')
+  await page.getByRole('banner').getByRole('link', { name: '登录' }).waitFor()
+  await logIn('author')
+  await openFiles()
+  await expect(page.getByText('课件文件（.vorn）')).toBeVisible()
+  await choose(page, '打开', fileOf('夏天.vorn', [{ ...spring, Title: '夏天' }]))
+  await page.getByRole('cell', { name: '夏天' }).waitFor()
+  // Nobody signs out here, as after a sign-in that has expired. The page is then loaded anew.
+  await Promise.all([page.waitForEvent('load'), logIn('student')])
+  await openFiles()
+  const [lesson, ...others] = await save(page, '春天.vorn')
+  expect(others).toEqual([])
+  expect(lesson!.itemvs[0]!.itemvs[0]!.Aufilecontent).toBe(sound(1))
+})
+
 test('many media of every size keep their places and bytes from opening to saving', async ({ page, signIn }) => {
   const sizes = [4_100_000, 500_000, 390_000, 390_001, 390_002, ...Array.from({ length: 40 }, (_, i) => i + 1), 500_001]
   const sounds = sizes.map((size) => `data:audio/mpeg;base64,${randomBytes(size).toString('base64')}`)

@@ -20,7 +20,7 @@ function objectUrlsOf(record: object) {
 }
 
 /** Returns all records of a lesson that can hold media: itself, its scenes, its items and their variants in other voices. */
-const recordsOf = (lesson: FileLesson): object[] => [lesson, ...lesson.selectcartoons, ...itemRecords(lesson.itemvs)]
+export const recordsOf = (lesson: FileLesson): object[] => [lesson, ...lesson.selectcartoons, ...itemRecords(lesson.itemvs)]
 const itemRecords = (items: readonly FileItem[]) => withChildren(items).flatMap((item) => [item, ...item.audios])
 
 /** Returns the lessons of a lesson file. */
@@ -61,7 +61,8 @@ export async function itemsAsJson(items: readonly FileItem[]) {
   return new Response(packed.stream().pipeThrough(new DecompressionStream('gzip'))).blob()
 }
 
-const urlsIn = (listed: readonly FileLesson[]) => new Set(listed.flatMap(recordsOf).flatMap(objectUrlsOf))
+/** Returns the object URLs of the media in lessons. */
+export const urlsIn = (listed: readonly FileLesson[]) => new Set(listed.flatMap(recordsOf).flatMap(objectUrlsOf))
 
 /** Revokes the object URLs of closed lessons, except those that an open lesson still uses. */
 export function releaseMedia(closed: readonly FileLesson[]) {

@@ -23,8 +23,11 @@ addEventListener('beforeunload', (event) => {
   if (!lessons.value.every(isSaved)) event.preventDefault()
 })
 
-/** Appends newly opened lessons to the list, or replaces the list with them. A lesson whose ID is taken gets another. */
-export function addLessons(added: readonly FileLesson[], replacing: boolean) {
+/**
+ * Appends newly opened lessons to the list, or replaces the list with them. A lesson whose ID is taken gets another. `saved` are
+ * those without changes that are in no file.
+ */
+export function addLessons(added: readonly FileLesson[], replacing: boolean, saved = added) {
   const listed = replacing ? added : [...lessons.value, ...added]
   const taken = new Set<number>()
   for (const lesson of listed) {
@@ -32,7 +35,7 @@ export function addLessons(added: readonly FileLesson[], replacing: boolean) {
     taken.add(lesson.ID)
   }
   setLessons(listed)
-  void takeSnapshots(added).then(markSaved)
+  void takeSnapshots(saved).then(markSaved)
 }
 export const removeLessons = (removed: readonly FileLesson[]) =>
   setLessons(lessons.value.filter((lesson) => !removed.includes(lesson)))

@@ -1,10 +1,15 @@
+import { haveLessonFiles } from '../core/lessonSource'
 import { signOut } from '../core/session'
 
 /** A server that doesn't answer holds up signing out for this long. */
 const maxWaitMs = 3000
 
-/** Signs out, clears the storage and reloads, so that the next user of the device finds nothing of this one. */
+/**
+ * Signs out, clears the storage and reloads, so that the next user of the device finds nothing of this one. Open lesson files
+ * wait for their owner.
+ */
 export async function exit() {
+  if (haveLessonFiles()) await (await import('../offline/leftOpen')).leaveLessons()
   await Promise.race([signOut(), new Promise((resolve) => setTimeout(resolve, maxWaitMs))])
   localStorage.clear()
   sessionStorage.clear()
