@@ -22,6 +22,7 @@ import { grantEndpoints } from './admin/grants'
 import { tradeEndpoints } from './payments/trades'
 import { logEndpoints } from './admin/logs'
 import { mediaEndpoints } from './media'
+import { deleteFile } from './media/files'
 import { serveMedia } from './media/serve'
 import { serveStrokeOrder } from './media/strokeOrder'
 import { serveClient } from './http/staticFiles'
@@ -68,7 +69,7 @@ const groups: ((context: ServerContext) => Endpoints)[] = [
 export function createApp({ folder: dataFolder, client = fileURLToPath(new URL('../dist', import.meta.url)) }: AppOptions) {
   const folder = resolve(dataFolder)
   mkdirSync(folder, { recursive: true, mode: 0o700 })
-  const store = new Store(join(folder, storeFileName))
+  const store = new Store(join(folder, storeFileName), (name) => deleteFile(folder, name))
   const context: ServerContext = { store, tables: store.transaction(() => openTables(store)), folder }
   const endpoints: Endpoints = Object.assign({}, ...groups.map((group) => group(context)))
 

@@ -1,8 +1,6 @@
 // Grants on lessons, as SQL conditions on the lesson `l` and a user's ID. Grants on other tables are only stored.
+import { isLessonGrant } from '../db/tables'
 import { rightRules, rightTypes } from '../../records/authorize'
-
-/** The condition that a grant is about a lesson. The table's name is typed by hand. */
-export const isLessonGrant = `lower(trim(Tablename)) = 'lesson'`
 
 /** A grant holds between its dates; a missing date sets no limit. Guests, whose ID is 0, have none. */
 const hasGrant = (rule: number) => (userID: string, type: number) =>

@@ -1,7 +1,5 @@
-import { feeKinds } from '../../records/lesson'
 import { pictureFolders } from '../../records/folders'
 import { fieldsOf, type ServerReply, type Body } from '../../records/record'
-import { sysNodes } from '../../records/sys'
 import { chiefAdminID, quotas, type User, user as blank, plainName, roles, invalidAccountField } from '../../records/user'
 import type { ServerContext } from '../db/context'
 import { signOutAll } from '../http/credentials'
@@ -9,10 +7,7 @@ import { administrators, authors, type Call, done, type Endpoints, members, refu
 import { BatchedList, batchSizes } from '../http/largeReplies'
 import { nest } from '../db/nest'
 import { orderFilm } from '../films/order'
-import { foldersUnder, rootOf, type UserTree } from '../db/folderTrees'
-import { removeAudios, removePictures } from '../media/records'
-import { removeWhiteboards } from '../whiteboard/whiteboards'
-import { removeScenes } from '../scenes/records'
+import { rootOf, type UserTree } from '../db/folderTrees'
 import { isMasterOf } from '../access/classes'
 import { actsFor } from '../access/users'
 import { keepLessons } from '../students/formerTeachers'
@@ -66,9 +61,6 @@ export function usersForReply(context: ServerContext, accounts: Account[]): User
   replies.forEach((user, i) => (user.Aipicfilename = references[i]!.Picfilename))
   return addPictureSlots(context, replies, [''])
 }
-
-/** The SQL condition for the rows of the system table that make an account a moderator of the question board. */
-const moderatorRows = `Pid = ${sysNodes.boardAdministrators} AND Vinteger = ?`
 
 const roleByParent = (Pid: number) => (Pid ? roles.student : roles.author)
 
@@ -146,36 +138,10 @@ export function userEndpoints(context: ServerContext): Endpoints {
         if (body.pid !== undefined) changeParent(account, Number(body.pid))
         const newID = Number(body.id) || id
         if (id === chiefAdminID && newID !== id) refuse('首席管理员的ID不能更改！', 'ID')
-        if (!users.renumber(id, newID, ['Cid', 'Userid', 'Ownerid', 'Giverid', 'Kidid', 'user.Pid'])) refuse('ID已存在！', 'ID')
-        store.db.prepare(`UPDATE sys SET Vinteger = ? WHERE ${moderatorRows}`).run(newID, id)
+        if (!users.renumber(id, newID)) refuse('ID已存在！', 'ID')
       }
       return done()
     })
-  }
-
-  /** Deletes an account's assigned lessons, results, folders, private scenes and personal media. */
-  function deleteDataOf({ ID, Usertree, Usertree2, Picid, Aipicid }: Account) {
-    signOutAll(context, ID)
-    for (const table of [
-      'selectlesson',
-      'lessonstep',
-      'selectcartoon',
-      'result',
-      'film',
-      'deptmaster',
-      'share',
-      'authorize',
-      'audioset',
-    ])
-      store.db.prepare(`DELETE FROM "${table}" WHERE Userid = ?`).run(ID)
-    tables.timbres.remove(tables.timbres.ids({ Userid: ID }))
-    for (const table of ['template', 'share']) store.db.prepare(`DELETE FROM "${table}" WHERE Cid = ?`).run(ID)
-    store.db.prepare(`DELETE FROM sys WHERE ${moderatorRows}`).run(ID)
-    for (const root of [Usertree, Usertree2]) if (root) tables.syss.remove(foldersUnder(context, root))
-    removePictures(context, [...tables.pictures.ids({ Userid: ID }), Picid, Aipicid])
-    removeWhiteboards(context, tables.whiteboards.where({ Cid: ID }))
-    removeAudios(context, tables.audios.ids({ Userid: ID }))
-    removeScenes(context, tables.cartoons.where({ Cid: ID, Feeid: feeKinds.free, Offline: 0 }))
   }
 
   function deleteUser({ user, body }: Call<Body<User>>) {
@@ -187,7 +153,6 @@ export function userEndpoints(context: ServerContext): Endpoints {
       if (users.where({ Pid: id }).length) refuse('请先删除这个用户的学生！')
       if (tables.lessons.where({ Cid: id }).length) refuse('请先删除这个用户的课程！')
       returnQuotas(context, account)
-      deleteDataOf(account)
       users.remove([id])
       return done()
     })

@@ -4,7 +4,6 @@ import type { ServerContext } from '../db/context'
 import { withRepliesSql } from '../db/threads'
 import { type Call, done, type Endpoints, everyone, members, refuse } from '../http/endpoint'
 import { nest } from '../db/nest'
-import { removePictures } from '../media/records'
 import { roles } from '../../records/user'
 import type { Body } from '../../records/record'
 
@@ -15,7 +14,7 @@ const depthSql = `WITH RECURSIVE up(ID) AS (SELECT ? UNION SELECT b.Pid FROM bbs
 /** The question board. */
 export function bbsEndpoints(context: ServerContext): Endpoints {
   const { store, tables } = context
-  const { bbss, pictures, users } = tables
+  const { bbss, users } = tables
 
   const withReplies = (ids: number[]) =>
     store.db.prepare(withRepliesSql('SELECT value FROM json_each(?)')).pluck().all(JSON.stringify(ids)) as number[]
@@ -70,14 +69,9 @@ export function bbsEndpoints(context: ServerContext): Endpoints {
     return done()
   }
 
-  /** Deletes a post with its replies and attachments. */
   function deleteBbs(call: Call<Body<Bbs>>) {
-    const ids = withReplies([changeablePostID(call)])
-    return store.transaction(() => {
-      removePictures(context, pictures.ids({ Bbsid: ids }))
-      bbss.remove(ids)
-      return done()
-    })
+    bbss.remove([changeablePostID(call)])
+    return done()
   }
 
   return {

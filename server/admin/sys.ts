@@ -17,7 +17,6 @@ import { folderTree, foldersUnder, ownerOfFolder, ownRoots } from '../db/folderT
 import { checkEditsFolder, checkReadsFolders, checkReadsValues } from '../access/sys'
 import { roles } from '../../records/user'
 import type { Body } from '../../records/record'
-import { replaceIDInLists } from '../lessons/order'
 import { checkChangeable, checkRemovable } from './requiredRows'
 
 /** The columns that refer to a folder, by table. A folder that is referred to can't be deleted. */
@@ -74,9 +73,7 @@ export function sysEndpoints(context: ServerContext): Endpoints {
     }
     return store.transaction(() => {
       syss.update(row.ID, { ...form, Pid })
-      const references = ['Classify', 'Treeid', 'Sysid', 'Usertree', 'Usertree2', 'sys.Pid']
-      if (!syss.renumber(row.ID, ID, references)) refuse('ID已存在！', 'ID')
-      if (!row.Dir && ID !== row.ID) replaceIDInLists(context, 'lesson', 'Voiceids', row.ID, ID)
+      if (!syss.renumber(row.ID, ID)) refuse('ID已存在！', 'ID')
       return done()
     })
   }
@@ -90,8 +87,6 @@ export function sysEndpoints(context: ServerContext): Endpoints {
         for (const [table, column] of Object.entries(folderReferences))
           if (store.db.prepare(`SELECT 1 FROM "${table}" WHERE "${column}" = ?`).get(row.ID)) refuse('目录不为空，不能删除！')
       }
-      // Requests for a folder that is gone could be neither agreed to nor edited.
-      tables.shares.remove(tables.shares.ids({ Treeid: ids }))
       return done(`已删除${syss.remove(ids)}条记录！`)
     })
 

@@ -78,7 +78,7 @@ export function deptEndpoints(context: ServerContext): Endpoints {
     if (user.Role === roles.administrator) {
       depts.update(ID, amountsIn(body))
       if (body.pid !== undefined) move(user, ID, int(body.pid))
-      if (!depts.renumber(ID, int(body.id) || ID, ['Deptid', 'dept.Pid'])) refuse('ID已存在！', 'ID')
+      if (!depts.renumber(ID, int(body.id) || ID)) refuse('ID已存在！', 'ID')
     } else if (int(query.fromdeptid) !== ID) {
       const amounts = withdraw(call)
       depts.update(ID, changed(depts.get(ID)!, amounts))
@@ -93,8 +93,6 @@ export function deptEndpoints(context: ServerContext): Endpoints {
     if (depts.ids({ Pid: dept.ID }).length) refuse('该节点下存在子节点，不允许直接删除')
     const parent = depts.get(dept.Pid)
     if (parent) depts.update(parent.ID, changed(parent, dept))
-    shares.remove(shares.ids({ Deptid: dept.ID }))
-    deptmasters.remove(deptmasters.ids({ Deptid: dept.ID }))
     depts.remove([dept.ID])
     return done()
   }

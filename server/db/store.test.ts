@@ -63,23 +63,20 @@ test.each([
   expect(things.search(filter).map((thing) => thing.Title)).toEqual(titles)
 })
 
-test('a field added to a record is a column at the next start, and a new ID takes its references along', () => {
+test('a field added to a record is a column at the next start', () => {
   const file = join(newFolder(), 'store.sqlite')
   const before = new Store(file)
-  const owner = before.table('owner', { ID: 0, Seq: 0 }).insert({})
-  before.table('thing', { ID: 0, Cid: 0 }).insert({ Cid: owner })
+  before.table('thing', { ID: 0, Cid: 0 }).insert({ Cid: 7 })
   before.close()
 
   const after = new Store(file)
   const things = after.table('thing', { ID: 0, Cid: 0, Title: '无题', Size: unset })
-  expect(things.get(1)).toMatchObject({ Title: '无题', Size: null })
-  expect(after.table('owner', { ID: 0, Seq: 0 }).renumber(owner, 70, ['Cid'])).toBe(true)
-  expect(things.get(1)).toMatchObject({ Cid: 70 })
+  expect(things.get(1)).toMatchObject({ Cid: 7, Title: '无题', Size: null })
   after.close()
 })
 
 test('an ID that is none, or leaves no room for those to come, is not given', () => {
   const things = new Store(':memory:').table('thing', { ID: 0 })
   expect([-7, 1.5, 2 ** 53 - 1].map((ID) => things.insert({ ID }))).toEqual([1, 2, 3])
-  expect(things.renumber(3, 2 ** 53 - 1, [])).toBe(false)
+  expect(things.renumber(3, 2 ** 53 - 1)).toBe(false)
 })

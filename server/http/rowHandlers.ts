@@ -13,7 +13,7 @@ export function insertRow<F extends Row>(table: Table<F>, form: Partial<F>) {
 export const updateRow = <F extends Row>(store: Store, table: Table<F>, id0: number, form: Partial<F>) =>
   store.transaction(() => {
     if (!table.update(id0, form)) refuse('记录不存在！')
-    return table.renumber(id0, Number(form.ID) || id0, []) ? done() : refuse('ID已存在！', 'ID')
+    return table.renumber(id0, Number(form.ID) || id0) ? done() : refuse('ID已存在！', 'ID')
   })
 
 /** Returns the IDs of a delete request: a list, or one `id`. */

@@ -5,12 +5,9 @@ import { cover, type Item0, uses } from '../../records/item0'
 import { type Links, relinked, withTrigger } from '../../records/links'
 import type { Audio } from '../../records/media'
 import { roles } from '../../records/user'
-import { isLessonGrant } from '../access/grants'
 import type { ServerContext } from '../db/context'
-import { replaceIDInLists } from './order'
 import type { Caller } from '../http/endpoint'
-import { number, text } from '../http/values'
-import { removeAudios, removePictures } from '../media/records'
+import { text } from '../http/values'
 import { pictureFields } from '../media/slots'
 
 /*
@@ -30,7 +27,7 @@ const now = () => new Date().toISOString()
 const lessonPictureFolder = ({ Role }: Caller) =>
   Role === roles.administrator ? pictureFolders.syslspictreeID : pictureFolders.perlspictreeID
 
-/** Inserts the record of a picture slot, with the file or link that the same slot of `source` has, if any. */
+/** Inserts the record of a picture slot, with the file that the same slot of `source` has, if any. */
 export function newPicture(
   context: ServerContext,
   user: Caller,
@@ -38,10 +35,9 @@ export function newPicture(
   source: Fields,
   folder = lessonPictureFolder(user),
 ) {
-  const Linkid = source[`Piclinkid${slot}`]
   const file = Object.entries(pictureFields(slot)).map(([field, slotField]) => [field, source[slotField]])
   return context.tables.pictures.insert({
-    ...(Linkid ? { Linkid: number(Linkid) } : Object.fromEntries(file)),
+    ...Object.fromEntries(file),
     Tid: folder,
     Title: text(source[`Pictitle${slot}`]),
     Cid: user.ID,
@@ -136,46 +132,11 @@ export const childrenOf = ({ store }: ServerContext, items: readonly number[]) =
     .pluck()
     .all(JSON.stringify(items)) as number[]
 
-/** Deletes the records of slots. Most are empty; only those with a file or with variants take the slower way. */
-function removeMedia(context: ServerContext, pictures: number[], audios: number[]) {
-  const { store, tables } = context
-  const selectIDs = (sql: string, ids: number[]) => store.db.prepare(sql).pluck().all(JSON.stringify(ids)) as number[]
-  const picturesWithFile = `SELECT ID FROM picture WHERE ID IN (SELECT value FROM json_each(?)) AND Filename <> ''`
-  const audiosInUse = `SELECT ID FROM audio WHERE ID IN (SELECT value FROM json_each(?))
-    AND (Filename <> '' OR ID IN (SELECT Alterid FROM audio))`
-  removePictures(context, selectIDs(picturesWithFile, pictures))
-  removeAudios(context, selectIDs(audiosInUse, audios))
-  tables.pictures.remove(pictures)
-  tables.audios.remove(audios)
-}
-
-/** Deletes pages, questions, elements or answers with their children and media. */
+/** Deletes pages, questions, elements or answers, and the links to them. */
 export function removeItems(context: ServerContext, ids: readonly number[]) {
   const { store, tables } = context
-  const all = [...new Set([...ids, ...childrenOf(context, ids)])]
-  const sql = 'SELECT Pid, Picid, Picid1, Vtid, Auid, Auid0 FROM item WHERE ID IN (SELECT value FROM json_each(?))'
-  const removed = store.db.prepare(sql).all(JSON.stringify(all)) as Item0[]
-  removeMedia(
-    context,
-    removed.flatMap((row) => [row.Picid, row.Picid1, row.Vtid]),
-    removed.flatMap((row) => [row.Auid, row.Auid0]),
-  )
-  tables.items.remove(all)
-  const pages = [...new Set(removed.map((row) => row.Pid))].filter(Boolean)
+  const parents = store.db.prepare('SELECT DISTINCT Pid FROM item WHERE Pid AND ID IN (SELECT value FROM json_each(?))')
+  const pages = parents.pluck().all(JSON.stringify(ids)) as number[]
+  tables.items.remove(ids)
   relink(context, childrenOf(context, pages))
-}
-
-/** Deletes lessons with every record that refers to them, except purchases. Returns how many were deleted. */
-export function removeLessons(context: ServerContext, ids: readonly number[]) {
-  const { store, tables } = context
-  const list = JSON.stringify(ids)
-  const items = 'SELECT ID FROM item WHERE Lid IN (SELECT value FROM json_each(?))'
-  removeItems(context, store.db.prepare(items).pluck().all(list) as number[])
-  const pictures = tables.lessons.where({ ID: ids }).flatMap((lesson) => [lesson.Picid0, lesson.Picid1])
-  removeMedia(context, [...pictures, ...tables.pictures.ids({ Lessonid: ids.filter(Boolean) })], [])
-  for (const table of ['lessonaudio', 'lessonstep', 'result', 'selectlesson', 'selectcartoon'])
-    store.db.prepare(`DELETE FROM "${table}" WHERE Lessonid IN (SELECT value FROM json_each(?))`).run(list)
-  store.db.prepare(`DELETE FROM authorize WHERE Did IN (SELECT value FROM json_each(?)) AND ${isLessonGrant}`).run(list)
-  for (const id of ids) replaceIDInLists(context, 'film', 'Lids', id, 0)
-  return tables.lessons.remove(ids)
 }

@@ -5,7 +5,6 @@ import type { ServerContext } from '../db/context'
 import { authors, type Call, done, type Endpoints, everyone, refuse, transactional } from '../http/endpoint'
 import { idsOf, int, type Keys, number } from '../http/values'
 import { copyItems, inLesson, onPage, type DestinationReader } from './copies'
-import { replaceIDInLists } from './order'
 import { childrenOf, isPageOf, newBackground, newItem, relink, removeItems, setDependents } from './itemTree'
 import { idsInRows, updateLayouts } from './layouts'
 import {
@@ -69,10 +68,9 @@ export function itemEndpoints(context: ServerContext): Endpoints {
     return done()
   }
 
-  /** Changes an item's ID and updates the references to it: in its children, its siblings and students' assignments. */
+  /** Changes an item's ID, also in the links of its siblings. */
   function changeID(from: number, to: number) {
-    if (!items.renumber(from, to, ['item.Pid'])) refuse('ID已存在！', 'ID')
-    replaceIDInLists(context, 'selectlesson', 'Itemids', from, to)
+    if (!items.renumber(from, to)) refuse('ID已存在！', 'ID')
     const { Pid } = items.get(to)!
     if (Pid) relink(context, childrenOf(context, [Pid]), new Map([[from, to]]))
   }

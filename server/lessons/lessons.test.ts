@@ -9,7 +9,7 @@ import { pageTypes } from '../../records/item'
 import { answerKinds, uses } from '../../records/item0'
 import { feeKinds, type Lesson, lessonTypes } from '../../records/lesson'
 import { type StoredFile, storeFile } from '../media/files'
-import { setAudioFile, setPictureFile } from '../media/records'
+import { setPictureFile } from '../media/records'
 import type { ApiRequest } from '../testing/callApi'
 import { startTestServer } from '../testing/testServer'
 
@@ -59,7 +59,7 @@ beforeEach(async () => {
   await call(author, 'lesson/updateitem', { query: { id0: video }, body: { audioids: cues, autxt: '开花了' } })
   const { Picid, Auid } = items.get(video)!
   setPictureFile(context, [Picid], red)
-  setAudioFile(context, [Auid], low.Filename)
+  audios.update(Auid, { Filename: low.Filename })
   audios.insert({ Alterid: Auid, Lessonaudioid: voice, Filename: high.Filename })
   made = { lesson, page, word, video, voice }
 })
@@ -97,7 +97,7 @@ test('a copy plays like its source and shares nothing with it', async () => {
 
   const video = (await read(author, copy!)).itemvs![0]!.itemvstatics![0]!
   setPictureFile(context, [video.Picid], blue)
-  setAudioFile(context, [video.Auid], middle.Filename)
+  audios.update(video.Auid, { Filename: middle.Filename })
   await call(author, 'lesson/updateitem', { query: { id0: video.ID }, body: { title: '谢了' } })
   expect(await snapshot(author, made.lesson)).toEqual(before)
 

@@ -8,8 +8,8 @@ import { authors, type Call, done, type Endpoints, everyone, refuse, transaction
 import { idsOf, type Keys, number } from '../http/values'
 import { foldersUnderSql } from '../db/folderTrees'
 import { insertLessonTree, readLessonTree } from './copies'
-import { replaceIDInLists, renumberLesson } from './order'
-import { newLesson, removeLessons } from './itemTree'
+import { renumberLesson } from './order'
+import { newLesson } from './itemTree'
 import {
   editsLesson,
   checkFilesInFolder,
@@ -24,7 +24,7 @@ import {
 } from '../access/lessons'
 import { BatchedList, CompressedJson } from '../http/largeReplies'
 import { MemoryCache } from '../http/memoryCache'
-import { grantedLessonsSql, isLessonGrant } from '../access/grants'
+import { grantedLessonsSql } from '../access/grants'
 import { inBody, inQuery, listed } from '../http/idReaders'
 import { lessonsForReply, addItemTitles, itemTreeForReply } from './replies'
 
@@ -102,9 +102,7 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
     const form = { ...lesson, ...writableFields(user, lessons, body) }
     if (form.Classify !== lesson.Classify) checkFilesInFolder(context, user, form.Classify)
     lessons.update(lesson.ID, form)
-    if (!lessons.renumber(lesson.ID, form.ID, ['Lid', 'Lid0', 'Lessonid'])) refuse('ID已存在！', 'ID')
-    replaceIDInLists(context, 'film', 'Lids', lesson.ID, form.ID)
-    context.store.db.prepare(`UPDATE authorize SET Did = ? WHERE Did = ? AND ${isLessonGrant}`).run(form.ID, lesson.ID)
+    if (!lessons.renumber(lesson.ID, form.ID)) refuse('ID已存在！', 'ID')
     return done()
   }
 
@@ -124,7 +122,7 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
 
   function deleteLessons({ user, body }: Call) {
     if (!mayRemoveLessons(context, user, idsOf(body))) refuse('没有权限删除该课程！')
-    return done(`删除了${removeLessons(context, idsOf(body))}门课程！`)
+    return done(`删除了${lessons.remove(idsOf(body))}门课程！`)
   }
 
   /** Returns the caller's lessons as a tree of titles, down to the elements. */

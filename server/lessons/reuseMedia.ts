@@ -5,10 +5,9 @@ import { copyAudio, copyPicture, linkPicture } from '../media/records'
 /** The query keys that name media to reuse, by their URLs. With `piclinkid` the picture is linked instead of copied. */
 export type ReuseKey = 'aufilename' | 'aufilename0' | 'picfilename' | 'piclinkid'
 
-const audiosByFilename = `SELECT a.ID, a.Filename FROM item i JOIN audio a ON a.ID IN (i.Auid, i.Auid0)
+const audiosByFilename = `SELECT a.ID FROM item i JOIN audio a ON a.ID IN (i.Auid, i.Auid0)
   WHERE i.Lid = ? AND a.Filename = ?`
-const picturesByFilename = `SELECT p.ID, f.Filename FROM item i JOIN picture p ON p.ID = i.Picid
-  JOIN picture f ON f.ID = iif(p.Linkid, p.Linkid, p.ID) WHERE i.Lid = ? AND f.Filename = ?`
+const picturesByFilename = `SELECT p.ID FROM item i JOIN picture p ON p.ID = i.Picid WHERE i.Lid = ? AND p.Filename = ?`
 
 /** Fills an item's slots with media of other items of the same lesson. A slot that already has the file is not changed. */
 export function reuseMedia(context: ServerContext, itemID: number, query: Call<unknown, ReuseKey>['query']) {

@@ -3,7 +3,6 @@ import type { Body } from '../../records/record'
 import type { ServerContext } from '../db/context'
 import { type Call, done, type Endpoints, refuse } from '../http/endpoint'
 import { int, number, text } from '../http/values'
-import { removeAudios } from '../media/records'
 import { editsLesson, readsLesson } from '../access/lessons'
 import { inBody } from '../http/idReaders'
 
@@ -35,7 +34,6 @@ export function voiceEndpoints(context: ServerContext): Endpoints {
 
   function deleteVoice({ body }: VoiceCall) {
     const id = int(body.id) || refuse('默认声音不能删除！')
-    removeAudios(context, audios.ids({ Lessonaudioid: id }))
     lessonaudios.remove([id])
     return done()
   }

@@ -7,8 +7,7 @@ import type { ServerContext } from '../db/context'
 import { administrators, type Caller, type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
 import { idsOf, type Keys, number, text } from '../http/values'
 import { checkMove } from './folders'
-import { copyAudio, replaceAudioFile, resolveLink, setAudioFile, removeAudios } from './records'
-import { idsInSlots, renumber } from './references'
+import { copyAudio, replaceAudioFile } from './records'
 import { mediaUrl } from './slots'
 import { storeUploads, uploadedPaths, titleOfUpload } from './uploads'
 
@@ -75,19 +74,16 @@ export function audioEndpoints(context: ServerContext): Endpoints {
       tables.audios.update(id0, tables.audios.fields(isAdministrator ? { title, txt, seq, tid } : { title, txt, seq }))
       if (pointspeed !== undefined)
         store.db.prepare('UPDATE item SET Pointspeed = ? WHERE ? IN (Auid, Auid0)').run(number(pointspeed), id0)
-      if (isAdministrator && id && !renumber(context, 'audio', id0, Number(id))) refuse('这个ID已被使用！', 'ID')
+      if (isAdministrator && id && !tables.audios.renumber(id0, Number(id))) refuse('这个ID已被使用！', 'ID')
       return done()
     })
 
   /** Deletes audio records, but only empties those that belong to slots. */
   const removeOrEmpty = (ids: readonly number[]) =>
     store.transaction(() => {
-      const slotIDs = idsInSlots(context, 'audio', ids)
-      setAudioFile(context, [...slotIDs], '')
-      removeAudios(
-        context,
-        ids.filter((id) => !slotIDs.has(id)),
-      )
+      const inSlots = store.owned('audio', ids)
+      tables.audios.updateWhere({ ID: [...inSlots] }, { Filename: '' })
+      tables.audios.remove(ids.filter((id) => !inSlots.has(id)))
       return done()
     })
 
@@ -105,10 +101,10 @@ export function audioEndpoints(context: ServerContext): Endpoints {
 
   /** Copies a system sound into a slot. System sounds are stored as picture records. */
   function copyClip(slot: number, { user, body, query }: Call<Keys<'auid' | 'picid'>, 'lessonaudioid'>) {
-    const clip = resolveLink(context, Number(body.picid))
+    const clip = tables.pictures.get(Number(body.picid))
     if (clip?.Type !== mediaKinds.sound) return refuse('没有找到语音！')
     checkUsesMedia(context, 'picture', user, [clip.ID])
-    setAudioFile(context, [ensureVoiceVariant(context, slot, query.lessonaudioid)], clip.Filename)
+    tables.audios.update(ensureVoiceVariant(context, slot, query.lessonaudioid), { Filename: clip.Filename })
     return done()
   }
 

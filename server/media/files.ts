@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { renameSync } from 'node:fs'
-import { mkdir, open, rename, writeFile } from 'node:fs/promises'
+import { mkdir, open, rename, rm, writeFile } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
 import { mediaKinds } from '../../records/media'
 import type { ServerContext } from '../db/context'
@@ -31,6 +31,9 @@ export const anyMediaKind = [mediaKinds.picture, mediaKinds.video, mediaKinds.so
 export const mediaFolder = (folder: string) => join(folder, 'Pictures')
 /** Returns the path of a stored file. No filename can lead out of the media folder. */
 export const mediaPath = (folder: string, filename: string) => join(mediaFolder(folder), basename(filename))
+
+export const deleteFile = (folder: string, filename: string) =>
+  void rm(mediaPath(folder, filename), { force: true }).catch(console.error)
 
 /** Media files are served without credentials, so their names must be impossible to guess. */
 export const newName = () => randomBytes(12).toString('hex')

@@ -64,7 +64,7 @@ function treeEndpoints(context: ServerContext, group: 'pic' | 'au', tree: MediaT
     checkParent(body.pid, id0)
     return store.transaction(() => {
       folders.update(id0, { ...editedFields(body), Cid: user.ID })
-      return folders.renumber(id0, id, [`${tree}.Pid`, `${records.name}.Tid`]) ? done() : refuse('这个ID已被使用！', 'ID')
+      return folders.renumber(id0, id) ? done() : refuse('这个ID已被使用！', 'ID')
     })
   }
 

@@ -7,7 +7,7 @@ import { mediaKinds } from '../../records/media'
 import { run } from '../services/run'
 import { startTestServer } from '../testing/testServer'
 import { mediaFolder } from './files'
-import { copyPicture, replacePictureFile, removePictures } from './records'
+import { copyPicture, replacePictureFile } from './records'
 import { sanitizeSvg } from './svg'
 
 const server = await startTestServer()
@@ -61,10 +61,7 @@ test('a file takes the place of the one of its name, unless that is of another k
   expect(await upload('猫.png', png)).toEqual([mediaKinds.picture])
   expect(await upload('猫.jpg', png)).toEqual([mediaKinds.picture])
   expect(await upload('猫.zip', new Blob(['PK\x03\x04']))).toEqual([mediaKinds.picture, mediaKinds.package])
-  removePictures(
-    context,
-    pictures.where({ Title: '猫' }).map(({ ID }) => ID),
-  )
+  pictures.remove(pictures.ids({ Title: '猫' }))
 })
 
 test('pictures that refer to another outlive it, and its file goes with the last of them', async () => {
@@ -78,15 +75,17 @@ test('pictures that refer to another outlive it, and its file goes with the last
   expect(await call(author, 'pic/getlinks', { query: { id: a } })).toBe(2)
 
   await call(author, 'pic/deletepicture', { body: { id: a } })
-  expect(pictures.get(b)).toMatchObject({ Linkid: 0, Filename })
-  expect(pictures.get(c)).toMatchObject({ Linkid: b, Filename: '' })
+  expect(pictures.where({ ID: [b, c] })).toMatchObject([
+    { Linkid: 0, Filename },
+    { Linkid: 0, Filename },
+  ])
   expect(await listed()).toEqual([
     expect.arrayContaining([b, `/Pictures/${Filename}`]),
     expect.arrayContaining([c, `/Pictures/${Filename}`]),
   ])
 
   await call(author, 'pic/copypicture', { query: { sourceid: c }, body: [page.Picid1] })
-  removePictures(context, [b, c])
+  pictures.remove([b, c])
   await new Promise(setImmediate)
   expect(storedFiles()).toContain(Filename)
   await call(author, 'pic/deletepicture', { body: { id: page.Picid1 } })

@@ -11,8 +11,7 @@ import { type Keys, number, text } from '../http/values'
 import { mediaPath } from './files'
 import { checkMove, lessonPicturesFolder } from './folders'
 import { measure } from './inspect'
-import { copyPicture, emptyPictures, linkPicture, resolveLink, removePictures } from './records'
-import { clearReferences, idsInSlots, renumber } from './references'
+import { copyPicture, linkPicture, noFile, setPictureFile } from './records'
 import { mediaUrl } from './slots'
 import { type DestinationKey, destinationOf, insertPicture, targetPictures } from './uploads'
 
@@ -27,38 +26,36 @@ const maxCopyTargets = 5000
 export function pictureEndpoints(context: ServerContext): Endpoints {
   const { store, tables } = context
 
-  /** Returns the matching records for a reply: files as URLs, and a link with the file of its target. */
+  /** Returns the matching records for a reply, with their files as URLs. */
   function list(condition: string, values: Record<string, unknown>, { title, seq }: Keys<'title' | 'seq'>) {
-    const order = Number(seq) === 1 ? 'p.Seq DESC, p.ID DESC' : 'p.Seq, p.ID'
-    const sql = `SELECT p.*, f.Type, f.Filename, f.Type_0, f.Filename_0, f.Width, f.Height
-      FROM picture p JOIN picture f ON f.ID = iif(p.Linkid, p.Linkid, p.ID)
-      WHERE (${condition}) AND instr(p.Title, @title) ORDER BY ${order}`
+    const order = Number(seq) === 1 ? 'Seq DESC, ID DESC' : 'Seq, ID'
+    const sql = `SELECT * FROM picture WHERE (${condition}) AND instr(Title, @title) ORDER BY ${order}`
     const rows = store.db.prepare(sql).all({ ...values, title: text(title) }) as Picture[]
     return rows.map((row) => ({ ...row, Filename: mediaUrl(row.Filename), Filename_0: mediaUrl(row.Filename_0) }))
   }
 
   function getPictures({ user, body }: Call<Keys<DestinationKey | 'lid' | 'title' | 'seq'>>) {
     const [tid, sysid, bbsid, userid, lid] = [body.tid, body.sysid, body.bbsid, body.userid, body.lid].map(number)
-    if (sysid) return list('p.Sysid = @sysid', { sysid }, body)
-    if (bbsid) return list(`p.Bbsid = @bbsid AND @bbsid IN (${readablePostsSql})`, { bbsid, me: user.ID, role: user.Role }, body)
+    if (sysid) return list('Sysid = @sysid', { sysid }, body)
+    if (bbsid) return list(`Bbsid = @bbsid AND @bbsid IN (${readablePostsSql})`, { bbsid, me: user.ID, role: user.Role }, body)
     if (userid) {
       const { perpictreeID: own, homepicsysID: backgrounds } = pictureFolders
-      return list('p.Tid = @own AND @me AND p.Userid = @me OR p.Tid = @backgrounds', { own, backgrounds, me: user.ID }, body)
+      return list('Tid = @own AND @me AND Userid = @me OR Tid = @backgrounds', { own, backgrounds, me: user.ID }, body)
     }
     if (tid === lessonPicturesFolder) {
       const isAuthor = user.Role === roles.administrator || (user.ID && tables.lessons.get(lid!)?.Cid === user.ID)
       return isAuthor
-        ? list(`f.Filename <> '' AND p.ID IN (${lessonPictureIDsSql})`, { lid }, body)
+        ? list(`Filename <> '' AND ID IN (${lessonPictureIDsSql})`, { lid }, body)
         : refuse('没有权限查看该课程的图片！')
     }
-    const visible = `SELECT ID FROM picture WHERE Tid = @tid AND (@role = ${roles.administrator} OR ${isUsable('picture')})`
-    return list(`p.ID IN (${visible})`, { tid, role: user.Role, me: user.ID }, body)
+    const isVisible = `(@role = ${roles.administrator} OR ${isUsable('picture')})`
+    return list(`Tid = @tid AND ${isVisible}`, { tid, role: user.Role, me: user.ID }, body)
   }
 
   /** Of a private picture it tells as little as of one that doesn't exist. */
   async function getInfo({ user, query }: Call<unknown, 'id'>) {
     const id = number(query.id)
-    const picture = mayUseMedia(context, 'picture', user, [id]) ? resolveLink(context, id) : undefined
+    const picture = mayUseMedia(context, 'picture', user, [id]) ? tables.pictures.get(id) : undefined
     if (!picture?.Filename) return picinfo
     const main = mediaPath(context.folder, picture.Filename)
     const isMeasured = picture.Type === mediaKinds.picture || picture.Type === mediaKinds.video
@@ -79,18 +76,17 @@ export function pictureEndpoints(context: ServerContext): Endpoints {
       const isAdministrator = user.Role === roles.administrator
       if (isAdministrator) checkMove(context, 'picture', id0, tid)
       tables.pictures.update(id0, tables.pictures.fields(isAdministrator ? { title, seq, tid } : { title, seq }))
-      if (isAdministrator && id && !renumber(context, 'picture', id0, Number(id))) refuse('这个ID已被使用！', 'ID')
+      if (isAdministrator && id && !tables.pictures.renumber(id0, Number(id))) refuse('这个ID已被使用！', 'ID')
       return done()
     })
 
-  function remove(id: number) {
+  /** A slot's record is emptied, not deleted, so that the slot stays usable. */
+  const remove = (id: number) =>
     store.transaction(() => {
-      if (idsInSlots(context, 'picture', [id]).size) return emptyPictures(context, [id])
-      removePictures(context, [id])
-      clearReferences(context, 'picture', id)
+      if (store.owned('picture', [id]).size) setPictureFile(context, [id], noFile)
+      else tables.pictures.remove([id])
+      return done()
     })
-    return done()
-  }
 
   /** Returns a handler that copies or links one picture into others. The target 0 stands for a new record. */
   const copyHandler =

@@ -31,14 +31,10 @@ export const pictureFields = (slot: string) => ({
 })
 const noPicture = { ID: 0, Tid: 0, Linkid: 0, Title: '', Type: 0, Filename: '', Type_0: 0, Filename_0: '', Width: 0, Height: 0 }
 
-/**
- * Adds the fields of their picture slots to records. A slot is named by the suffix of its `Picid`.
- * A picture that links to another (`Linkid`) gets the other's file.
- */
+/** Adds the fields of their picture slots to records. A slot is named by the suffix of its `Picid`. */
 export function addPictureSlots<R extends object>({ store }: ServerContext, rows: R[], suffixes: readonly string[]): R[] {
   const ids = rows.flatMap((row) => suffixes.map((suffix) => (row as Row)[`Picid${suffix}`]))
-  const sql = `SELECT p.ID, p.Tid, p.Linkid, p.Title, f.Type, f.Filename, f.Type_0, f.Filename_0, f.Width, f.Height
-    FROM picture p JOIN picture f ON f.ID = iif(p.Linkid, p.Linkid, p.ID) WHERE p.ID IN (SELECT value FROM json_each(?))`
+  const sql = `SELECT ${Object.keys(noPicture).join()} FROM picture WHERE ID IN (SELECT value FROM json_each(?))`
   const found = store.db.prepare(sql).all(JSON.stringify(ids)) as (typeof noPicture)[]
   const withUrls = found.map((picture) => ({
     ...picture,

@@ -10,7 +10,7 @@ import { inWorkFolder } from '../services/workFolder'
 import { ffmpeg } from './ffmpeg'
 import { newName, mediaPath } from './files'
 import { ignoreUnreadable, readTextFile } from './inspect'
-import { deleteUnusedFiles, noFile, setPictureFile } from './records'
+import { noFile, setPictureFile } from './records'
 import { insertPicture, uploadedPaths } from './uploads'
 
 /** The formats that are converted to WebVTT: a line near a file's start, and the demuxer that ffmpeg reads it with. */
@@ -66,7 +66,7 @@ export const subtitleEndpoints = (context: ServerContext): Endpoints => ({
       editableElement()
       const Filename = await storeSubtitles(context, uploadedPaths(call)[0]!)
       // The element may have been deleted meanwhile; the file is then deleted too.
-      deleteUnusedFiles(context, [Filename])
+      context.store.releaseFiles([Filename])
       return context.store.transaction(() => {
         const item = editableElement()
         const Tid = call.user.Role === roles.administrator ? pictureFolders.syslspictreeID : pictureFolders.perlspictreeID

@@ -8,7 +8,6 @@ import { type Call, type Caller, done, type Endpoints, members, refuse } from '.
 import { idsOf, int, type Keys } from '../http/values'
 import { voiceCloning } from '../services/voiceCloning'
 import { mediaPath } from './files'
-import { removeAudios } from './records'
 
 type TimbreCall = Call<Body<Timbre>, 'id0'>
 
@@ -47,14 +46,13 @@ export function timbreEndpoints(context: ServerContext): Endpoints {
       const { ID, ...fields } = writableFields(call)
       timbres.update(id0, fields)
       for (const sample of audios.ids({ Timbreid: id0 })) audios.update(sample, { Userid: fields.Userid })
-      if (ID && !timbres.renumber(id0, ID, ['Timbreid'])) refuse('这个ID已被使用！', 'ID')
+      if (ID && !timbres.renumber(id0, ID)) refuse('这个ID已被使用！', 'ID')
       return done()
     })
 
   const remove = (user: Caller, requested: readonly number[]) =>
     store.transaction(() => {
       const ids = requested.map((id) => timbreOrRefuse(context, user, id).ID)
-      removeAudios(context, audios.ids({ Timbreid: ids }))
       timbres.remove(ids)
       return done()
     })

@@ -5,7 +5,7 @@ import { mayUseScene, ownScenes, scenesChosenFor } from '../access/scenes'
 import type { ServerContext } from '../db/context'
 import { administrators, authors, type Call, done, type Endpoints, everyone, refuse, transactional } from '../http/endpoint'
 import { idsOf, int, type Keys } from '../http/values'
-import { newScene, removeScenes, sceneProperties, scenesForReply } from './records'
+import { newScene, sceneProperties, scenesForReply } from './records'
 import { downloadScenes, uploadScenes } from './sceneFile'
 
 type SceneCall = Call<Body<Cartoon> & Keys<'adate'>, 'id0' | 'seq'>
@@ -41,11 +41,11 @@ export function cartoonEndpoints(context: ServerContext): Endpoints {
     const { ID } = ownScenes(context, call.user, [int(call.query.id0)])[0] ?? refuse('找不到场景！')
     const form = formOf(call)
     cartoons.update(ID, form)
-    return cartoons.renumber(ID, form.ID || ID, ['Cartoonid']) ? done() : refuse('ID已存在！', 'ID')
+    return cartoons.renumber(ID, form.ID || ID) ? done() : refuse('ID已存在！', 'ID')
   }
 
   function deleteCartoons({ user, body }: Call) {
-    removeScenes(context, ownScenes(context, user, idsOf(body)))
+    cartoons.remove(ownScenes(context, user, idsOf(body)).map(({ ID }) => ID))
     return done('删除成功！')
   }
 

@@ -4,7 +4,6 @@ import { roles } from '../../records/user'
 import type { ServerContext } from '../db/context'
 import type { Caller } from '../http/endpoint'
 import { type Fields, newPicture } from '../lessons/itemTree'
-import { removePictures } from '../media/records'
 import { addPictureSlots } from '../media/slots'
 
 type Scene = typeof cartoon
@@ -17,16 +16,6 @@ export function newScene(context: ServerContext, user: Caller, fields: Partial<S
   const folder = user.Role === roles.administrator ? pictureFolders.sysctpictreeID : pictureFolders.perctpictreeID
   const slots = Object.fromEntries(cartoonSlots.map((slot) => [`Picid${slot}`, newPicture(context, user, slot, media, folder)]))
   return context.tables.cartoons.insert({ ...fields, ...slots, Cid: user.ID, Cdate: new Date().toISOString() })
-}
-
-/** Deletes scenes with their pictures and their choices. */
-export function removeScenes(context: ServerContext, scenes: readonly Scene[]) {
-  const { cartoons, selectcartoons } = context.tables
-  const ids = scenes.map(({ ID }) => ID)
-  const pictures = scenes.flatMap((scene) => cartoonSlots.map((slot) => scene[`Picid${slot}`]))
-  removePictures(context, pictures)
-  selectcartoons.remove(selectcartoons.ids({ Cartoonid: ids }))
-  cartoons.remove(ids)
 }
 
 /** Adds the fields of their slots to scenes. Unlike in other records, a slot's sizes have no prefix here. */

@@ -71,7 +71,7 @@ test("a student plays his own scenes and the lesson's, each once, until they are
   expect(context.tables.pictures.get(a.Picid0)).toBeUndefined()
 })
 
-test.for([0, 1])('a scene file with link %i keeps a linked picture as a link, or as its own file', async (link) => {
+test.for([0, 1])('a scene from a file with link %i has a file of its own where it had a link', async (link) => {
   const scene = await create(administrator, { title: `链${link}` })
   const library = context.tables.pictures.insert({ Tid: pictureFolders.selectpictreeID })
   await replacePictureFile(context, [library], await png(16))
@@ -80,7 +80,7 @@ test.for([0, 1])('a scene file with link %i keeps a linked picture as a link, or
   const json = await call(administrator, 'cartoon/downloadcartoon', { body: [scene.ID], query: { link } })
   await upload(gzipSync(json))
   const [, copy] = await read(administrator, { title: scene.Title })
-  expect(copy).toMatchObject({ Width1: 32, Width12: 16, Piclinkid12: link ? 0 : library, Pictype2: 0 })
+  expect(copy).toMatchObject({ Width1: 32, Width12: 16, Piclinkid12: 0, Pictype2: 0 })
 })
 
 const slots = Object.fromEntries(Array.from({ length: 13 }, (_, slot) => [`Picfilecontent${slot}`, '']))

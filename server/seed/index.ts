@@ -3,7 +3,7 @@ import type { ServerContext } from '../db/context'
 import { hashPassword, randomPassword } from '../accounts/password'
 import { createAccount } from '../accounts/users'
 import type { Caller } from '../http/endpoint'
-import { removeItems } from '../lessons/itemTree'
+import { fillReferences } from '../media/records'
 import beforeLedger from './beforeLedger.json' with { type: 'json' }
 import { autrees, pictrees } from './folders'
 import { Ledger } from './ledger'
@@ -21,8 +21,9 @@ const steps: Record<string, (context: ServerContext, administrator: Caller) => u
   // Earlier versions let an element have children, which outlived their lesson.
   removeOrphanedItems(context) {
     const orphans = 'SELECT ID FROM item WHERE Lid NOT IN (SELECT ID FROM lesson)'
-    removeItems(context, context.store.db.prepare(orphans).pluck().all() as number[])
+    context.tables.items.remove(context.store.db.prepare(orphans).pluck().all() as number[])
   },
+  fillReferences,
   // Earlier versions took login names with invisible characters.
   cleanLoginNames({ tables: { users } }) {
     for (const { ID, Username } of users.where({}))

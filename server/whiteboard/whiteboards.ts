@@ -5,21 +5,11 @@ import { checkOwnsWhiteboards } from '../access/whiteboards'
 import type { ServerContext } from '../db/context'
 import { type Call, done, type Endpoints, members, refuse, transactional } from '../http/endpoint'
 import { idsOf, int, text } from '../http/values'
-import { removePictures } from '../media/records'
 import { addPictureSlots } from '../media/slots'
 
 type WhiteboardCall = Call<Body<Whiteboard>, 'id0'>
 
 const checkedTitle = (title: unknown) => text(title).trim() || refuse('请输入标题！', 'Title')
-
-/** Deletes boards together with their pictures. */
-export function removeWhiteboards(context: ServerContext, boards: readonly Pick<Whiteboard, 'ID' | 'Picid'>[]) {
-  removePictures(
-    context,
-    boards.map(({ Picid }) => Picid),
-  )
-  context.tables.whiteboards.remove(boards.map(({ ID }) => ID))
-}
 
 /** Endpoints for a user's saved boards. A board's drawing is uploaded into its picture record. */
 export function whiteboardEndpoints(context: ServerContext): Endpoints {
@@ -46,7 +36,7 @@ export function whiteboardEndpoints(context: ServerContext): Endpoints {
 
   function deleteWhiteboards({ user, body }: WhiteboardCall) {
     checkOwnsWhiteboards(context, user, idsOf(body))
-    removeWhiteboards(context, whiteboards.where({ ID: idsOf(body) }))
+    whiteboards.remove(idsOf(body))
     return done()
   }
 

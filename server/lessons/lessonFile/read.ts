@@ -5,8 +5,9 @@ import { restoreTypes } from '../../../records/lessonFile'
 import { type Audio, mediaKinds } from '../../../records/media'
 import type { ServerContext } from '../../db/context'
 import { refuse } from '../../http/endpoint'
+import { text } from '../../http/values'
 import type { StoredFile } from '../../media/files'
-import { deleteUnusedFiles, refuseNamed, storeFiles } from '../../media/records'
+import { refuseNamed, storeFiles } from '../../media/records'
 import { storeSubtitles } from '../../media/subtitles'
 import { unpack } from '../../media/unpack'
 import { pictureFields } from '../../media/slots'
@@ -14,7 +15,7 @@ import type { ItemTree, LessonTree } from '../copies'
 import { type Fields, listOf } from '../itemTree'
 import { soundEffects, systemSound } from '../soundEffects'
 
-/** The stored media of a lesson file, by the placeholders that `unpack` left in its records. */
+/** The stored media of a lesson file, by the placeholders that `unpack` left in its records, and pictures also by their names. */
 type StoredMedia = ReadonlyMap<unknown, Partial<StoredFile>>
 
 /**
@@ -41,35 +42,32 @@ export async function readLessonFile<T>(
     const paths = files.map((file) => file.path)
     const saveRecords = (storedFiles: StoredFile[]) => {
       for (const [i, medium] of files.entries()) {
-        if (medium.field.startsWith('Au') && storedFiles[i]!.Type === mediaKinds.picture)
-          refuse(`${describeMedium(medium)}：上传文件格式错误！`)
         stored.set(medium.placeholder, storedFiles[i]!)
+        // References to a picture of the same lesson name its file, which is embedded only once.
+        if (medium.field.startsWith('Pic'))
+          stored.set(medium.records.at(-1)![medium.field.replace('content', 'name')], storedFiles[i]!)
+        else if (storedFiles[i]!.Type === mediaKinds.picture) refuse(`${describeMedium(medium)}：上传文件格式错误！`)
       }
       return save(records, stored)
     }
     const kinds = [mediaKinds.picture, mediaKinds.video, mediaKinds.sound]
     return await storeFiles(context, paths, kinds, saveRecords, files.map(describeMedium))
   } finally {
-    const names = [...stored.values()].map(({ Filename = '' }) => Filename)
-    deleteUnusedFiles(context, names)
+    context.store.releaseFiles([...stored.values()].map(({ Filename = '' }) => Filename))
   }
 }
 
 /**
- * Returns the fields of a picture slot: its embedded file, or else its link. A link is accepted only if the record also has
- * the linked picture's file name. An empty name doesn't count, because another user may fill that slot later.
+ * Returns the file fields of a picture slot: of its embedded file, or for a reference of the file that it names, which may be
+ * embedded elsewhere or lie on this server. Whoever knows a name could download that file too.
  */
 export function pictureFromFile({ tables }: ServerContext, record: Fields, slot: string, stored: StoredMedia): Fields {
-  const file = stored.get(record[`Picfilecontent${slot}`])
-  const link = file ? 0 : Number(record[`Piclinkid${slot}`])
-  const name = record[`Picfilename${slot}`]
-  const isValidLink = link && name && tables.pictures.get(link)?.Filename === name
-  return {
-    [`Piclinkid${slot}`]: isValidLink ? link : 0,
-    ...Object.fromEntries(
-      Object.entries(pictureFields(slot)).map(([field, slotField]) => [slotField, file?.[field as keyof StoredFile]]),
-    ),
-  }
+  const Filename = record[`Piclinkid${slot}`] ? text(record[`Picfilename${slot}`]) : ''
+  const inStore = () => tables.pictures.where({ Filename, Type: [mediaKinds.picture, mediaKinds.video] })[0]
+  const file = stored.get(record[`Picfilecontent${slot}`]) ?? (Filename ? (stored.get(Filename) ?? inStore()) : undefined)
+  return Object.fromEntries(
+    Object.entries(pictureFields(slot)).map(([field, slotField]) => [slotField, file?.[field as keyof StoredFile]]),
+  )
 }
 
 /** Turns an item of a file into an item tree. Only pages and questions have children; deeper levels are dropped. */

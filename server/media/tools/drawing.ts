@@ -9,7 +9,7 @@ import { checkSetUp, editImage, generateImages } from '../../services/outside'
 import { spendQuota } from '../../services/spendQuota'
 import { mediaPath, type StoredFile } from '../files'
 import { sharpLimits } from '../inspect'
-import { resolveLink, setPictureFile, storeFiles } from '../records'
+import { setPictureFile, storeFiles } from '../records'
 import { withSharpThread } from '../thumbnail'
 import { destinationOf, insertPicture } from '../uploads'
 
@@ -22,7 +22,7 @@ const referenceBox = { width: 1024, height: 1024, fit: 'inside', withoutEnlargem
 export function drawingEndpoints(context: ServerContext): Endpoints {
   /** Returns the user's reference picture as PNG. */
   function referenceOf(user: Caller) {
-    const picture = resolveLink(context, context.tables.users.get(user.ID)!.Aipicid)
+    const picture = context.tables.pictures.get(context.tables.users.get(user.ID)!.Aipicid)
     if (picture?.Type !== mediaKinds.picture) return refuse('请先上传参考图！')
     const reference = sharp(mediaPath(context.folder, picture.Filename), sharpLimits).autoOrient().resize(referenceBox)
     return withSharpThread(() => reference.ensureAlpha().png().toBuffer())

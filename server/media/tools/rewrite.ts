@@ -3,7 +3,7 @@ import type { ServerContext } from '../../db/context'
 import { Refusal, refuse } from '../../http/endpoint'
 import { inWorkFolder } from '../../services/workFolder'
 import { type FileSource, mediaPath, type StoredFile } from '../files'
-import { deleteUnusedFiles, setPictureFile, storeFiles } from '../records'
+import { fileFields, setPictureFile, storeFiles } from '../records'
 
 /** Returns a picture or video that has a file of its own. Tools don't work through links. */
 export function editablePicture({ tables }: ServerContext, id: number): Picture {
@@ -43,7 +43,5 @@ export const runTool = <T>(
 export const rewriteFile = (context: ServerContext, picture: Picture, tool: Tool) =>
   runTool(context, picture, [picture.Type], tool, (stored) => setPictureFile(context, [picture.ID], stored))
 
-export function setThumbnail(context: ServerContext, id: number, Type_0: number, Filename_0: string) {
-  deleteUnusedFiles(context, [context.tables.pictures.get(id)!.Filename_0])
-  context.tables.pictures.update(id, { Type_0, Filename_0 })
-}
+export const setThumbnail = (context: ServerContext, id: number, Type_0: number, Filename_0: string) =>
+  setPictureFile(context, [id], { ...fileFields(context.tables.pictures.get(id)!), Type_0, Filename_0 })

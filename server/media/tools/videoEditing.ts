@@ -9,7 +9,6 @@ import { type Call, done, type Endpoints, refuse } from '../../http/endpoint'
 import { int, type Keys, wholeNumbers } from '../../http/values'
 import { mediaPath } from '../files'
 import { inspectFile, sharpLimits } from '../inspect'
-import { resolveLink } from '../records'
 import { mediaUrl } from '../slots'
 import { withSharpThread } from '../thumbnail'
 import { uploadedPaths } from '../uploads'
@@ -118,7 +117,7 @@ export function videoEditingEndpoints(context: ServerContext): Endpoints {
     const id = int(call.body.sourceid)
     if (!id) return uploadedFile(call, mediaKinds.video)
     checkUsesMedia(context, 'picture', call.user, [id])
-    const source = resolveLink(context, id)
+    const source = context.tables.pictures.get(id)
     return source?.Type === mediaKinds.video ? mediaPath(context.folder, source.Filename) : refuse('请选择视频格式文件！')
   }
 
