@@ -31,12 +31,3 @@ export const renumberByPosition = (
 /** Returns the `Seq` after the last of a lesson's pages, or of a page's elements. */
 export const nextSeq = ({ store }: ServerContext, { Lid, Pid }: { Lid: number; Pid: number }) =>
   seqStep + (store.db.prepare('SELECT coalesce(max(Seq), 0) FROM item WHERE Lid = ? AND Pid = ?').pluck().get(Lid, Pid) as number)
-
-/** Replaces an ID in a column of comma lists, after the record got a new one. With `to` 0 the ID is removed. */
-export const replaceIDInLists = ({ store }: ServerContext, table: string, column: string, from: number, to: number) =>
-  store.db
-    .prepare(
-      `UPDATE "${table}" SET "${column}" = trim(replace(',' || "${column}" || ',', @from, @to), ',')
-      WHERE instr(',' || "${column}" || ',', @from)`,
-    )
-    .run({ from: `,${from},`, to: to ? `,${to},` : ',' })
