@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { contentBox, refineBoard } from './edges'
-import { composition, firstSize } from './geometry'
+import { composition, firstSize, fitToWrite } from './geometry'
 
 const size = (width: number, height: number) => ({ width, height })
 const box = (left: number, top: number, width: number, height: number) => ({ left, top, width, height })
@@ -35,4 +35,12 @@ test.each([
 test('trimming keeps what is not transparent, and an empty picture whole', () => {
   expect(contentBox(square)).toEqual(box(30, 30, 40, 40))
   expect(contentBox({ ...size(2, 2), data: new Uint8ClampedArray(16) })).toEqual(box(0, 0, 2, 2))
+})
+
+test.each([
+  ['a small area is enlarged, and its pen with it', size(276, 70), size(1024, 768), { scale: 3, lineWidth: 9 }],
+  ['one as large as its page shrinks to the window', size(1000, 1400), size(1024, 768), { scale: 0.34, lineWidth: 14 }],
+  ['a phone has its tools beneath the area', size(156, 78), size(390, 844), { scale: 2.07, lineWidth: 7 }],
+])('%s', (_, area, window, view) => {
+  expect(fitToWrite(area, { ...window, phone: window.width < 640 })).toEqual(view)
 })
