@@ -19,8 +19,6 @@ interface Rules {
   closingNarration?: boolean
   /** Returns whether a question may be passed where the child may not skip; by default one that has nothing to find may. */
   mayPass?(question: Item): boolean
-  /** It is called when an arrow brings another question. */
-  skipped?(): void
 }
 
 /** The seconds between the sound for right or wrong and the popup. */
@@ -34,7 +32,7 @@ export async function showVerdict({ lesson, showItem }: Exercise, popup: Popup, 
 
 /** Asks the questions of a step one at a time, counts the answers, and finishes the step after the last question. */
 export function useQuestionQueue({ exercise, step }: StepProps, rules: Rules) {
-  const { prepare, missing, closingNarration, mayPass, skipped } = rules
+  const { prepare, missing, closingNarration, mayPass } = rules
   const task = useTask()
   const queue = shallowRef(newQueue<Item>([]))
   const question = computed(() => queue.value.questions[queue.value.index]!)
@@ -58,12 +56,6 @@ export function useQuestionQueue({ exercise, step }: StepProps, rules: Rules) {
     if (!next) return otherwise()
     ask(next)
     playAudio()
-  }
-
-  function move(by: 1 | -1, changeStep: () => void) {
-    const next = skip(queue.value, by)
-    if (next) skipped?.()
-    askOr(next, changeStep)
   }
 
   /** Counts an answer and lets `show` present it. Then it moves on if the question is over. */
@@ -103,8 +95,8 @@ export function useQuestionQueue({ exercise, step }: StepProps, rules: Rules) {
     judge,
     /** Runs work that is cancelled when the question is left. */
     begin: task.begin,
-    back0: () => move(-1, exercise.back1),
-    forword0: () => move(1, exercise.forword1),
+    back0: () => askOr(skip(queue.value, -1), exercise.back1),
+    forword0: () => askOr(skip(queue.value, 1), exercise.forword1),
   })
 }
 export type QuestionQueue = ReturnType<typeof useQuestionQueue>

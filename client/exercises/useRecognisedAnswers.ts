@@ -17,9 +17,9 @@ export interface Recognition {
 
 /**
  * Asks the questions of a step whose answers the server recognises. Where it can't judge an answer the child may always go
- * on, even if he may not skip.
+ * on, even if he may not skip. `clear` takes the last answer away before every try.
  */
-export function useRecognisedAnswers(props: StepProps, skipped?: () => void) {
+export function useRecognisedAnswers(props: StepProps, clear?: () => void) {
   const { exercise } = props
   const cannotJudge = ref(common.role === roles.guest)
   /** Some titles are never recognised, such as a rare character. */
@@ -28,10 +28,12 @@ export function useRecognisedAnswers(props: StepProps, skipped?: () => void) {
   let isSending = false
 
   const queue = useQuestionQueue(props, {
-    prepare: (question) => (missing = answersToFind(lessonTypes.steps, question).length),
+    prepare(question) {
+      missing = answersToFind(lessonTypes.steps, question).length
+      clear?.()
+    },
     missing: () => missing,
     mayPass: ({ ID }) => cannotJudge.value || (misses.get(ID) ?? 0) >= maxMisses,
-    skipped,
   })
 
   function judge({ note, isRight }: Recognition) {
@@ -39,7 +41,10 @@ export function useRecognisedAnswers(props: StepProps, skipped?: () => void) {
     if (isRight) missing = 0
     else misses.set(question.ID, (misses.get(question.ID) ?? 0) + 1)
     const entries = [{ ...question, Content: [question.Content, note].filter(Boolean).join('\n') }]
-    queue.judge(isRight, (signal) => showVerdict(exercise, { entries, display: exercise.lesson.Txtpic, isRight }, signal))
+    queue.judge(isRight, async (signal) => {
+      await showVerdict(exercise, { entries, display: exercise.lesson.Txtpic, isRight }, signal)
+      clear?.()
+    })
   }
 
   /** Judges the answer that `recognise` sends. That function returns nothing when it has shown a failure. */
