@@ -71,6 +71,16 @@ test('tab, folder, search and page of the catalogue stand in the address', async
   await expect(page.locator('.tile')).toBeInViewport({ ratio: 0.5 })
 })
 
+test('the first lesson of a new author gets its folder on the way, and is designed next', async ({ page, signIn }) => {
+  await signIn('author', '/#/homeuser?treeid0=0')
+  await page.getByRole('button', { name: '新建', exact: true }).click()
+  await page.getByRole('dialog', { name: '先建一个放课程的目录' }).getByRole('button', { name: '确定' }).click()
+  await page.getByRole('dialog').getByLabel('标题', { exact: true }).fill('咏鹅')
+  await page.getByRole('button', { name: '确定' }).click()
+  await page.getByRole('dialog', { name: '选择操作：咏鹅' }).getByRole('button', { name: '设计' }).click()
+  await expect(page).toHaveURL(/itemdesign/)
+})
+
 test('a new lesson that a search hides opens the menu of no other', async ({ page, people, signIn, post }) => {
   const pid = await post('author', 'user/getusertree', { body: { id: people.author.ID } })
   const { id } = await post('author', 'sys/insertsys', { body: { pid, title: '识字' } })

@@ -32,15 +32,20 @@ function recordBodies(page: Page, endpoint: string) {
   return bodies
 }
 
-test('a new lesson stands behind the one ticked, in the folder chosen', async ({ page, signIn, people, fillFolder }) => {
+test('a new lesson stands behind the one ticked, in the folder chosen', async ({ page, post, signIn, people, fillFolder }) => {
   const { folder, ids } = await fillFolder(3)
+  const pid = await post('author', 'user/getusertree', { body: { id: people.author.ID } })
+  await post('author', 'sys/insertsys', { body: { pid, title: '古诗' } })
   await signIn('author', `/#/lessonmgmt?cid=${people.author.ID}`)
   const made = recordBodies(page, 'lesson/insertlesson')
   await click(page, '新建')
-  await expect(page.getByText('请选择一个目录！')).toBeVisible()
+  const question = page.getByRole('dialog', { name: '课程放在哪个目录？' })
+  await expect(question).toBeVisible()
   await expectAccessible(page)
+  await question.getByRole('button', { name: '取消' }).click()
+  await expect(question).toBeHidden()
 
-  await page.locator('.el-tree').getByText('识字').click()
+  await page.locator('aside').getByText('识字').click()
   await tick(page, ids[1]!)
   await click(page, '新建')
   await click(page, '取消')
@@ -84,7 +89,7 @@ test('the menu of a lesson opens again when its deletion is declined', async ({ 
   await expect(page.getByRole('dialog', { name: '提示' })).toBeHidden()
   await menu.getByRole('button', { name: '删除' }).click()
   await page.getByRole('dialog', { name: '提示' }).getByRole('button', { name: '确定' }).click()
-  await expect(page.getByText('先新建或点开一个目录')).toBeVisible()
+  await expect(page.getByText('点“新建”，做第一课吧！')).toBeVisible()
   await expect(menu).toBeHidden()
 })
 

@@ -26,7 +26,7 @@ export interface CatalogueTab {
   heading?(): string
   loadLessons(searchText: string, folder: number): Promise<CatalogueLesson[]>
   /** Returns the note for a folder without lessons. */
-  emptyText(folder: number): string
+  emptyText(): string
   /** While the tab is open, each fee kind among its lessons gets a tab that shows only those. */
   hasFeeTabs?: boolean
   /** Returns the words in the corner of a lesson's tile, such as 已选. */
@@ -60,6 +60,8 @@ export interface CatalogueCommand {
 export interface CatalogueContext {
   /** The folder chosen in the open tab. */
   readonly folder: number
+  /** Opens the folder for a new lesson and returns its ID, or undefined if the author gives up choosing one. */
+  folderForNew(): Promise<number | undefined>
   /** All lessons that the open tab has loaded. */
   readonly lessons: readonly CatalogueLesson[] | undefined
   reload(): Promise<void>
@@ -88,7 +90,7 @@ export async function loadAuthorTabs(type?: number): Promise<AuthorTabs> {
       title: '制作课件',
       folders: { treeKey: 'treeid0', root: ownRoot, load: () => getSysList(ownRoot, 0, 1) },
       loadLessons: (searchText, folder) => ownLessons(userID, ownRoot, searchText, folder, type),
-      emptyText: (folder) => (folder > 0 ? '点“新建”，做这里的第一课吧！' : '先新建或点开一个目录，再点“新建”做课程吧！'),
+      emptyText: () => '点“新建”，做第一课吧！',
     },
     favourites: {
       name: 'second',

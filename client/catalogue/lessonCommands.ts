@@ -74,18 +74,18 @@ export function lessonCommands({ own, favourites }: AuthorTabs, router: Router, 
   }
 
   async function handleCreateLesson([first]: Lessons, catalogue: CatalogueContext) {
-    const Classify = catalogue.folder
-    if (Classify <= 0) return notifyError('请选择一个目录！')
+    const Classify = await catalogue.folderForNew()
+    if (!Classify) return false
     const Seq = seqAfter(first?.lesson)
     const idsBefore = new Set(idsOf(catalogue.lessons ?? []))
     if ((await lessonEdit.create({ Classify, Seq, Txtpic: displays.text, ...options.newLesson })) !== 'yes') return
     await catalogue.reload()
     // The new lesson is empty, so its menu opens next, unless the search text hides the lesson.
     const created = catalogue.lessons?.find(({ ID }) => !idsBefore.has(ID))
-    return created && handleMenu([created], catalogue)
+    return created && handleMenu([created], catalogue, '设计')
   }
 
-  async function handleMenu([ticked]: Lessons, catalogue: CatalogueContext): Promise<unknown> {
+  async function handleMenu([ticked]: Lessons, catalogue: CatalogueContext, main?: string): Promise<unknown> {
     const lesson = ticked!.lesson!
     const menu = lessonMenu(router, lesson, {
       returnQuery: catalogue.returnQuery(),
@@ -97,7 +97,7 @@ export function lessonCommands({ own, favourites }: AuthorTabs, router: Router, 
         return notifyResult(await deleteLessons([lesson.ID]), '删除')
       },
     })
-    return (await chooseCommand.open(lesson.Title, menu))?.run()
+    return (await chooseCommand.open(lesson.Title, menu, main))?.run()
   }
 
   async function doSelect(lessons: Lessons) {

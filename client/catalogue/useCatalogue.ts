@@ -9,7 +9,12 @@ import { useLoadedLessons, usePagedLessons } from './lessonLists'
 import { type CatalogueQuery, useCatalogueQuery } from './useCatalogueQuery'
 
 /** The state behind `Catalogue`: the open tab, its lessons in pages, and its commands. */
-export function useCatalogue(tabs: readonly CatalogueTab[], from: Opener, extraQuery: () => Record<string, string>) {
+export function useCatalogue(
+  tabs: readonly CatalogueTab[],
+  from: Opener,
+  extraQuery: () => Record<string, string>,
+  chooseFolder: () => Promise<number | undefined>,
+) {
   const query: CatalogueQuery = useCatalogueQuery(() => tab.value.folders?.treeKey ?? 'treeid')
 
   // A name that no tab has is that of a fee kind.
@@ -60,8 +65,17 @@ export function useCatalogue(tabs: readonly CatalogueTab[], from: Opener, extraQ
   watch(tab, loaded.clear)
   watch([tab, () => query.folder, () => query.searchText], reload, { immediate: true })
 
+  async function folderForNew() {
+    const id = await chooseFolder()
+    if (!id || id === query.folder) return id
+    await query.changeFolder(id)
+    await reload()
+    return id
+  }
+
   const context = reactive({
     folder: computed(() => query.folder),
+    folderForNew,
     lessons,
     reload,
     untickAll: list.untickAll,

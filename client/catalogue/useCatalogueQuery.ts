@@ -20,7 +20,7 @@ export function useCatalogueQuery(treeKey: () => TreeKey) {
   /** An empty value removes its key from the query. */
   function update(changes: Record<string, string | number>) {
     const query = Object.entries({ ...route.query, ...changes }).filter(([, value]) => value !== '')
-    void replaceQuery(Object.fromEntries(query))
+    return replaceQuery(Object.fromEntries(query))
   }
 
   const text = (key: string) => String(route.query[key] ?? '')
