@@ -68,7 +68,7 @@ export function designCommands(design: Design, actions: Actions): PaneCommand[] 
         return `编辑${elementWord()}`
       },
       icon: IconEditElement,
-      when: () => hasElements() && design.elements.length > 0,
+      when: hasElements,
       run: actions.editItem00,
     },
     { label: '导入', icon: IconImport, when: () => hasPages(design) || hasElements(), run: actions.chooseImport },

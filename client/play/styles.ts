@@ -32,9 +32,12 @@ export function numberStyle(pane: Pane, size: number, color: string, outlineColo
   return { color, fontSize: `${vw2px(size)}px`, ...outline(outlineColour, vw2px(size / 20)) }
 }
 
+/** Chinese characters reach this far below the baseline, from which the distance of an underline is counted. */
+const descent = '0.14em'
+/** Returns the style of an underline, `offset` pixels below the text. */
 export function underline(kind: string, colour: string, offset: number): Style {
   if (!kind || kind === 'none') return {}
-  return { textDecoration: `underline ${kind} ${colour}`, textUnderlineOffset: `${offset}px` }
+  return { textDecoration: `underline ${kind} ${colour}`, textUnderlineOffset: `calc(${descent} + ${offset}px)` }
 }
 
 const border = (width: number, kind: string, colour: string) => (Number(width) ? `${width}px ${kind} ${colour}` : undefined)
