@@ -45,7 +45,7 @@ test('a new lesson stands behind the one ticked, in the folder chosen', async ({
   await question.getByRole('button', { name: '取消' }).click()
   await expect(question).toBeHidden()
 
-  await page.locator('aside').getByText('识字').click()
+  await page.getByRole('tree').getByText('识字').click()
   await tick(page, ids[1]!)
   await click(page, '新建')
   await click(page, '取消')

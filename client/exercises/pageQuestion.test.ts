@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { newElement, newPage, pageTypes } from '../../records/item'
 import { displays, item0ReplyFields } from '../../records/item0'
-import { lesson } from '../../records/lesson'
+import { type Lesson, lesson } from '../../records/lesson'
 import { pageQuestionLayout } from './pageQuestion'
 
 const pane = (width: number, height: number) => ({ width, height, width0: width, scrollWidth: 21 })
@@ -11,7 +11,7 @@ const photo = { Txtpic: displays.both, Pictype1: 1, Picwidth1: 400, Picheight1: 
 function layoutOf(window: typeof tablet, titles: string[], more: object = {}) {
   const page = { ...newPage, ...item0ReplyFields, Type: pageTypes.choice, Title: '这是什么动物？', ...more }
   const answers = titles.map((Title) => ({ ...newElement, ...item0ReplyFields, Title }))
-  return pageQuestionLayout(window, lesson, page as never, answers as never)
+  return pageQuestionLayout(window, lesson as Lesson, page as never, answers as never)
 }
 const words = ['白色大鹅', '小小鸭子', '黑色天鹅']
 
