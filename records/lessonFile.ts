@@ -69,7 +69,7 @@ const recordKinds: Record<RecordKind, { blank: Record<string, unknown>; lists?: 
   scene: { blank: selectcartoon },
 }
 
-const isRecord = (entry: unknown) => entry && typeof entry === 'object'
+export const isRecord = (entry: unknown) => entry && typeof entry === 'object'
 
 /**
  * Returns the records in an unchecked list from a file, and gives their fields the types that JSON writers mix up: an ID

@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto'
+import { rmSync, writeFileSync } from 'node:fs'
 import { gzipSync } from 'node:zlib'
 import type { Page } from '@playwright/test'
 import { type Lesson, lessonTypes } from '../records/lesson'
@@ -129,6 +130,30 @@ test('documents and pictures become lessons, between which pages are copied', as
   const [original, copied] = apple!.itemvs.map(({ itemvs }) => itemvs[0]!.Picfilecontent)
   expect(original).toBe(`data:image/png;base64,${photo.toString('base64')}`)
   expect(copied).toBe(story!.itemvs[0]!.itemvs[0]!.Picfilecontent)
+})
+
+test('a photo stays in its lesson when the original is deleted, and a lost one is named before the rest is saved', async ({
+  page,
+  signIn,
+}, testInfo) => {
+  const photo = await plainPng(200, 100, 'red')
+  const path = testInfo.outputPath('苹果.png')
+  writeFileSync(path, photo)
+  await signIn('author', '/#/offlinefile')
+  await choose(page, '打开', path)
+  await page.getByRole('cell', { name: '苹果' }).waitFor()
+  rmSync(path)
+  const { lessons } = await saveOpenLessons(page)
+  expect(lessons[0]!.itemvs[0]!.itemvs[0]!.Picfilecontent).toBe(`data:image/png;base64,${photo.toString('base64')}`)
+
+  await page.getByRole('link', { name: '播放' }).click()
+  const shown = page.locator('img[src^="blob:"]').first()
+  await expect(shown).not.toHaveJSProperty('naturalWidth', 0)
+  await shown.evaluate(({ src }: HTMLImageElement) => URL.revokeObjectURL(src))
+  await page.getByLabel('返回').click()
+  const saved = saveOpenLessons(page, '保存其余内容')
+  await expect(page.getByText('“苹果 › 苹果 › 背景图片”的图片或视频读不出来。要保存其余内容吗？')).toBeVisible()
+  expect((await saved).lessons).toMatchObject([{ itemvs: [{ Title: '苹果', itemvs: [{ Picfilecontent: '' }] }] }])
 })
 
 test('what cannot be read takes the place of nothing, and opened twice a lesson is two', async ({ page, signIn }) => {

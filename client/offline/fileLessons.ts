@@ -11,7 +11,7 @@ import { getOfflineCartoonList } from '../core/api/cartoon'
 import { Refused } from '../core/api/http'
 import * as log from '../core/api/log'
 import { common } from '../core/common'
-import { fetchFile, nameWithoutExtension } from '../core/files/content'
+import { copyFromDisk, fetchFile, nameWithoutExtension } from '../core/files/content'
 import type { LessonSource } from '../core/lessonSource'
 import { report } from '../core/report'
 import { copyItems, relink } from './copies'
@@ -129,16 +129,19 @@ export const fileLessons: LessonSource = {
     else clearPicture(...pictureSlotOf(id))
   }),
   uploadVtfile: withReply(async ({ itid, file }) => {
-    if (!(await file.text()).startsWith('WEBVTT')) refuse('离线课件的字幕只能是WebVTT文件！')
-    Object.assign(itemOf(itid), { Vtfilename: 'temp.vtt', Vtfilecontent: URL.createObjectURL(file) })
+    const subtitles = await copyFromDisk(file)
+    if (!(await subtitles.text()).startsWith('WEBVTT')) refuse('离线课件的字幕只能是WebVTT文件！')
+    Object.assign(itemOf(itid), { Vtfilename: 'temp.vtt', Vtfilecontent: URL.createObjectURL(subtitles) })
   }),
 
-  uploadAudio: withReply(({ id, lessonaudioid, file }) => ({ url: putSound(Number(id), file, Number(lessonaudioid)) })),
+  uploadAudio: withReply(async ({ id, lessonaudioid, file }) => ({
+    url: await putSound(Number(id), file, Number(lessonaudioid)),
+  })),
   makeAudio: withReply(async ({ id, ...spoken }, lessonaudioid) => {
     const title = `${common.realName}${new Date().toLocaleString()}离线`
     const reply = await testAudio({ ...spoken, tid: common.offlineautreeID, title })
     if (!reply.url) return refuse(reply.msg ?? '')
-    return { url: putSound(Number(id), await fetchFile(reply.url), lessonaudioid) }
+    return { url: await putSound(Number(id), await fetchFile(reply.url), lessonaudioid) }
   }),
   deleteAudio: withReply((id, _, lessonaudioid) => clearSound(id, lessonaudioid)),
   updateAudio: withReply(({ txt, pointspeed }, id) => {

@@ -2,8 +2,8 @@ import { watch } from 'vue'
 import type { FileLesson } from '../../records/lessonFile'
 import { withSpinner } from '../core/api/http'
 import { common } from '../core/common'
-import { recordsOf, urlsIn } from './lessonFile'
 import { addLessons } from './lessonList'
+import { objectUrlsIn, urlsIn } from './objectUrls'
 import { isSaved } from './snapshots'
 import { lessons } from './store'
 
@@ -72,8 +72,8 @@ export async function resumeLessons() {
   const left: LeftOpen | undefined = user ? await amongWaiting((waiting) => waiting.get(user)) : undefined
   if (!left) return
   const urls = new Map<unknown, string>([...left.media].map(([url, medium]) => [url, URL.createObjectURL(medium)]))
-  for (const record of left.lessons.flatMap(recordsOf) as Record<string, unknown>[])
-    for (const field in record) record[field] = urls.get(record[field]) ?? record[field]
+  for (const { url, field, records } of left.lessons.flatMap((lesson) => [...objectUrlsIn(lesson)]))
+    records.at(-1)![field] = urls.get(url)
   addLessons(
     left.lessons,
     false,

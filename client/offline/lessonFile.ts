@@ -1,27 +1,11 @@
-import { withChildren } from '../../records/copies'
-import { isContentField } from '../../records/jsonPieces'
 import { lessonTypes } from '../../records/lesson'
 import { isOneOf } from '../../records/record'
 import { type FileItem, type FileLesson, restoreTypes } from '../../records/lessonFile'
 import { inTimeSlices } from '../core/timeSlices'
 import { completeItem, completeLesson, renewIDs } from './copies'
 import { pack } from './pack'
-import { lessons, refuse } from './store'
+import { refuse } from './store'
 import { unpack } from './unpack'
-
-/** Returns the object URLs in a record's content fields. */
-function objectUrlsOf(record: object) {
-  const urls: string[] = []
-  for (const field in record) {
-    const value: unknown = record[field as keyof object]
-    if (typeof value === 'string' && value.startsWith('blob:') && isContentField(field)) urls.push(value)
-  }
-  return urls
-}
-
-/** Returns all records of a lesson that can hold media: itself, its scenes, its items and their variants in other voices. */
-export const recordsOf = (lesson: FileLesson): object[] => [lesson, ...lesson.selectcartoons, ...itemRecords(lesson.itemvs)]
-const itemRecords = (items: readonly FileItem[]) => withChildren(items).flatMap((item) => [item, ...item.audios])
 
 /** Returns the lessons of a lesson file. */
 export function readLessons(file: Blob): Promise<FileLesson[]> {
@@ -57,16 +41,7 @@ export const readItems = (file: Blob): Promise<FileItem[]> =>
 
 /** Returns pages or elements as JSON, with their media embedded. */
 export async function itemsAsJson(items: readonly FileItem[]) {
-  const packed = await pack(items)
-  return new Response(packed.stream().pipeThrough(new DecompressionStream('gzip'))).blob()
-}
-
-/** Returns the object URLs of the media in lessons. */
-export const urlsIn = (listed: readonly FileLesson[]) => new Set(listed.flatMap(recordsOf).flatMap(objectUrlsOf))
-
-/** Revokes the object URLs of closed lessons, except those that an open lesson still uses. */
-export function releaseMedia(closed: readonly FileLesson[]) {
-  if (!closed.length) return
-  const used = urlsIn(lessons.value)
-  for (const url of urlsIn(closed)) if (!used.has(url)) URL.revokeObjectURL(url)
+  const { file, unreadable } = await pack(items)
+  if (unreadable) refuse(`${unreadable}读不出来，请重新放入！`)
+  return new Response(file.stream().pipeThrough(new DecompressionStream('gzip'))).blob()
 }

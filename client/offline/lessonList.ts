@@ -5,7 +5,7 @@ import { withSpinner } from '../core/api/http'
 import { ask, notifyError } from '../kit/messages'
 import { askFileName, askToInclude, extension, saveLessonFile } from '../lessons/exportFile'
 import { setLessonID } from './copies'
-import { releaseMedia } from './lessonFile'
+import { releaseMedia } from './objectUrls'
 import { pack } from './pack'
 import { isSaved, markSaved, takeSnapshots } from './snapshots'
 import { lessons, newID } from './store'
@@ -71,6 +71,9 @@ export async function exportLessons(selected: readonly FileLesson[], deliver: ty
   // What is changed while the file is being written and delivered stays unsaved.
   const snapshots = await takeSnapshots(selected)
   const indent = deliver === saveLessonFile ? '  ' : ''
-  const file = await withSpinner(pack(exported, indent)).catch(({ message }) => notifyError(`文件保存失败: ${message}`))
-  if (file && (await deliver(file, name))) markSaved(snapshots)
+  const packed = await withSpinner(pack(exported, indent)).catch(({ message }) => notifyError(`文件保存失败: ${message}`))
+  if (!packed) return
+  const { file, unreadable } = packed
+  if (unreadable && (await ask(`${unreadable}读不出来。要保存其余内容吗？`, { yes: '保存其余内容' })) !== 'yes') return
+  if (await deliver(file, name)) markSaved(snapshots)
 }

@@ -3,7 +3,7 @@ import { audio, mediaKinds } from '../../records/media'
 import { seqStep } from '../../records/order'
 import { pictureSlot } from '../../records/slots'
 import { common } from '../core/common'
-import { extensionOf } from '../core/files/content'
+import { copyFromDisk, extensionOf } from '../core/files/content'
 import { allItems, newID, refuse } from './store'
 import type { PageImage } from './pageImage'
 
@@ -37,9 +37,10 @@ export const pictureSlotOf = (id: number) => slotOf('Picid', ['', '1'], id)
 export const soundSlotOf = (id: number) => slotOf('Auid', ['', '0'], id)
 
 /** Puts a sound into a slot, for a voice version or for the default voice (0). Returns its URL. */
-export function putSound(slotID: number, file: File, Lessonaudioid = 0): string {
+export async function putSound(slotID: number, file: File, Lessonaudioid = 0): Promise<string> {
+  const content = await copyFromDisk(file)
   const [item, slot] = soundSlotOf(slotID)
-  const sound = { Aufilecontent: URL.createObjectURL(file), Filename: localFilename(extensionOf(file.name).slice(1)) }
+  const sound = { Aufilecontent: URL.createObjectURL(content), Filename: localFilename(extensionOf(file.name).slice(1)) }
   const variant = item.audios.find((one) => one.Alterid === slotID && one.Lessonaudioid === Lessonaudioid)
   if (!Lessonaudioid)
     Object.assign(item, { [`Aufilecontent${slot}`]: sound.Aufilecontent, [`Aufilename${slot}`]: sound.Filename })

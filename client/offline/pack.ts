@@ -1,6 +1,8 @@
 /* oxlint-disable import/default -- Vite inlines this worker, so it also runs without the server */
 import { runWorker } from '../core/files/worker'
 import { inTimeSlices } from '../core/timeSlices'
+import { describeMedia } from './objectUrls'
+import type { Packed } from './packWorker'
 import PackWorker from './packWorker?worker&inline'
 
 type Tree = { itemvs: readonly Tree[] }
@@ -21,7 +23,10 @@ function* jsonOf(records: readonly Tree[], indent: string, lineStart = indent &&
   yield records.length ? `${lineStart}]` : ']'
 }
 
-/** Returns a gzipped file of lessons or items, with their media embedded. */
+/**
+ * Returns a gzipped file of lessons or items, with their media embedded. Media that can't be read are left out, and
+ * `unreadable` tells the user which ones.
+ */
 export async function pack(records: readonly Tree[], indent = '') {
   const parts: Blob[] = []
   let part = ''
@@ -31,5 +36,6 @@ export async function pack(records: readonly Tree[], indent = '') {
     parts.push(new Blob([part]))
     part = ''
   }
-  return runWorker<Blob>(new PackWorker(), [...parts, new Blob([part])])
+  const { file, unreadable } = await runWorker<Packed>(new PackWorker(), [...parts, new Blob([part])])
+  return { file, unreadable: describeMedia(records, unreadable) }
 }

@@ -10,10 +10,25 @@ const chunkBytes = 3 * 2 ** 20
 /** Fetching a medium is mostly waiting, so this many are under way at once. */
 const mediaAhead = 16
 
+export interface Packed {
+  file: Blob
+  /** the object URLs of the media that were left out */
+  unreadable: string[]
+}
+
+const unreadable = new Set<string>()
+const nothing = { blob: new Blob(), start: '' }
+
 /** Fetches a medium and encodes its first chunk, which for most is all of it. */
 async function startReading(url: string) {
-  const blob = await (await fetch(url)).blob()
-  return { blob, start: `data:${blob.type};base64,${await toBase64(blob.slice(0, chunkBytes))}` }
+  if (unreadable.has(url)) return nothing
+  try {
+    const blob = await (await fetch(url)).blob()
+    return { blob, start: `data:${blob.type};base64,${await toBase64(blob.slice(0, chunkBytes))}` }
+  } catch {
+    unreadable.add(url)
+    return nothing
+  }
 }
 
 /** Yields a part of a file's JSON, with every object URL replaced by its content as a data URL. */
@@ -22,15 +37,16 @@ async function* withMedia(json: string) {
   const isUrl = (i: number) => i % 3 === 2
   const urls = parts.filter((_, i) => isUrl(i))
   const reading = urls.splice(0, mediaAhead).map(startReading)
-  for (const [i, text] of parts.entries()) {
+  for (const [i, part] of parts.entries()) {
     if (!isUrl(i)) {
-      yield text
+      yield part
       continue
     }
     const { blob, start } = await reading.shift()!
     if (urls.length) reading.push(startReading(urls.shift()!))
     yield start
-    for (let from = chunkBytes; from < blob.size; from += chunkBytes) yield await toBase64(blob.slice(from, from + chunkBytes))
+    for (let from = chunkBytes; from < blob.size && !unreadable.has(part); from += chunkBytes)
+      yield await toBase64(blob.slice(from, from + chunkBytes)).catch(() => (unreadable.add(part), ''))
   }
 }
 
@@ -38,7 +54,8 @@ async function* textOf(parts: readonly Blob[]) {
   for (const part of parts) yield* withMedia(await part.text())
 }
 
-async function pack(parts: readonly Blob[]) {
+async function pack(parts: readonly Blob[]): Promise<Packed> {
+  const known = unreadable.size
   const texts = textOf(parts)
   const stream = new ReadableStream<string>({
     async pull(controller) {
@@ -48,7 +65,9 @@ async function pack(parts: readonly Blob[]) {
     },
   })
   const packed = stream.pipeThrough(new TextEncoderStream()).pipeThrough(new CompressionStream('gzip'))
-  return new Response(packed, { headers: { 'Content-Type': 'application/gzip' } }).blob()
+  const file = await new Response(packed, { headers: { 'Content-Type': 'application/gzip' } }).blob()
+  // The beginning of a medium may be in the file already, so the file is made again without it.
+  return unreadable.size > known ? pack(parts) : { file, unreadable: [...unreadable] }
 }
 
 addEventListener('message', ({ data }: MessageEvent<Blob[]>) => pack(data).then(postMessage, reportError))

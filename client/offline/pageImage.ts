@@ -1,6 +1,6 @@
 import { mediaKinds } from '../../records/media'
 import { common } from '../core/common'
-import { extensionOf, nameWithoutExtension, toBlob, toDataUrl } from '../core/files/content'
+import { copyFromDisk, extensionOf, nameWithoutExtension, toBlob, toDataUrl } from '../core/files/content'
 import { loadImage } from '../core/files/image'
 import { compressBase64To20KB } from '../core/files/thumbnail'
 import { getVideoFrame } from '../core/files/videoFrame'
@@ -25,17 +25,18 @@ async function sizeOf(picture: string) {
   return { width: image.naturalWidth, height: image.naturalHeight }
 }
 
-/** Measures a picture or video and makes its thumbnail. */
-export async function toPageImage(file: File): Promise<PageImage> {
-  const extension = extensionOf(file.name)
+/** Copies a picture or video from the disk, measures it and makes its thumbnail. */
+export async function toPageImage(chosen: File): Promise<PageImage> {
+  const extension = extensionOf(chosen.name)
   const isVideo = common.videotypes.split(',').includes(extension)
+  const file = await copyFromDisk(chosen)
   const url = URL.createObjectURL(file)
   try {
     const picture = isVideo ? await getVideoFrame(url) : await toDataUrl(file)
     const thumbnail = await toBlob(await compressBase64To20KB(picture))
     const size = await sizeOf(picture)
     return {
-      title: nameWithoutExtension(file),
+      title: nameWithoutExtension(chosen),
       type: isVideo ? mediaKinds.video : mediaKinds.picture,
       extension: extension.slice(1),
       file,

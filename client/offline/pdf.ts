@@ -1,6 +1,6 @@
 import { getDocument, GlobalWorkerOptions } from 'pdfjs-dist'
 import { maxPages } from '../../records/item'
-import { fetchFile } from '../core/files/content'
+import { fetchFile, UnreadableFile } from '../core/files/content'
 import { refuse } from './store'
 import { type PageImage, toPageImage } from './pageImage'
 
@@ -30,11 +30,9 @@ GlobalWorkerOptions.workerSrc = urlOf('pdf.worker.min.mjs')
 // Fetched now, so that the browser has it cached when the server is away.
 void fetch(GlobalWorkerOptions.workerSrc)
 
-export class UnreadableFile extends Error {}
-
 /** Renders a range of a PDF's pages one by one, cut off at its last page. Each image's title is its page number. */
 export async function* pdfPages(file: File, from: number, to: number, dpi: number, quality = 0.95) {
-  const data = await file.arrayBuffer().catch(() => Promise.reject(new UnreadableFile('文件读取失败，请检查文件格式或权限。')))
+  const data = await file.arrayBuffer().catch((failure) => Promise.reject(new UnreadableFile(failure)))
   const missing: string[] = []
   const loading = getDocument({ data, BinaryDataFactory: resourcesFor(missing), useWorkerFetch: false })
   try {

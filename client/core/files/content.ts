@@ -52,6 +52,27 @@ export async function toBase64(blob: Blob): Promise<string> {
   return url.slice(url.indexOf(',') + 1)
 }
 
+export class UnreadableFile extends Error {
+  constructor(cause: unknown) {
+    super('文件读取失败，请检查文件格式或权限。', { cause })
+  }
+}
+
+/** Copying in slices leaves the page responsive, and only one of them in its memory. */
+const sliceBytes = 2 ** 22
+
+/** Copies a chosen file into the browser's own storage. The file itself is only a link to the disk, where it may change or go. */
+export async function copyFromDisk(file: Blob): Promise<Blob> {
+  const slices: Blob[] = []
+  try {
+    for (let from = 0; from < file.size; from += sliceBytes)
+      slices.push(new Blob([await file.slice(from, from + sliceBytes).arrayBuffer()]))
+  } catch (failure) {
+    throw new UnreadableFile(failure)
+  }
+  return new Blob(slices, { type: file.type })
+}
+
 /** A file's name without its extension. */
 export const nameWithoutExtension = ({ name }: File) => name.replace(/\.[^.]*$/, '')
 

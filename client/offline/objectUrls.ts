@@ -1,0 +1,35 @@
+import { isContentField } from '../../records/jsonPieces'
+import { describeMedium, type MediumPlace } from '../../records/jsonWithMedia'
+import { type FileLesson, isRecord } from '../../records/lessonFile'
+import { lessons } from './store'
+
+/** Yields the object URLs in the content fields of a record and of those nested in it, each with its place. */
+export function* objectUrlsIn(record: object, around: MediumPlace['records'] = []): Generator<MediumPlace & { url: string }> {
+  const records = [...around, record as Record<string, unknown>]
+  for (const field in record) {
+    const value: unknown = record[field as keyof object]
+    if (Array.isArray(value)) for (const nested of value.filter(isRecord)) yield* objectUrlsIn(nested, records)
+    else if (typeof value === 'string' && value.startsWith('blob:') && isContentField(field)) yield { url: value, field, records }
+  }
+}
+
+/** Returns the object URLs of the media in lessons. */
+export const urlsIn = (listed: readonly FileLesson[]) =>
+  new Set(listed.flatMap((lesson) => [...objectUrlsIn(lesson)].map(({ url }) => url)))
+
+/** Revokes the object URLs of closed lessons, except those that an open lesson still uses. */
+export function releaseMedia(closed: readonly FileLesson[]) {
+  if (!closed.length) return
+  const used = urlsIn(lessons.value)
+  for (const url of urlsIn(closed)) if (!used.has(url)) URL.revokeObjectURL(url)
+}
+
+const maxDescribed = 5
+
+/** Returns the words by which a user finds the media with the given object URLs. */
+export function describeMedia(records: readonly object[], urls: readonly string[]) {
+  const places = records.flatMap((record) => [...objectUrlsIn(record)]).filter(({ url }) => urls.includes(url))
+  // A picture and its preview have the same words.
+  const described = [...new Set(places.map(describeMedium))]
+  return described.slice(0, maxDescribed).join('、') + (described.length > maxDescribed ? `等${described.length}处` : '')
+}
