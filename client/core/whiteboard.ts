@@ -28,7 +28,7 @@ export interface AnswerOpening {
 export type WhiteboardOpening =
   /** the user's own boards */
   | { mode: 'boards' }
-  | { mode: 'picture'; url: string; save: Save }
+  | { mode: 'picture'; url: string; save: Save; closesWhenSaved?: boolean }
   | AnswerOpening
   /** a picture that is only printed or downloaded */
   | { mode: 'snapshot'; url: string }
