@@ -14,21 +14,24 @@ export const usedVoiceIDs = <T extends { itemvs?: T[]; audios?: Variant[] }>(ite
   new Set(withChildren(items).flatMap(({ audios = [] }) => audios.map(({ Lessonaudioid }) => Lessonaudioid)))
 
 /**
- * Maps the ID of each voice version to that of its counterpart in the destination lesson: the version itself, else one
- * with the same title, else the one that `create` adds.
+ * Maps the ID of each voice version to that of its counterpart in the destination lesson: the version itself, else one with
+ * the same title, else the one that `create` adds. Two versions of one lesson stay two, even if they have the same title.
  */
 export function matchVoices(
   voices: readonly Lessonaudio[],
   destinationVoices: readonly Lessonaudio[],
   create: (voice: Lessonaudio) => number,
 ) {
-  const counterpartOf = ({ ID, Title }: Lessonaudio) =>
-    destinationVoices.find((other) => other.ID === ID) ?? destinationVoices.find((other) => other.Title === Title)
-  return new Map(voices.map((voice) => [voice.ID, counterpartOf(voice)?.ID ?? create(voice)]))
+  const counterparts = new Map<number, number>()
+  const taken = new Set<string>()
+  for (const voice of voices) {
+    if (counterparts.has(voice.ID)) continue
+    const keyOf = (id: number) => `${voice.Lessonid} ${id}`
+    const free = destinationVoices.filter(({ ID }) => !taken.has(keyOf(ID)))
+    const itself = free.find(({ ID, Lessonid }) => ID === voice.ID && Lessonid === voice.Lessonid)
+    const id = (itself ?? free.find(({ Title }) => Title === voice.Title))?.ID ?? create(voice)
+    counterparts.set(voice.ID, id)
+    taken.add(keyOf(id))
+  }
+  return counterparts
 }
-
-/** Returns the variants that a copy gets, moved to the matching voice versions. Variants without a match are dropped. */
-export const variantsForCopy = <V extends Variant>(variants: readonly V[], voiceIDs: ReadonlyMap<number, number>): V[] =>
-  variants
-    .filter(({ Lessonaudioid }) => voiceIDs.has(Lessonaudioid))
-    .map((variant) => ({ ...variant, Lessonaudioid: voiceIDs.get(variant.Lessonaudioid)! }))

@@ -3,6 +3,7 @@ import type { Page } from '@playwright/test'
 import { uses } from '../records/item0'
 import type { Lesson } from '../records/lesson'
 import { cuesOf } from '../records/links'
+import type { Lessonaudio } from '../records/media'
 import { click } from './actions'
 import { createLesson, element, lessonPage, picture, sound } from './reader/lessons'
 import { expect, test } from './start'
@@ -139,7 +140,9 @@ test('a page goes into a lesson file and from there into another lesson, with me
   const linked = element({ Title: '图', Static: uses.static, Mid: String(word.ID), Audioids, Picfilecontent: picture('草') })
   const itemvs = [lessonPage({ Title: '草地', elements: [word, linked] })]
   await createLesson(post, { Title: '原课', itemvs, lessonaudios: [{ ID: 3, Title: '妈妈' }] } as never)
-  const lid = await createLesson(post, {})
+  // Every lesson numbers its first voice 1, whoever speaks.
+  const father = { lessonaudios: [{ ID: 1, Title: '爸爸' }] } as object
+  const lid = await createLesson(post, father)
 
   async function insertPage(tab: string, lesson: string, done: string) {
     await click(page, '导入')
@@ -156,14 +159,16 @@ test('a page goes into a lesson file and from there into another lesson, with me
     await expect(page.locator('.design-page')).toContainText('小草')
   }
   await signIn('author', '/#/offlinefile')
-  await openLessonFile(page, { itemvs: [lessonPage({ Title: '封面' })] })
+  await openLessonFile(page, { ...father, itemvs: [lessonPage({ Title: '封面' })] })
   await page.getByRole('link', { name: '设计' }).click()
   await insertPage('在线', '原课', '下载并插入到离线成功！')
   await page.goto(`/#/itemdesign?lid=${lid}`)
   await expect(page.getByText('这门课程还没有页面')).toBeVisible()
   await insertPage('离线', '春天', '上传到在线成功！')
 
-  const [, mother] = await post('author', 'lessonaudio/getlessonaudios', { body: { lessonid: lid } })
+  const voices: Lessonaudio[] = await post('author', 'lessonaudio/getlessonaudios', { body: { lessonid: lid } })
+  expect(voices.map(({ Title }) => Title)).toEqual(['默认声音', '爸爸', '妈妈'])
+  const mother = voices[2]!
   const pageIn = async (lessonaudioid: number) =>
     ((await post('author', 'lesson/getlesson', { body: { id: lid }, query: { lessonaudioid } })) as Lesson).itemvs![0]!
   const bytesOf = async (url: string) => (await page.request.get(url)).body()

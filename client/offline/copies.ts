@@ -1,4 +1,4 @@
-import { matchVoices, usedVoiceIDs, variantsForCopy, withChildren } from '../../records/copies'
+import { matchVoices, usedVoiceIDs, withChildren } from '../../records/copies'
 import { newElement, newPage } from '../../records/item'
 import { item0ReplyFields } from '../../records/item0'
 import { lesson, lessonReplyFields } from '../../records/lesson'
@@ -33,15 +33,21 @@ export function completeItem(fields: object, blank: Record<string, unknown> = bl
 /** Some files list the default voice, which is no record. */
 const voicesOf = (lesson: object) => ((lesson as Partial<FileLesson>).lessonaudios ?? []).filter((voice) => voice.ID)
 
-/** Gives pages of a lesson that is being opened new IDs, so that the same file can be open more than once. */
-export const renewIDs = (pages: readonly FileItem[], lesson: object) =>
-  assignNewIDs(pages, new Map(voicesOf(lesson).map(({ ID }) => [ID, ID])))
+/**
+ * Gives the voice versions of a lesson that is being opened new IDs, because every server counts them from 1. Returns the new
+ * IDs by the old ones.
+ */
+export function renewVoices(lesson: Partial<FileLesson>) {
+  const newIDs = new Map(voicesOf(lesson).map(({ ID }) => [ID, newID()]))
+  lesson.lessonaudios = voicesOf(lesson).map((voice) => ({ ...voice, ID: newIDs.get(voice.ID)! }))
+  return newIDs
+}
 
 /** Completes a lesson in the same way. Its `pages` may be complete already, and their `newIDs` known. */
 export function completeLesson(
   fields: object,
   pages = ((fields as Partial<FileLesson>).itemvs ?? []).map((page) => completeItem(page)),
-  newIDs: ReadonlyMap<number, number> = renewIDs(pages, fields),
+  newIDs: ReadonlyMap<number, number> = assignNewIDs(pages, new Map()),
 ): FileLesson {
   const { lessonsteps, selectcartoons, results, ...own } = withDefaults(blankLesson, fields) as FileLesson
   const complete = {
@@ -66,7 +72,8 @@ export function setLessonID(lesson: FileLesson, ID: number) {
 
 /**
  * Gives items and their media slots new IDs, so that a new picture or sound lands in one item only, and updates what refers
- * to them. `voiceIDs` maps their voice versions to those of their lesson. Returns the new IDs by the old ones.
+ * to them. `voiceIDs` maps their voice versions to those of their lesson; a sound in a voice that no lesson lists is kept as
+ * it is. Returns the new IDs by the old ones.
  */
 export function assignNewIDs(items: readonly FileItem[], voiceIDs: ReadonlyMap<number, number>) {
   const newIDs = new Map<number, number>()
@@ -74,9 +81,10 @@ export function assignNewIDs(items: readonly FileItem[], voiceIDs: ReadonlyMap<n
     const { ID, Auid, Auid0 } = item
     const own = { ID: newID(), Auid: newID(), Auid0: newID(), Picid: newID(), Picid1: newID(), Vtid: newID() }
     newIDs.set(ID, own.ID)
-    item.audios = variantsForCopy(item.audios, voiceIDs).map((variant) => ({
+    item.audios = item.audios.map((variant) => ({
       ...variant,
       ID: newID(),
+      Lessonaudioid: voiceIDs.get(variant.Lessonaudioid) ?? variant.Lessonaudioid,
       Alterid: variant.Alterid === Auid ? own.Auid : variant.Alterid === Auid0 ? own.Auid0 : 0,
     }))
     Object.assign(item, own)

@@ -1,8 +1,9 @@
 import { lessonTypes } from '../../records/lesson'
 import { isOneOf } from '../../records/record'
 import { type FileItem, type FileLesson, restoreTypes } from '../../records/lessonFile'
+import type { Lessonaudio } from '../../records/media'
 import { inTimeSlices } from '../core/timeSlices'
-import { completeItem, completeLesson, renewIDs } from './copies'
+import { assignNewIDs, completeItem, completeLesson, renewVoices } from './copies'
 import { pack } from './pack'
 import { refuse } from './store'
 import { unpack } from './unpack'
@@ -25,8 +26,8 @@ export function readLessons(file: Blob): Promise<FileLesson[]> {
     const complete: FileLesson[] = []
     for await (const lesson of inTimeSlices<Partial<FileLesson>>(found)) {
       const pages = (lesson.itemvs ?? []).map((page) => completed.get(page) ?? completeItem(page))
-      const newIDs = new Map<number, number>()
-      for await (const page of inTimeSlices(pages)) for (const pair of renewIDs([page], lesson)) newIDs.set(...pair)
+      const [newIDs, voiceIDs] = [new Map<number, number>(), renewVoices(lesson)]
+      for await (const page of inTimeSlices(pages)) for (const pair of assignNewIDs([page], voiceIDs)) newIDs.set(...pair)
       complete.push(completeLesson(lesson, pages, newIDs))
     }
     return complete
@@ -35,12 +36,15 @@ export function readLessons(file: Blob): Promise<FileLesson[]> {
   return unpack(file, completeLessons, completePage)
 }
 
+/** A page or element that travels alone, with the voice versions that it has sounds in. */
+export type TravellingItem = FileItem & { lessonaudios: Lessonaudio[] }
+
 /** Returns the pages or elements of a file that the server has sent. */
-export const readItems = (file: Blob): Promise<FileItem[]> =>
-  unpack(file, async (json) => (json as object[]).map((item) => completeItem(item)))
+export const readItems = (file: Blob): Promise<TravellingItem[]> =>
+  unpack(file, async (json) => (json as object[]).map((item) => completeItem(item) as TravellingItem))
 
 /** Returns pages or elements as JSON, with their media embedded. */
-export async function itemsAsJson(items: readonly FileItem[]) {
+export async function itemsAsJson(items: readonly TravellingItem[]) {
   const { file, unreadable } = await pack(items)
   if (unreadable) refuse(`${unreadable}读不出来，请重新放入！`)
   return new Response(file.stream().pipeThrough(new DecompressionStream('gzip'))).blob()

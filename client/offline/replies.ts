@@ -21,7 +21,8 @@ function mediaUrls(record: object, files: Record<string, string>) {
 
 /** Returns the URL of a slot's sound in a voice version, or else in the default voice. */
 function soundUrl(item: FileItem, slot: '' | '0', version: number) {
-  const variant = item.audios.find(({ Alterid, Lessonaudioid }) => Alterid === item[`Auid${slot}`] && Lessonaudioid === version)
+  const variants = version ? item.audios.filter(({ Lessonaudioid }) => Lessonaudioid === version) : []
+  const variant = variants.find(({ Alterid }) => Alterid === item[`Auid${slot}`])
   return variant?.Aufilecontent || item[`Aufilecontent${slot}`]
 }
 

@@ -1,6 +1,5 @@
 import { usedVoiceIDs } from '../../records/copies'
 import { downloadItem, downloadItem0, uploadItem, uploadItem0 } from '../core/api/lesson'
-import { getLessonaudioList } from '../core/api/lessonaudio'
 import { type Destination, insertCopies } from './copies'
 import { itemsAsJson, readItems } from './lessonFile'
 import { itemOf, lessonOf, refuse, withReply } from './store'
@@ -10,10 +9,9 @@ import { itemOf, lessonOf, refuse, withReply } from './store'
 /** Copies a page or element of the server into an open lesson file. The reply's `msg` is the copy's ID. */
 export const downloadToOffline = withReply(async (id: number, destination: Destination) => {
   const records = await (destination.Pid ? downloadItem0 : downloadItem)([id])
-  const items = await readItems(new Blob([JSON.stringify(records)]))
-  if (!items.length) refuse('下载失败')
-  const voices = usedVoiceIDs(items).size ? await getLessonaudioList(items[0]!.Lid) : []
-  return { msg: String(insertCopies(items, () => voices, destination)) }
+  const [received] = await readItems(new Blob([JSON.stringify(records)]))
+  const { lessonaudios, ...item } = received ?? refuse('下载失败')
+  return { msg: String(insertCopies([item], () => lessonaudios, destination)) }
 })
 
 /** Copies a page or element of an open lesson file into a lesson on the server. The reply's `msg` is the copy's ID. */

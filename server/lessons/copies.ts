@@ -9,7 +9,7 @@ import { roles } from '../../records/user'
 import { mayUseScene } from '../access/scenes'
 import type { ServerContext } from '../db/context'
 import { type Caller, type Call, refuse } from '../http/endpoint'
-import { int, number } from '../http/values'
+import { int, number, text } from '../http/values'
 import { type Fields, newItem, newLesson, relink } from './itemTree'
 import { nextSeq } from './order'
 import { itemsForReply, lessonsForReply } from './replies'
@@ -112,13 +112,15 @@ export type LessonTree = Fields & {
   itemvs: Iterable<ItemTree>
   lessonaudios: Lessonaudio[]
   lessonsteps: Lessonstep[]
-  selectcartoons: Pick<Selectcartoon, 'Cartoonid'>[]
+  selectcartoons: Pick<Selectcartoon, 'Cartoonid' | 'Ctitle'>[]
   results: Result[]
 }
 
 /** Returns a lesson in the format of lesson files, without learning records. */
 export function readLessonTree(context: ServerContext, id: number): LessonTree {
-  const { lessons, lessonaudios, lessonsteps, selectcartoons } = context.tables
+  const { lessons, lessonaudios, lessonsteps, cartoons, selectcartoons } = context.tables
+  const chosen = selectcartoons.where({ Lessonid: id, Userid: 0 })
+  const titles = new Map(cartoons.where({ ID: chosen.map(({ Cartoonid }) => Cartoonid) }).map(({ ID, Title }) => [ID, Title]))
   const [lesson] = lessonsForReply(context, lessons.where({ ID: id })) as unknown as [Fields]
   urlsToFilenames(lesson, lessonFiles)
   return {
@@ -126,22 +128,36 @@ export function readLessonTree(context: ServerContext, id: number): LessonTree {
     itemvs: readPages(context, id),
     lessonaudios: lessonaudios.where({ Lessonid: id }),
     lessonsteps: lessonsteps.where({ Lessonid: id, Userid: 0 }),
-    selectcartoons: selectcartoons.where({ Lessonid: id, Userid: 0 }),
+    selectcartoons: chosen.map((choice) => ({ ...choice, Ctitle: titles.get(choice.Cartoonid) ?? '' })),
     results: [],
   }
 }
 
+/**
+ * Returns the IDs of a lesson's scenes on this server. The title decides, because another server has given the ID to another
+ * scene; the ID only tells namesakes apart.
+ */
+function findScenes({ tables }: ServerContext, user: Caller, choices: LessonTree['selectcartoons']) {
+  const scenes = tables.cartoons.where({ Title: choices.map(({ Ctitle }) => text(Ctitle)) })
+  const usable = scenes.filter((scene) => mayUseScene(user, scene))
+  const found = choices.map(({ Cartoonid, Ctitle }) => {
+    const namesakes = usable.filter(({ Title }) => Title === Ctitle)
+    return namesakes.find(({ ID }) => ID === Cartoonid) ?? namesakes[0]
+  })
+  return new Set(found.flatMap((scene) => scene?.ID ?? []))
+}
+
 /** Inserts a copy of the lesson into the folder `Classify` and returns its ID. Only an administrator's copy keeps the price. */
 export function insertLessonTree(context: ServerContext, user: Caller, lesson: LessonTree, Classify: number) {
-  const { cartoons, lessonsteps, selectcartoons, results } = context.tables
+  const { lessonsteps, selectcartoons, results } = context.tables
   const price = user.Role === roles.administrator ? {} : { Feeid: feeKinds.free, Price: 0, Ownerid: 0 }
   const Lessonid = newLesson(context, user, { ...price, Classify }, lesson)
   copySoundEffects(context, user, lesson, Lessonid)
   const voiceIDs = ensureVoices(context, user, lesson.lessonaudios, Lessonid)
   const newIDs = insertItemTrees(context, user, lesson.itemvs, { Lid: Lessonid, Pid: 0 }, voiceIDs)
   for (const step of lesson.lessonsteps) lessonsteps.insert({ ...lessonsteps.fields(step), ID: 0, Userid: 0, Lessonid })
-  for (const scene of cartoons.where({ ID: lesson.selectcartoons.map(({ Cartoonid }) => int(Cartoonid)) }))
-    if (mayUseScene(user, scene)) selectcartoons.insert({ Cartoonid: scene.ID, Cid: user.ID, Lessonid })
+  for (const Cartoonid of findScenes(context, user, lesson.selectcartoons))
+    selectcartoons.insert({ Cartoonid, Cid: user.ID, Lessonid })
   for (const { Title, Result, Cdate } of lesson.results)
     results.insert({ Title, Cdate, Result: remapResult(Result, newIDs), Lessonid, Userid: user.ID, Cid: user.ID })
   return Lessonid

@@ -1,4 +1,3 @@
-import { variantsForCopy } from '../../records/copies'
 import { audioFolders, pictureFolders } from '../../records/folders'
 import { type Item, newElement, newPage } from '../../records/item'
 import { cover, type Item0, uses } from '../../records/item0'
@@ -71,11 +70,14 @@ export function newItem(
   source: Fields = fields.Pid ? newElement : newPage,
   voiceIDs: ReadonlyMap<number, number> = new Map(),
 ) {
-  const variants = variantsForCopy((source.audios ?? []) as Audio[], voiceIDs)
+  // A sound in a voice that no lesson lists is kept unheard: no voice gets a negative ID.
+  const newVoiceID = (id: number) => voiceIDs.get(id) ?? -Math.abs(id)
+  const variants = (source.audios ?? []) as Audio[]
   const newSoundSlot = (slot: '' | '0') => {
     const slotID = newAudio(context, user, { Txt: text(source[`Autxt${slot}`]), Filename: text(source[`Aufilename${slot}`]) })
     for (const { Alterid, Lessonaudioid, Txt, Filename } of variants)
-      if (Alterid === source[`Auid${slot}`]) newAudio(context, user, { Alterid: slotID, Lessonaudioid, Txt, Filename })
+      if (Alterid === source[`Auid${slot}`])
+        newAudio(context, user, { Alterid: slotID, Lessonaudioid: newVoiceID(Lessonaudioid), Txt, Filename })
     return slotID
   }
   const row = {

@@ -37,9 +37,20 @@ test("an author's scene is hers alone, with its slots, whatever fee kind she sen
   expect((await choose(stranger, stranger.ID, 0, scene)).code).toBe(1)
 
   // A lesson file that names the scene doesn't give it away either.
-  const file = new Blob([JSON.stringify([{ Title: '偷', Type: lessonTypes.steps, selectcartoons: [{ Cartoonid: scene.ID }] }])])
+  const file = new Blob([JSON.stringify([{ Title: '偷', Type: lessonTypes.steps, selectcartoons: [{ Cartoonid: scene.ID, Ctitle: '私' }] }])])
   expect((await call(stranger, 'lesson/uploadlesson', { form: { file } })).code).toBe(0)
   expect(await read(stranger, { id: scene.ID })).toEqual([])
+})
+
+test('a lesson file keeps its scene where another scene has the same ID', async () => {
+  const [sea, hills] = [await create(author, { title: '大海' }), await create(author, { title: '高山' })]
+  const { id } = await call(author, 'lesson/insertlesson', { body: { title: '爬山', type: lessonTypes.steps } })
+  await choose(author, 0, id, hills)
+  const written = await call(author, 'lesson/downloadlesson', { body: [id] })
+  const file = new Blob([written.replace(`"Cartoonid":${hills.ID}`, `"Cartoonid":${sea.ID}`)])
+  await call(author, 'lesson/uploadlesson', { form: { file } })
+  const copy = context.tables.lessons.ids({ Title: '爬山' }).find((other) => other !== id)
+  expect(context.tables.selectcartoons.where({ Lessonid: copy })).toMatchObject([{ Cartoonid: hills.ID }])
 })
 
 test('guests see public scenes and those for lesson files, members all that have a fee kind', async () => {

@@ -7,6 +7,8 @@ import { lessonTypes } from '../../records/lesson'
 import { cuesOf, idsIn } from '../../records/links'
 import type { Lessonaudio } from '../../records/media'
 import type { Body, ServerReply } from '../../records/record'
+import type { FileItem } from '../../records/lessonFile'
+import { sound } from '../reader/lessons'
 import { startTestServer } from '../../server/testing/testServer'
 
 const server = await startTestServer()
@@ -19,9 +21,34 @@ vi.doMock('../../client/core/common', () => ({
   isAdministrator: () => false,
 }))
 const serverLessons = await import('../../client/core/serverLessons')
+const { downloadItem, uploadItem } = await import('../../client/core/api/lesson')
 const { fileLessons } = await import('../../client/offline/fileLessons')
+const { completeItem, insertCopies } = await import('../../client/offline/copies')
+const { itemOf } = await import('../../client/offline/store')
 
-const sources: Record<string, LessonSource> = { server: serverLessons, 'lesson file': fileLessons }
+/** A source, and how a page with its voices gets into a lesson there; its sounds in other voices are read back. */
+interface Place {
+  name: string
+  source: LessonSource
+  insertPage(page: Fields & { lessonaudios: Lessonaudio[] }, lesson: number): unknown
+  keptSounds(page: number): Promise<object[]>
+}
+type Fields = Record<string, unknown>
+const sources: Place[] = [
+  {
+    name: 'server',
+    source: serverLessons,
+    insertPage: (page, lesson) => uploadItem(new File([JSON.stringify([page])], 'page.json'), lesson, 0),
+    keptSounds: async (page) => ((await downloadItem([page])) as unknown as FileItem[])[0]!.audios,
+  },
+  {
+    name: 'lesson file',
+    source: fileLessons,
+    insertPage: ({ lessonaudios, ...page }, Lid) =>
+      insertCopies([completeItem(page)], () => lessonaudios, { Lid, Pid: 0, Seq: 0 }),
+    keptSounds: async (page) => itemOf(page).audios,
+  },
+]
 
 /** The IDs of the fixture. Page P has the dynamic elements a, b, c and the static element v; page Q has the element x. */
 type IDs = Record<'lesson' | 'P' | 'Q' | 'a' | 'b' | 'c' | 'v' | 'x', number>
@@ -72,7 +99,7 @@ function outlineOf({ Title, itemvs = [], itemvstatics = [] }: Item) {
 /** A WAV file of one sample. */
 const recording = new File([Buffer.from('UklGRiYAAABXQVZFZm10IBAAAAABAAEAQB8AAIA+AAACABAAZGF0YQIAAAAAAA==', 'base64')], 'a.wav')
 
-describe.each(Object.entries(sources))('%s', (_, source) => {
+describe.each(sources)('$name', ({ source, insertPage, keptSounds }) => {
   const addVoice = async (lessonid: number, title: string, seq = 100) =>
     (await source.insertLessonaudio({ lessonid, title, seq })).id!
   const voicesOf = async (lesson: number) => (await source.getLessonaudioList(lesson)).slice(1)
@@ -134,6 +161,32 @@ describe.each(Object.entries(sources))('%s', (_, source) => {
     await source.deleteLessonaudio(mother, lesson)
     expect(await voicesOf(lesson)).toMatchObject([{ ID: father }])
     expect(await soundsIn(mother)).toEqual([motherA, ownB])
+  })
+
+  /** An exclamation mark stands for the sounds that a page has in a voice. The first voice has the number of another's here. */
+  test.each([
+    ['brings a voice that the lesson lacks', '老师!', '妈妈 老师!'],
+    ['speaks in the voice with the same title', '老师 妈妈!', '妈妈!'],
+    ['keeps two voices with one title apart', '妈妈! 妈妈!', '妈妈! 妈妈!'],
+    ['keeps a sound whose voice is not listed, unheard', '', '妈妈'],
+  ])('a page from another school %s', async (_, listed, heard) => {
+    const lesson = await emptyLesson()
+    // Servers count voices from 1, and open lesson files give them numbers above a million.
+    const first = (await addVoice(lesson, '妈妈')) % 1_000_000
+    const lessonaudios = listed
+      .split(' ')
+      .map((text, i) => ({ ID: first + i, Title: text.replace('!', ''), Lessonid: lesson, Seq: 200, Cid: 0 }))
+    const speakers = lessonaudios.filter((_, i) => !listed || listed.split(' ')[i]!.endsWith('!'))
+    const audios = speakers.map(({ ID }) => ({ Alterid: 7, Lessonaudioid: ID, Aufilecontent: sound(0.1) }))
+
+    await insertPage({ ID: 1, Title: '春', Auid: 7, Auid0: 8, audios, lessonaudios: listed ? lessonaudios : [] }, lesson)
+
+    const voices = (await voicesOf(lesson)).map(async ({ ID, Title }) => {
+      const [page] = await readPages(lesson, ID)
+      return page!.Aufilename ? `${Title}!` : Title
+    })
+    expect((await Promise.all(voices)).join(' ')).toBe(heard)
+    expect(await keptSounds((await readPages(lesson))[0]!.ID)).toHaveLength(audios.length)
   })
 
   test.each([

@@ -1,3 +1,4 @@
+import { usedVoiceIDs } from '../../../records/copies'
 import { lessonRoot } from '../../../records/folders'
 import { roles } from '../../../records/user'
 import type { ServerContext } from '../../db/context'
@@ -15,7 +16,7 @@ const uploadedPath = ({ files }: Call) => files[0]?.path ?? refuse('未获取到
 
 /** Endpoints that download lessons, pages and elements as files, and upload such files again. */
 export function lessonFileEndpoints(context: ServerContext): Endpoints {
-  const { lessons, items, lessonaudios } = context.tables
+  const { lessons, items } = context.tables
 
   function downloadLessons({ user, body, query }: Call<unknown, 'link' | 'rst'>) {
     const ids = idsOf(body).filter((id) => lessons.get(id))
@@ -52,10 +53,11 @@ export function lessonFileEndpoints(context: ServerContext): Endpoints {
     const id = await readLessonFile(context, uploadedPath(call), 'item', (records, stored) => {
       const destination = checkDestination()
       const trees = records.map((record) => itemTreeFromFile(context, record, stored))
-      const voices = new Map(lessonaudios.ids({ Lessonid: destination.Lid }).map((id) => [id, id]))
-      // A record may list the voice versions that it has sounds in, so that these sounds arrive too.
+      // The records list their voice versions. They come from another lesson, whatever lesson has the same ID here.
       const listed = records.flatMap((record) => listOf<Lessonaudio & Fields>(record.lessonaudios))
-      for (const pair of ensureVoices(context, call.user, listed, destination.Lid)) voices.set(...pair)
+      const used = usedVoiceIDs(trees)
+      const foreign = listed.filter(({ ID }) => used.has(ID)).map((voice) => ({ ...voice, Lessonid: 0 }))
+      const voices = ensureVoices(context, call.user, foreign, destination.Lid)
       return insertItemTrees(context, call.user, trees, destination, voices).get(trees[0]!.ID)
     })
     return done(String(id), { id })

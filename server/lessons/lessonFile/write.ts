@@ -1,5 +1,6 @@
 import { createReadStream, existsSync } from 'node:fs'
 import { Readable } from 'node:stream'
+import { usedVoiceIDs } from '../../../records/copies'
 import { lessonTypes } from '../../../records/lesson'
 import { itemFiles, lessonFiles } from '../../../records/lessonFile'
 import { withheldItems } from '../../access/lessons'
@@ -90,9 +91,12 @@ const toStream = (json: AsyncIterable<string>) => Readable.from(json, { objectMo
 export const streamRecords = (context: ServerContext, records: Fields[], files: Record<string, string>, embedLinked: boolean) =>
   toStream(listJson(records, (record) => recordJson(context, withContents(record, files, embedLinked))))
 
-/** Streams the JSON of an item file: pages with their elements, or elements alone. */
-export const streamItems = (context: ServerContext, ids: readonly number[]) =>
-  toStream(listJson(readItemTrees(context, ids), (tree) => recordJson(context, itemWithContents(tree, true))))
+/** Streams the JSON of an item file: pages with their elements, or elements alone, each with the voice versions that it uses. */
+export function streamItems(context: ServerContext, ids: readonly number[]) {
+  const voicesOf = (tree: ItemTree) => context.tables.lessonaudios.where({ ID: [...usedVoiceIDs([tree])] })
+  const toJson = (tree: ItemTree) => recordJson(context, { ...itemWithContents(tree, true), lessonaudios: voicesOf(tree) })
+  return toStream(listJson(readItemTrees(context, ids), toJson))
+}
 
 /** Streams the JSON of a lesson file. */
 export const streamLessons = (context: ServerContext, user: Caller, ids: readonly number[], options: DownloadOptions) =>
