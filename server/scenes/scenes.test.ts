@@ -37,7 +37,9 @@ test("an author's scene is hers alone, with its slots, whatever fee kind she sen
   expect((await choose(stranger, stranger.ID, 0, scene)).code).toBe(1)
 
   // A lesson file that names the scene doesn't give it away either.
-  const file = new Blob([JSON.stringify([{ Title: '偷', Type: lessonTypes.steps, selectcartoons: [{ Cartoonid: scene.ID, Ctitle: '私' }] }])])
+  const file = new Blob([
+    JSON.stringify([{ Title: '偷', Type: lessonTypes.steps, selectcartoons: [{ Cartoonid: scene.ID, Ctitle: '私' }] }]),
+  ])
   expect((await call(stranger, 'lesson/uploadlesson', { form: { file } })).code).toBe(0)
   expect(await read(stranger, { id: scene.ID })).toEqual([])
 })
