@@ -51,6 +51,7 @@ interface Operations {
     | 'copyitem0'
     | 'copylesson'
     | 'createitem0'
+    | 'countresults'
     | 'deleteitem0s'
     | 'deleteitems'
     | 'deletelessons'

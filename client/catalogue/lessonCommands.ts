@@ -7,7 +7,8 @@ import type { Sys } from '../../records/sys'
 import { copyLesson, deleteLessons, moveLesson } from '../core/api/lesson'
 import { deleteSelectlessons, insertSelectlesson, moveSelectlesson } from '../core/api/selectlesson'
 import { common } from '../core/common'
-import { askAbout, notifyError, notifyResult, notifySuccess } from '../kit/messages'
+import { notifyError, notifyResult, notifySuccess } from '../kit/messages'
+import { askToDelete } from '../lessons/askToDelete'
 import type ChooseCommand from '../lessons/ChooseCommand.vue'
 import { checkCopyProtection } from '../lessons/copyProtection'
 import { exportLabel } from '../lessons/exportFile'
@@ -45,7 +46,7 @@ export function notifyReply(reply: ServerReply, action: string) {
 /** Deletes lessons once the author has confirmed it. */
 async function handleMulDeletes(lessons: Lessons) {
   const ids = idsOf(lessons)
-  return (await askAbout('删除', ids)) === 'yes' && notifyReply(await deleteLessons(ids), '删除')
+  return (await askToDelete(ids)) === 'yes' && notifyReply(await deleteLessons(ids), '删除')
 }
 
 export const doUnselect = async (lessons: Lessons) =>
@@ -93,7 +94,7 @@ export function lessonCommands({ own, favourites }: AuthorTabs, router: Router, 
       edit: async () => (await lessonEdit.edit(lesson)) === 'yes',
       async remove() {
         catalogue.untickAll()
-        if ((await askAbout('删除', lesson.ID)) !== 'yes') return handleMenu([ticked!], catalogue)
+        if ((await askToDelete(lesson.ID)) !== 'yes') return handleMenu([ticked!], catalogue)
         return notifyResult(await deleteLessons([lesson.ID]), '删除')
       },
     })

@@ -22,6 +22,8 @@ interface ListOptions<R extends Row, F extends object> {
   edit?(row: R, more: boolean): Promise<Decision>
   remove?(id: number): Promise<ServerReply>
   removeAll?(ids: number[]): Promise<ServerReply>
+  /** the question before rows are deleted; without it, it names only their IDs */
+  askToRemove?(ids: number | number[]): Promise<Decision>
   currentPage?: number
   pagesize?: number
 }
@@ -34,11 +36,13 @@ const without = <R extends Row>(rows: readonly R[], id: number): R[] =>
   rows.filter(({ ID }) => ID !== id).map((row) => (row.children ? { ...row, children: without(row.children, id) } : row))
 
 /** Returns a walk's step that asks the user before it writes: `list.walkTicked(withConfirmation('注销', unregisterUser))`. */
-export const withConfirmation = (action: string, write: (id: number) => Promise<ServerReply>) => async (row: Row) => {
-  const decision = await askAbout(action, row.ID)
-  if (decision === 'yes') notifyResult(await write(row.ID), action)
-  return decision
-}
+export const withConfirmation =
+  (action: string, write: (id: number) => Promise<ServerReply>, question = (id: number) => askAbout(action, id)) =>
+  async (row: Row) => {
+    const decision = await question(row.ID)
+    if (decision === 'yes') notifyResult(await write(row.ID), action)
+    return decision
+  }
 
 /**
  * A list that is loaded whole and paged here. Ticks are kept by ID across pages and reloads, in the order ticked.
@@ -122,13 +126,16 @@ export function useList<R extends Row, F extends object>(options: ListOptions<R,
     if (requireTicked().length) await walk(ticked.value, step)
   }
 
+  const askToRemove = options.askToRemove ?? ((ids: number | number[]) => askAbout('删除', ids))
   /** Returns a step of a walk that deletes its row and removes it from the list at once. */
-  const deleting = (write: (id: number) => Promise<ServerReply>) =>
-    withConfirmation('删除', async (id) => {
+  const deleting = (write: (id: number) => Promise<ServerReply>) => {
+    async function writeAndRemove(id: number) {
       const reply = await write(id)
       if (isDone(reply)) pvData.value = without(pvData.value, id)
       return reply
-    })
+    }
+    return withConfirmation('删除', writeAndRemove, askToRemove)
+  }
   const remove = deleting((id) => options.remove!(id))
 
   async function handleCreate() {
@@ -139,7 +146,7 @@ export function useList<R extends Row, F extends object>(options: ListOptions<R,
 
   async function handleMulDeletes() {
     const ids = requireTicked().map((row) => row.ID)
-    if (!ids.length || (await askAbout('删除', ids)) !== 'yes') return
+    if (!ids.length || (await askToRemove(ids)) !== 'yes') return
     const reply = await options.removeAll!(ids)
     notifyResult(reply, reply.msg || '删除成功！', '删除失败！')
     await handleSearch()

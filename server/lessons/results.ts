@@ -1,11 +1,11 @@
 import type { Body } from '../../records/record'
 import type { Result } from '../../records/result'
 import type { ServerContext } from '../db/context'
-import { type Caller, type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
+import { authors, type Caller, type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
 import { idsOf, type Keys, number, text } from '../http/values'
 import { isMasterOf } from '../access/classes'
 import { actsFor } from '../access/users'
-import { heldLessons, mayPlay } from '../access/lessons'
+import { heldLessons, mayPlay, mayRemoveLessons } from '../access/lessons'
 import { lessonsForReply } from './replies'
 
 /** Endpoints for results: the saved records of what a user did in a lesson. */
@@ -38,6 +38,14 @@ export function resultEndpoints(context: ServerContext): Endpoints {
     })
   }
 
+  /** Returns how many results of other users go with lessons when the caller deletes them. */
+  function countResults({ user, body }: Call) {
+    const ids = idsOf(body)
+    if (!mayRemoveLessons(context, user, ids)) refuse('没有权限删除该课程！')
+    const sql = 'SELECT count(*) FROM result WHERE Lessonid IN (SELECT value FROM json_each(?)) AND Userid <> ?'
+    return store.db.prepare(sql).pluck().get(JSON.stringify(ids), user.ID)
+  }
+
   /** Saves a result. It replaces the caller's result with the same title in this lesson, if there is one. */
   function insertResult({ user, body }: Call<Body<Result>>) {
     const Lessonid = number(body.lessonid)
@@ -65,6 +73,7 @@ export function resultEndpoints(context: ServerContext): Endpoints {
   }
 
   return {
+    'lesson/countresults': { roles: authors, handler: countResults },
     'lesson/getresults': { roles: members, handler: getResults },
     'lesson/insertresult': { roles: members, handler: insertResult },
     'lesson/deleteresult': { roles: members, handler: ({ user, body }: Call<Keys<'id'>>) => deleteResults(user, idsOf(body.id)) },

@@ -80,9 +80,20 @@ export function pictureEndpoints(context: ServerContext): Endpoints {
       return done()
     })
 
+  /** Lessons that have a sound of the system as an effect keep it as their own. */
+  function leaveToLessons(sound: Picture) {
+    for (const effect of ['Auidc', 'Auidf', 'Auidp'] as const)
+      for (const Lessonid of tables.lessons.ids({ [effect]: sound.ID })) {
+        const own = { ...sound, ID: 0, Tid: pictureFolders.perlspictreeID, Sysid: 0, Lessonid }
+        tables.lessons.update(Lessonid, { [effect]: tables.pictures.insert(own) })
+      }
+  }
+
   /** A slot's record is emptied, not deleted, so that the slot stays usable. */
   const remove = (id: number) =>
     store.transaction(() => {
+      const picture = tables.pictures.get(id)!
+      if (picture.Sysid) leaveToLessons(picture)
       if (store.owned('picture', [id]).size) setPictureFile(context, [id], noFile)
       else tables.pictures.remove([id])
       return done()

@@ -28,6 +28,8 @@ export const mayOpenLesson = async (id: number) => !isRefusal(await post('lesson
 export const insertLesson = (body: Body<Lesson>) => write('lesson/insertlesson', body, { cid: common.userID, ...lessonFolders() })
 export const updateLesson = (body: Body<Lesson>, id0: number) => write('lesson/updatelesson', body, { id0 })
 export const deleteLessons = (ids: number[]) => write('lesson/deletelessons', ids)
+/** Returns how many learning records other users have of these lessons. */
+export const countResults = (ids: number[]) => read<number>('lesson/countresults', ids)
 export const moveLesson = (ids: number[], tid: number) => write('lesson/movelesson', ids, { tid })
 export const copyLesson = (ids: number[], tid: number) => write('lesson/copylesson', ids, { tid })
 
