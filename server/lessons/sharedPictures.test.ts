@@ -38,6 +38,31 @@ async function copyLesson(who: typeof author, lesson: number) {
   return Math.max(...lessons.ids({ Cid: who.ID }))
 }
 
+test('references from an older store, which had no file of their own, show what they did', () => {
+  for (const row of older.lesson) lessons.insert(row)
+  for (const row of older.item) items.insert(row)
+  for (const row of older.picture) pictures.insert(row)
+  fillReferences(context)
+  const shown = (Lid: number) =>
+    items.where({ Lid }, 'ID').map(({ Picid }) => {
+      const { Filename, Width, Linkid } = pictures.get(Picid)!
+      return [older.picture.find((picture) => picture.Filename === Filename)?.ID, Width, Linkid]
+    })
+  const [library, first] = [336, 339]
+  const own = [first, 120, 0]
+  const ofLibrary = [library, 120, library]
+  expect(Object.fromEntries(older.lesson.map(({ ID }) => [ID, shown(ID)]))).toEqual({
+    100008: [own, [first, 120, first], [first, 120, first], ofLibrary],
+    // copies of that lesson, of its author and of a stranger
+    100009: [own, own, own, ofLibrary],
+    100010: [own, own, own, ofLibrary],
+    // another lesson that referred to the first
+    100011: [own],
+    // the picture that this page showed had been deleted
+    100012: [[undefined, 0, 0]],
+  })
+})
+
 /** What a picture should show, and whose changes it should follow. */
 type Expected = { file: string; follows: number; lesson: number }
 
@@ -166,29 +191,4 @@ test('a lesson keeps its sound effect when the system loses that sound', async (
   expect(before).toMatch(/png$/)
   await call(author, 'lesson/deletelessons', { body: [id] })
   await expect.poll(() => readdirSync(mediaFolder(context.folder))).not.toContain(before.split('/').pop())
-})
-
-test('references from an older store, which had no file of their own, show what they did', () => {
-  for (const row of older.lesson) lessons.insert(row)
-  for (const row of older.item) items.insert(row)
-  for (const row of older.picture) pictures.insert(row)
-  fillReferences(context)
-  const shown = (Lid: number) =>
-    items.where({ Lid }, 'ID').map(({ Picid }) => {
-      const { Filename, Width, Linkid } = pictures.get(Picid)!
-      return [older.picture.find((picture) => picture.Filename === Filename)?.ID, Width, Linkid]
-    })
-  const [library, first] = [336, 339]
-  const own = [first, 120, 0]
-  const ofLibrary = [library, 120, library]
-  expect(Object.fromEntries(older.lesson.map(({ ID }) => [ID, shown(ID)]))).toEqual({
-    100008: [own, [first, 120, first], [first, 120, first], ofLibrary],
-    // copies of that lesson, of its author and of a stranger
-    100009: [own, own, own, ofLibrary],
-    100010: [own, own, own, ofLibrary],
-    // another lesson that referred to the first
-    100011: [own],
-    // the picture that this page showed had been deleted
-    100012: [[undefined, 0, 0]],
-  })
 })
