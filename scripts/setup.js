@@ -14,4 +14,6 @@ function complete() {
   )
 }
 
-if (!complete()) execSync('npm ci --no-audit --no-fund', { stdio: 'inherit' })
+// Speech recognition runs without the GPU files that its runtime would download.
+const env = { ...process.env, ONNXRUNTIME_NODE_INSTALL: 'skip' }
+if (!complete()) execSync('npm ci --no-audit --no-fund --loglevel=error', { stdio: 'inherit', env })
