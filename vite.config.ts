@@ -17,7 +17,7 @@ export default defineConfig({
     Icons({ compiler: 'vue3' }),
     serviceWorker(),
   ],
-  build: { chunkSizeWarningLimit: 1200 },
+  build: { chunkSizeWarningLimit: 1200, rolldownOptions: { checks: { pluginTimings: false } } },
   server: {
     proxy: {
       // Everything but the client's own files comes from the server.

@@ -106,6 +106,7 @@ export function lessonCommands({ own, favourites }: AuthorTabs, router: Router, 
     return folder && notifyReply(await insertSelectlesson(favouritesBody(lessons, folder.ID)), '选择')
   }
 
+  /** Moves favourites into another folder. */
   async function movelesson2(lessons: Lessons) {
     const folder = await treeSelect.open(await favourites.folders.load(), '移动', true)
     return folder && notifyReply(await moveSelectlesson(favouritesBody(lessons, folder.ID)), '移动')

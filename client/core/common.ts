@@ -1,6 +1,7 @@
 import { reactive } from 'vue'
 import { audioFolders, pictureFolders } from '../../records/folders'
 import { orientations } from '../../records/lesson'
+import { maxUploadMegabytes } from '../../records/media'
 import { playStates } from '../../records/playback'
 import { type RoleKind, roles } from '../../records/user'
 import { persist } from './persist'
@@ -68,7 +69,7 @@ export const common = reactive({
   ...pictureFolders,
   ...audioFolders,
   /** megabytes; nobody but administrators may upload more */
-  maxfilesize: 10,
+  maxfilesize: maxUploadMegabytes,
   /** accepted extensions, comma lists with dots */
   pictypes: '.png,.jpg,.jpeg,.gif,.webp,.bmp,.svg',
   videotypes: '.mp4,.webm,.mov',

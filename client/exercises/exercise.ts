@@ -47,6 +47,7 @@ export function createExercise(lesson: Lesson, settings: Lessonstep, dialogs: Di
     writings: new Map<number, Writing>(),
     setLessonStep,
     neighbour,
+    /** These go to the previous and the next step. */
     back1: () => move(-1),
     forword1: () => move(1),
     finishStep,

@@ -1,4 +1,5 @@
 import { type Lesson, lessonTypes } from '../../records/lesson'
+import { maxLessonFileMegabytes } from '../../records/media'
 import { Refused, withSpinner } from '../core/api/http'
 import { downloadLesson, uploadLesson } from '../core/api/lesson'
 import { clientKinds, common, isAdministrator } from '../core/common'
@@ -45,8 +46,8 @@ export async function downloadLessons(lessons: readonly ExportedLesson[], wordin
 export async function uploadLessons(tid: number): Promise<boolean> {
   const [file] = await pickFiles(extension)
   if (!file) return false
-  const maxMegabytes = 10 * common.maxfilesize
-  if (!isAdministrator() && file.size > maxMegabytes * 1024 * 1024) notifyError(`上传文件大小不能超过${maxMegabytes}M！`)
+  if (!isAdministrator() && file.size > maxLessonFileMegabytes * 2 ** 20)
+    notifyError(`上传文件大小不能超过${maxLessonFileMegabytes}M！`)
   else if (extensionOf(file.name) !== extension) notifyError('上传文件格式错误！')
   else {
     notifySuccess('处理文件较长时间，请耐心等待！')

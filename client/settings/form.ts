@@ -1,39 +1,40 @@
 import { computed, reactive, toRefs } from 'vue'
 import { pick } from '../../records/record'
-import { readColours, readLines } from '../../records/template'
+import { readColours, readLines, type templateFields } from '../../records/template'
 import { common } from '../core/common'
 import { playSetting } from '../core/playSetting'
 import { activePane, rootWindow, setActivePane, visiblePanes } from '../core/rootWindow'
 import { ask } from '../kit/messages'
 import { reading } from '../reader/engine/reading'
+import { type Effect, fieldsThat } from './rows'
 import { onPlayer } from './screens'
 
-/** The settings that reach `common` only with 暂存 or 确定. */
-const stagedFields = [
-  ...(['volume', 'voicespeed', 'volumee', 'repeatL', 'repeatP', 'repeatI', 'repeatIf', 'showAnswer', 'pointScope'] as const),
-  ...(['staytiemL', 'showstaytiemL', 'staytiemI', 'showstaytiemI', 'staytiemI0', 'showstaytiemI0'] as const),
-  ...(['scrollWidth', 'hiddenNavigation', 'hiddenToobar', 'seqSize', 'seqColor'] as const),
-]
-/** The settings that the screen shows at once and that 取消 takes back. */
-const previewedFields = ['showSN', 'sizeSN', 'colorSN', 'chosenFont'] as const
+/** What the rows of the play settings edit. */
+export type PlayForm = Settings &
+  Record<'Lessonaudioid' | 'positionLeft' | 'positionTop', number> &
+  Record<(typeof templateFields.reading)[number], string>
+type Settings = typeof common
+const fieldsOf = (effect: Effect) => fieldsThat(effect) as (keyof Settings)[]
+
+const confirmedFields = fieldsOf('confirmed')
+const previewedFields = fieldsOf('previewed')
 
 const readDraft = () => ({
-  ...pick(common, [...stagedFields, 'sizeSN', 'split', 'splitlink']),
+  ...(pick(common, [...confirmedFields, ...fieldsOf('split'), 'sizeSN']) as Settings),
   Lessonaudioid: rootWindow.Lessonaudioid,
 })
 const draft = reactive(readDraft())
 let snapshot = pick(common, previewedFields)
 
 /** The colours and lines of the reading effect. A template fills only this copy, which lasts for the run. */
-const effectFields = [...readColours, ...readLines]
-const effect = reactive(pick(common, effectFields))
+const effect = reactive(pick(common, [...readColours, ...readLines]))
 
 /** The reader keeps its pan as a fraction of the page; the dialog shows whole percent. */
 const inPercent = (field: 'positionLeft' | 'positionTop') =>
   computed({ get: () => Math.round(reading[field] * 100), set: (percent) => (reading[field] = percent / 100) })
 
-/** What the rows of the play settings edit: the draft, the reading effect, and `common` itself for all else. */
-export const form = reactive({
+/** The rows edit the draft, the reading effect, and `common` itself for all else. */
+export const form: PlayForm = reactive({
   ...toRefs(common),
   ...toRefs(draft),
   ...toRefs(effect),
@@ -45,7 +46,6 @@ export const form = reactive({
   Txtustyle1: 'none',
   Txtucolor1: '#000000',
 })
-export type PlayForm = typeof form
 
 /** Each stay time, with the screen's own value that holds while the time is not set. */
 const ownStaytimes = {
@@ -60,9 +60,6 @@ function showOwnStaytime(field: Staytime) {
   if (!draft[`show${field}`]) draft[field] = ownStaytimes[field]() ?? draft[field]
 }
 
-/** The controls that hand the reading effect to the players. */
-const effectControls: (keyof PlayForm)[] = [...effectFields, 'PointerStyle', 'showSet', 'ulOffset']
-
 /** Does what follows from a change of a control, besides its own value. */
 export function followChange(field: keyof PlayForm) {
   for (const time of Object.keys(ownStaytimes) as Staytime[]) {
@@ -70,7 +67,7 @@ export function followChange(field: keyof PlayForm) {
     if (field === `show${time}`) showOwnStaytime(time)
   }
   if (field === 'showSN' || field === 'colorSN') common.sizeSN = draft.sizeSN
-  if (effectControls.includes(field)) Object.assign(common, effect)
+  if (fieldsThat('reading').includes(field)) Object.assign(common, effect)
 }
 
 /** Fills the form for an opening. */
@@ -92,7 +89,7 @@ export function cancelSet() {
 
 /** Applies the form. From now on 取消 returns to these values. */
 export function okSet(staysOpen: boolean) {
-  Object.assign(common, pick(draft, stagedFields))
+  Object.assign(common, pick(draft, confirmedFields))
   for (const pane of visiblePanes()) pane.reader?.restartRepeats()
   // The size of the numbers reaches the screen when the dialog closes.
   snapshot = { ...pick(common, previewedFields), sizeSN: draft.sizeSN }

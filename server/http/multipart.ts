@@ -6,10 +6,11 @@ import type { FastifyRequest } from 'fastify'
 import { InvalidValue } from '../db/checkValue'
 import { type ServerContext, workRoot } from '../db/context'
 import { Refusal, refuse, type Upload } from './endpoint'
+import { maxLessonFileMegabytes } from '../../records/media'
 import { roles } from '../../records/user'
 
 /** Administrators upload films; everybody else at most lesson files. */
-const maxFileBytes = (role: number) => (role === roles.administrator ? 4 * 2 ** 30 : 100 * 2 ** 20)
+const maxFileBytes = (role: number) => (role === roles.administrator ? 4 * 2 ** 30 : maxLessonFileMegabytes * 2 ** 20)
 
 /** Text fields are held in memory, so their size in bytes and their number are limited. */
 const fieldLimits = { fieldSize: 2 ** 20, fields: 100 }

@@ -1,6 +1,6 @@
 import { pictureFolders } from '../../records/folders'
 import { isPageLesson } from '../../records/lesson'
-import { mediaKinds, type Picture } from '../../records/media'
+import { maxUploadMegabytes, mediaKinds, type Picture } from '../../records/media'
 import { roles } from '../../records/user'
 import { checkEditsMedia } from '../access/media'
 import { mayChangePost } from '../access/posts'
@@ -9,9 +9,6 @@ import { type Caller, type Call, done, type Endpoints, members, refuse, type Upl
 import { idsOf, type Keys, number } from '../http/values'
 import { anyMediaKind, type StoredFile } from './files'
 import { replacePictureFile, setPictureFile, storeFiles } from './records'
-
-/** The limit for one file. Administrators are exempt. */
-const maxUploadMegabytes = 10
 
 /** Returns the paths of the uploaded files. Refuses a request that has none, or one that is too large. */
 export function uploadedPaths({ user, files }: Call): string[] {

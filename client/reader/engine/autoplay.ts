@@ -203,6 +203,7 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
     enterPage(state.currentPage + 1)
   }
 
+  /** Goes to the previous page. */
   function back1() {
     if (state.currentPage <= 1) {
       if (state.playing && common.filmlist) host.turnFilm(-1)

@@ -15,12 +15,14 @@ export function createStepping(
   const inOrder = () => (hasSteps() ? state.elements.toSorted((a, b) => a.Seq - b.Seq || a.ID - b.ID) : [])
   const currentIndex = () => inOrder().findIndex(({ ID }) => ID === state.currentID)
 
+  /** Reads the next element. */
   async function forword0() {
     const next = inOrder()[currentIndex() + 1]
     if (next) readFrom(next)
     else if ((await confirmTurn('已经到达最后一条记录，是否翻到下一页？')) === 'yes') forword1(true)
   }
 
+  /** Reads the previous element. */
   async function back0() {
     const before = inOrder()[Math.max(0, currentIndex()) - 1]
     if (before) readFrom(before)
