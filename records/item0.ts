@@ -16,6 +16,9 @@ export const displays = { text: 0, picture: 1, both: 2 }
 /** How a picture fills its box, by its `Zoom`. A strip repeats it in one row. */
 export const pictureFits = { stretch: 0, contain: 1, strip: 2 }
 
+/** the highest `Zindex` */
+export const maxZindex = 1000
+
 /** An answer of a question, or an element placed on a page. Boxes and font sizes are in percent of the page's width. */
 export const item0 = {
   ID: 0,

@@ -77,11 +77,41 @@ test('turned, pushed to the edge and made small, an element stays as it was left
   expect(left.slice(2).map(Math.round)).toEqual([50, 50])
   await page.reload()
   await expect(word(page, '小草')).toBeVisible()
+  await expect(frame(page)).toHaveCount(0)
+  await page.locator('.design-element').click({ position: { x: 10, y: 25 } })
   for (const [i, side] of (await seen()).entries()) expect(Math.abs(side - left[i]!)).toBeLessThan(1)
   const [, , Width0, Height0, Angle0] = boxOf((await stored()).itemvs![0]!.itemvs![0]!)
   expect([Width0, Height0].map((side) => Math.round((side! * width) / 100))).toEqual([50, 50])
   expect(Angle0).toBe(90)
 })
+
+for (const [device, width, height] of [
+  ['a large screen', 1280, 800],
+  ['a phone', 390, 844],
+] as const)
+  test(`the lines of a poem are grabbed, turned and put back one by one on ${device}`, async ({ page, design }) => {
+    await page.setViewportSize({ width, height })
+    const titles = ['春晓', '春眠不觉晓，', '处处闻啼鸟。', '花落知多少。']
+    const lines = titles.map((Title, i) => element({ Title, Left0: i ? 33 : 40, Width0: i ? 33 : 20 }))
+    const poem = lessonPage({ Title: '一', Bgheight: 48, elements: lines })
+    // The last line stands at the foot of the page.
+    poem.itemvs = poem.itemvs!.map((line, i) => ({ ...line, Top0: 20 + 7 * i, Top1: 0, Left1: 0 }))
+    const stored = await design({ itemvs: [poem, lessonPage({ Title: '二' })] })
+    const boxes = async () => (await stored()).itemvs![0]!.itemvs!.map(boxOf)
+    const before = await boxes()
+    for (const [i, title] of titles.entries()) {
+      await drag(page, word(page, title), 40, -30)
+      await drag(page, word(page, title), -40, 30)
+      // Whatever is beside or beneath it can still be grabbed.
+      for (const other of titles) await word(page, other).hover()
+      await drag(page, frame(page).locator('.turn'), 0, 6)
+      await expect.poll(async () => (await boxes())[i]![4]).not.toBe(0)
+      const after = await boxes()
+      for (const side of [0, 1]) expect(after[i]![side]).toBeCloseTo(before[i]![side]!, 0)
+      before[i] = after[i]!
+      expect(after).toEqual(before)
+    }
+  })
 
 test('a new title changes nothing else of a page or an element', async ({ page, design }) => {
   const elements = [element({ Title: '小草', Piclink: 3, Txtlink: 2, Indent: 1, Lheight: 1.5 })]

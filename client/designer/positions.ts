@@ -25,6 +25,9 @@ export const boxOf = (element: ElementLayout, face: Face, size: PageSize): Box =
   angle: element[`Angle${face}`],
 })
 
+/** Returns whether a box covers more than half of its page, as backgrounds do. */
+export const fillsPage = (box: Box, page: PageSize) => 2 * box.width * box.height > page.width * page.height
+
 /** Returns a start position at which the middle of the box stays on the page. */
 const clampToPage = (start: number, size: number, end: number) =>
   start + size / 2 > end ? end - size / 2 : start + size / 2 < 0 ? -size / 2 : start

@@ -1,4 +1,4 @@
-import { answerKinds, displays, uses } from '../../records/item0'
+import { answerKinds, displays, maxZindex, uses } from '../../records/item0'
 import { sysNodes } from '../../records/sys'
 import type { Fields } from '../kit/fields'
 import type { ElementForm } from './form'
@@ -129,7 +129,7 @@ export function detailFields(context: ElementContext, isAdministrator: boolean):
     ),
     '管理',
     { label: '顺序', field: 'Seq', as: 'digits' },
-    { label: '叠放顺序', field: 'Zindex', as: 'digits', max: 1000, when: () => onPage },
+    { label: '叠放顺序', field: 'Zindex', as: 'digits', max: maxZindex, when: () => onPage },
     {
       label: 'ID',
       field: 'ID',

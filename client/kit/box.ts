@@ -21,6 +21,18 @@ export const boxStyle = ({ left, top, width, height }: Box) => ({
 export const sticks = ['tl', 'tm', 'tr', 'mr', 'br', 'bm', 'bl', 'ml'] as const
 export type Stick = (typeof sticks)[number]
 
+/** The edge beside which the rotate handle stands, or inside the box at its left end. */
+export type TurnPlace = 'right' | 'left' | 'bottom' | 'top' | 'inside'
+/** Resize handles that are drawn, and whether they had to be placed inside the box; where the rotate handle is, if anywhere. */
+export interface Handles {
+  sticks: readonly Stick[]
+  inside?: boolean
+  turn?: TurnPlace
+}
+
+/** A finger meets a handle within this many pixels of its centre. */
+export const handleReach = 16
+
 export interface Limits {
   /** grid steps */
   snap?: { x: number; y: number }
@@ -49,7 +61,7 @@ export function moveBox(box: Box, dx: number, dy: number, { snap, parent }: Limi
   return { ...box, left, top }
 }
 
-function rotate(x: number, y: number, degrees: number): [number, number] {
+export function rotate(x: number, y: number, degrees: number): [number, number] {
   const angle = (degrees * Math.PI) / 180
   return [x * Math.cos(angle) - y * Math.sin(angle), x * Math.sin(angle) + y * Math.cos(angle)]
 }
