@@ -4,6 +4,7 @@ import { roles } from '../../records/user'
 import { decides, deptOrRefuse, isParty, mayAddress } from '../access/classes'
 import { actsFor } from '../access/users'
 import type { ServerContext } from '../db/context'
+import { contains } from '../db/textSearch'
 import { favouriteRootOf, foldersUnder } from '../db/folderTrees'
 import { authors, type Call, done, type Endpoints, members, refuse, transactional } from '../http/endpoint'
 import { BatchedList, batchSizes } from '../http/largeReplies'
@@ -111,7 +112,7 @@ export function shareEndpoints(context: ServerContext): Endpoints {
     const among = deptid || user.Role === roles.administrator ? 'true' : `${user.ID} IN (Userid, Cid)`
     const order = deptid ? 'Status, ID' : 'ID DESC'
     const wanted = joinedTexts.map((field) => [field, text(body[field.toLowerCase() as Lowercase<typeof field>])] as const)
-    const isWanted = (reply: Share) => wanted.every(([field, part]) => reply[field].includes(part))
+    const isWanted = (reply: Share) => wanted.every(([field, part]) => contains(reply[field], part))
     const found = shares.searchIDs({ id, userid, cid, treeid, deptid, title, content, adate }, order, among)
     const read = (ID: number[]) => sharesForReply(context, user, shares.where({ ID }, order)).filter(isWanted)
     return new BatchedList(found, read, batchSizes.smallRows)

@@ -5,6 +5,7 @@ import { heldLessons, mayGive, withSecretContent } from '../access/lessons'
 import { filmOrRefuse } from '../access/students'
 import { actsFor } from '../access/users'
 import type { ServerContext } from '../db/context'
+import { contains } from '../db/textSearch'
 import { authors, type Call, done, type Endpoints, members, refuse, transactional } from '../http/endpoint'
 import { idsOf, int, text } from '../http/values'
 import { lessonsForReply } from '../lessons/replies'
@@ -30,7 +31,7 @@ export function filmEndpoints(context: ServerContext): Endpoints {
     // A request to reorder lessons names no film, and applies to this one.
     if (user.Role !== roles.student && users.get(user.ID)!.Filmid !== film.ID) users.update(user.ID, { Filmid: film.ID })
     const order = idsOf(film.Lids)
-    const found = heldLessons(context, user, film.Userid, order).filter(({ Title }) => Title.includes(text(query.title)))
+    const found = heldLessons(context, user, film.Userid, order).filter(({ Title }) => contains(Title, text(query.title)))
     const secret = withSecretContent(context, user, found)
     for (const lesson of found) if (secret.has(lesson.ID)) lesson.Content = ''
     const byID = new Map(lessonsForReply(context, found).map((lesson) => [lesson.ID, lesson]))

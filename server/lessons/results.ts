@@ -1,6 +1,7 @@
 import type { Body } from '../../records/record'
 import type { Result } from '../../records/result'
 import type { ServerContext } from '../db/context'
+import { contains } from '../db/textSearch'
 import { authors, type Caller, type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
 import { idsOf, type Keys, number, text } from '../http/values'
 import { isMasterOf } from '../access/classes'
@@ -30,7 +31,7 @@ export function resultEndpoints(context: ServerContext): Endpoints {
     const rows = store.db.prepare(sql).all({ id, owner, lesson }) as Result[]
     const types = idsOf(body.ltypes)
     const known = heldLessons(context, user, owner, [...new Set(rows.map(({ Lessonid }) => Lessonid))])
-    const found = known.filter(({ Title, Type }) => Title.includes(text(body.ltitle)) && (!types.length || types.includes(Type)))
+    const found = known.filter(({ Title, Type }) => contains(Title, text(body.ltitle)) && (!types.length || types.includes(Type)))
     const lessonByID = new Map(lessonsForReply(context, found).map((each) => [each.ID, each]))
     return rows.flatMap((row) => {
       const { Title, Type, Pictype0, Picfilename0 } = lessonByID.get(row.Lessonid) ?? {}

@@ -4,6 +4,7 @@ import { roles } from '../../records/user'
 import { editsMedium, checkEditsMedia, checkUsesMedia, isUsable, mediumOrRefuse } from '../access/media'
 import { timbreOrRefuse } from '../access/timbres'
 import type { ServerContext } from '../db/context'
+import { containing } from '../db/textSearch'
 import { administrators, type Caller, type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
 import { idsOf, type Keys, number, text } from '../http/values'
 import { checkMove } from './folders'
@@ -36,9 +37,9 @@ export function audioEndpoints(context: ServerContext): Endpoints {
 
   function getAudios({ user, body }: Call<Keys<'tid' | 'title' | 'timbreid'>>) {
     if (number(body.timbreid)) return withUrls(tables.audios.where({ Timbreid: timbreOrRefuse(context, user, body.timbreid).ID }))
-    const sql = `SELECT * FROM audio WHERE Tid = @tid AND instr(Title, @title)
+    const sql = `SELECT * FROM audio WHERE Tid = @tid AND Title GLOB @title
       AND (@role = ${roles.administrator} OR ${isUsable('audio')}) ORDER BY Seq, ID`
-    const values = { tid: number(body.tid), title: text(body.title), role: user.Role, me: user.ID }
+    const values = { tid: number(body.tid), title: containing(text(body.title)), role: user.Role, me: user.ID }
     return withUrls(store.db.prepare(sql).all(values) as Audio[])
   }
 

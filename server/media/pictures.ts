@@ -6,6 +6,7 @@ import { roles } from '../../records/user'
 import { editsMedium, checkEditsMedia, checkUsesMedia, isUsable, mayUseMedia, mediumOrRefuse } from '../access/media'
 import { readablePostsSql } from '../access/posts'
 import type { ServerContext } from '../db/context'
+import { containing } from '../db/textSearch'
 import { type Call, done, type Endpoints, everyone, members, refuse } from '../http/endpoint'
 import { type Keys, number, text } from '../http/values'
 import { mediaPath } from './files'
@@ -29,8 +30,8 @@ export function pictureEndpoints(context: ServerContext): Endpoints {
   /** Returns the matching records for a reply, with their files as URLs. */
   function list(condition: string, values: Record<string, unknown>, { title, seq }: Keys<'title' | 'seq'>) {
     const order = Number(seq) === 1 ? 'Seq DESC, ID DESC' : 'Seq, ID'
-    const sql = `SELECT * FROM picture WHERE (${condition}) AND instr(Title, @title) ORDER BY ${order}`
-    const rows = store.db.prepare(sql).all({ ...values, title: text(title) }) as Picture[]
+    const sql = `SELECT * FROM picture WHERE (${condition}) AND Title GLOB @title ORDER BY ${order}`
+    const rows = store.db.prepare(sql).all({ ...values, title: containing(text(title)) }) as Picture[]
     return rows.map((row) => ({ ...row, Filename: mediaUrl(row.Filename), Filename_0: mediaUrl(row.Filename_0) }))
   }
 

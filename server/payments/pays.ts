@@ -4,6 +4,7 @@ import type { PictureSlot } from '../../records/slots'
 import { roles } from '../../records/user'
 import { heldLessons } from '../access/lessons'
 import type { ServerContext } from '../db/context'
+import { contains } from '../db/textSearch'
 import { administrators, type Call, type Caller, type Endpoints, members, refuse } from '../http/endpoint'
 import { deleteRows, idsToDelete } from '../http/rowHandlers'
 import { int, type Keys, text } from '../http/values'
@@ -50,7 +51,7 @@ export function payEndpoints(context: ServerContext): Endpoints {
     // What has been deleted since it was bought has neither a type nor a title.
     return paysForReply(user, found)
       .filter(({ Ltype, Ctitle }) => (query.which !== 'lesson' || Ltype) && (query.which !== 'cartoon' || Ctitle))
-      .filter(({ Ltitle, Ctitle }) => Ltitle.includes(text(body.ltitle)) && Ctitle.includes(text(body.ctitle)))
+      .filter(({ Ltitle, Ctitle }) => contains(Ltitle, text(body.ltitle)) && contains(Ctitle, text(body.ctitle)))
   }
 
   /** A buyer may give up his scenes. The purchase of a lesson is also its rights holder's record of the sale. */

@@ -5,6 +5,7 @@ import { mayUseScene } from '../access/scenes'
 import { checkKeepsSettings } from '../access/students'
 import { actsFor } from '../access/users'
 import type { ServerContext } from '../db/context'
+import { contains } from '../db/textSearch'
 import { authors, type Call, done, type Endpoints, everyone, refuse, transactional } from '../http/endpoint'
 import { idsOf, int, type Keys, text } from '../http/values'
 import { checkPairExists, permittedPair } from '../students/pairs'
@@ -23,7 +24,7 @@ export function selectcartoonEndpoints(context: ServerContext): Endpoints {
     const choices = selectcartoons.where(permittedPair(context, call))
     const byScene = new Map(choices.map((choice) => [choice.Cartoonid, choice]))
     return scenesOf(choices)
-      .filter(({ Title }) => Title.includes(text(call.body.ctitle)))
+      .filter(({ Title }) => contains(Title, text(call.body.ctitle)))
       .map(({ ID, Title, Pictype0, Picfilename0 }) => ({ ...byScene.get(ID), Ctitle: Title, Pictype0, Picfilename0 }))
   }
 

@@ -3,6 +3,7 @@ import type { Lesson } from '../../records/lesson'
 import { fieldsOf } from '../../records/record'
 import { type Selectlesson, selectlessonReplyFields } from '../../records/selectlesson'
 import type { ServerContext } from '../db/context'
+import { contains } from '../db/textSearch'
 import { authors, type Call, done, type Endpoints, members, refuse, transactional } from '../http/endpoint'
 import { idsOf, int, type Keys } from '../http/values'
 import { favouriteRootOf, folderTree, ownerOfFolder } from '../db/folderTrees'
@@ -54,7 +55,7 @@ export function favouriteEndpoints(context: ServerContext): Endpoints {
     const rows = rowsIn(call, folder)
     const lessonIDs = rows.map((row) => row.Lessonid)
     const found = heldLessons(context, call.user, rows[0]?.Userid ?? 0, lessonIDs).filter(
-      ({ Title, Type }) => Title.includes(String(ltitle)) && (!ltype || Type === Number(ltype)),
+      ({ Title, Type }) => contains(Title, String(ltitle)) && (!ltype || Type === Number(ltype)),
     )
     const lessonFields = new Map(lessonsForReply(context, found).map((lesson) => [lesson.ID, lessonFieldsOf(lesson)]))
     const replies: Selectlesson[] = rows
