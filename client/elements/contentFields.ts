@@ -1,4 +1,5 @@
 import { answerKinds, displays, maxZindex, uses } from '../../records/item0'
+import { lessonTypes } from '../../records/lesson'
 import { sysNodes } from '../../records/sys'
 import type { Fields } from '../kit/fields'
 import type { ElementForm } from './form'
@@ -33,9 +34,12 @@ const rewardFields: Row[] = [
   ),
 ]
 
+export const titleField = ({ word }: ElementContext): Row => ({ label: word, field: 'Title', as: 'long', max: 500 })
+
 /** Returns the fields of the first tab that are always on screen. */
 export function basicFields(context: ElementContext): Fields<ElementForm> {
-  const { onPage, placed, judged, word } = context
+  const { onPage, placed, judged } = context
+  const asksForFilling = context.relation || context.lessonType === lessonTypes.relations
   return [
     {
       label: '用途',
@@ -45,8 +49,8 @@ export function basicFields(context: ElementContext): Fields<ElementForm> {
       when: () => onPage,
       hint: '动态的会朗读、能作答，静态的只是看的，星和章是奖励',
     },
-    { label: word, field: 'Title', as: 'long', max: 500 },
-    { label: '说明', field: 'Content', as: 'long', max: 500 },
+    titleField(context),
+    { label: '说明', field: 'Content', as: 'long', max: 500, hint: asksForFilling ? '学生要填的答案写在这里' : undefined },
     choice(
       '题目内容',
       'Txtpic',
@@ -75,7 +79,7 @@ export function basicFields(context: ElementContext): Fields<ElementForm> {
     {
       label: '链接/页码',
       field: 'Link',
-      hint: '页码，或以 http 开头的网址',
+      hint: '页码或网址',
       when: both(onPage, hasUse(uses.static, star, medal)),
     },
     { label: '主题目', field: 'Mid', when: both(onPage, isStatic) },

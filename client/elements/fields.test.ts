@@ -38,7 +38,7 @@ test.each([
 
 const styles = (context: ElementContext, overrides: Partial<ElementForm>) => {
   const form = element(overrides)
-  return `${visibleLabels(basicTextFields(context), form)} ${visibleLabels(detailTextFields(context), form)}`
+  return `${visibleLabels(basicTextFields(context, 1), form)} ${visibleLabels(detailTextFields(context, 1), form)}`
 }
 test.each([
   [

@@ -5,27 +5,33 @@ import type { ElementForm } from './form'
 import { hasEffect, type ElementContext, isPositioned } from './context'
 import { anyColour, border, both, colour, hasUse, lineStyle, slider, type When } from './rows'
 
-/** Returns the text styles that are changed most often. Sizes are in percent of the page's width. */
-export function basicTextFields(context: ElementContext): Fields<ElementForm> {
+/** Returns the text styles that are changed most often. Sizes are in percent of the page's width, and change by `step`. */
+export function basicTextFields(context: ElementContext, step: number): Fields<ElementForm> {
   const positioned: When = (element) => isPositioned(context, element)
   const effect: When = (element) => hasEffect(context, element)
   return [
-    slider('字号', 'Fsize0', 1, 100, 0.1, positioned),
+    slider('字号', 'Fsize0', 1, 100, step, positioned),
     colour('文字颜色', 'Fcolor0', positioned),
     anyColour('文字轮廓颜色', 'Fcolor00', positioned),
     anyColour('文字背景颜色', 'Txtbgcolor', positioned),
     anyColour('背景颜色', 'Txtbgcolor', (element) => !positioned(element)),
     ...border('Txtb', (element) => !positioned(element)),
     '效果',
-    slider('效果字号', 'Fsize1', 1, 100, 0.1, effect),
+    slider('效果字号', 'Fsize1', 1, 100, step, effect),
     colour('效果文字颜色', 'Fcolor1', effect),
     anyColour('效果文字轮廓颜色', 'Fcolor10', effect),
     anyColour('效果文字背景颜色', 'Txtbgcolor1', effect),
   ]
 }
 
+/** The line height is a multiple of the font size, so it changes in smaller steps. */
+export const paragraphFields = (step: number) => [
+  slider('首行缩进', 'Indent', 0, 100, step),
+  slider('文字行高', 'Lheight', 0, 3, step / 10),
+]
+
 /** Returns the folded text styles, which few texts need. */
-export function detailTextFields(context: ElementContext): Fields<ElementForm> {
+export function detailTextFields(context: ElementContext, step: number): Fields<ElementForm> {
   const positioned: When = (element) => isPositioned(context, element)
   const hasNotes = () => context.lessonType === lessonTypes.steps
   const readable: When = both(positioned, ({ Correct }) => Correct !== answerKinds.pauseOn)
@@ -33,11 +39,11 @@ export function detailTextFields(context: ElementContext): Fields<ElementForm> {
   const withEffect = both(spoken, context.reading)
   return [
     '段落',
-    slider('首行缩进', 'Indent', 0, 100, 0.1),
-    slider('文字行高', 'Lheight', 0, 3, 0.01),
-    slider('文字间距', 'Lspacing', -1, 3, 0.01, positioned),
-    slider('说明首行缩进', 'Indent6', 0, 100, 0.1, hasNotes),
-    slider('说明文字行高', 'Lheight6', 0, 3, 0.01, hasNotes),
+    ...paragraphFields(step),
+    slider('文字间距', 'Lspacing', -1, 3, step / 10, positioned),
+    slider('说明首行缩进', 'Indent6', 0, 100, step, hasNotes),
+    slider('说明文字行高', 'Lheight6', 0, 3, step / 10, hasNotes),
+    slider('题目间隔时间', 'Staytime', 0, 300, 1, both(positioned, hasUse(uses.dynamic))),
     '边框',
     ...border('Txtb', positioned),
     '下划线',

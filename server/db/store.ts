@@ -253,7 +253,7 @@ export class Table<F extends Row> {
 
   private searching(filter: Filter, ranges: object = { Cdate: filter.adate }): Query {
     const set = Object.entries(filter).filter(([, value]) => value !== null && value !== undefined && String(value).trim() !== '')
-    const values: Row = this.fields(Object.fromEntries(set))
+    const values = this.fields(Object.fromEntries(set)) as Row
     const conditions = Object.entries(values).map(([n, value]) => {
       if (typeof this.blank[n] === 'number') return `"${n}" = @${n}`
       values[n] = containing(String(value))

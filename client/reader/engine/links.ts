@@ -1,5 +1,8 @@
 import type { Item0 } from '../../../records/item0'
 
+/** An address as it is usually written, such as "www.example.cn/songs". */
+const bareAddress = /^([\p{L}\p{N}-]+\.)+\p{L}{2,}(:\d+)?([/?#]|$)/u
+
 /**
  * Returns the target of an element's link: a page number, a web address or the question board. Lessons are untrusted
  * input, so nothing else is ever opened.
@@ -8,7 +11,8 @@ export function linkOf({ Link }: Pick<Item0, 'Link'>): { page: number } | { addr
   const link = Link.trim()
   if (link === '【AI】') return 'board'
   if (/^\d+$/.test(link)) return { page: Number(link) }
-  return /^https?:\/\/./i.test(link) ? { address: link } : undefined
+  if (/^https?:\/\/./i.test(link)) return { address: link }
+  return bareAddress.test(link) ? { address: `https://${link}` } : undefined
 }
 
 /** An element with a sound or a link reacts to taps. */

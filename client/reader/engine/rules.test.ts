@@ -93,11 +93,13 @@ test('of stretches of a video the one that began last speaks; a text that lists 
 })
 
 test('elements lead to pages, to the web and to the question board, nowhere else', () => {
-  const links = ['3', ' https://a.cn/b ', '【AI】', 'javascript:alert(1)', 'file:///etc/passwd', '']
+  const links = ['3', ' https://a.cn/b ', 'www.a.cn/b', '【AI】', 'javascript:alert(1)', 'file:///etc/passwd', 'a.cn:x', '']
   expect(links.map((Link) => linkOf({ Link }))).toEqual([
     { page: 3 },
     { address: 'https://a.cn/b' },
+    { address: 'https://www.a.cn/b' },
     'board',
+    undefined,
     undefined,
     undefined,
     undefined,
