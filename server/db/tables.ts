@@ -99,9 +99,12 @@ export function openTables(store: Store) {
     ),
     lessonaudios: store.table('lessonaudio', lessonaudio, { Lessonid: diesWith('lesson'), Cid: outlives('user') }),
     lessonsteps: store.table('lessonstep', lessonstep, { Userid: diesWith('user'), Lessonid: diesWith('lesson') }),
-    results: store.table('result', result, { Userid: diesWith('user'), Lessonid: diesWith('lesson'), Cid: outlives('user') }, [
-      ['Userid', 'Lessonid'],
-    ]),
+    results: store.table(
+      'result',
+      { ...result, Filename: '' },
+      { Userid: diesWith('user'), Lessonid: diesWith('lesson'), Cid: outlives('user'), Filename: namesFile },
+      [['Userid', 'Lessonid'], 'Filename'],
+    ),
     templates: store.table('template', template, { Cid: diesWith('user') }),
     pictures: store.table(
       'picture',

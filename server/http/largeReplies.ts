@@ -42,7 +42,7 @@ export const batchSizes = { largeRows: 100, smallRows: 400 }
 export class BatchedList extends LargeReply {
   constructor(
     private readonly ids: readonly number[],
-    private readonly read: (ids: number[], isFirst: boolean) => object[],
+    private readonly read: (ids: number[], isFirst: boolean) => object[] | Promise<object[]>,
     private readonly batchSize = batchSizes.largeRows,
   ) {
     super()
@@ -52,7 +52,7 @@ export class BatchedList extends LargeReply {
     let isFirst = true
     for (let at = 0; at < this.ids.length; at += this.batchSize) {
       if (at) await setImmediate()
-      const rows = this.read(this.ids.slice(at, at + this.batchSize), isFirst)
+      const rows = await this.read(this.ids.slice(at, at + this.batchSize), isFirst)
       if (!rows.length) continue
       yield (isFirst ? '[' : ',') + JSON.stringify(rows).slice(1, -1)
       isFirst = false

@@ -7,7 +7,10 @@ import { idsOf, type Keys, number, text } from '../http/values'
 import { isMasterOf } from '../access/classes'
 import { actsFor } from '../access/users'
 import { heldLessons, mayPlay, mayRemoveLessons } from '../access/lessons'
+import { storeText } from '../media/privateTexts'
+import { BatchedList } from '../http/largeReplies'
 import { lessonsForReply } from './replies'
+import { resultOf } from './resultTexts'
 
 /** Endpoints for results: the saved records of what a user did in a lesson. */
 export function resultEndpoints(context: ServerContext): Endpoints {
@@ -18,25 +21,30 @@ export function resultEndpoints(context: ServerContext): Endpoints {
   const keepsResultsOf = (user: Caller, owner: number) => actsFor(context, user, owner) || isMasterOf(context, user, owner)
 
   /**
-   * Returns results, newest first. `Result` can hold megabytes of pictures and recordings, so it is sent only when one lesson
-   * is requested. With an `id` as well, only the record of that ID has it.
+   * Returns results, newest first. What they hold can be megabytes of pictures and recordings, so it is sent only when one
+   * lesson is requested. With an `id` as well, only the record of that ID has it.
    */
   function getResults({ user, body }: Call<Keys<'id' | 'userid' | 'lessonid' | 'ltitle' | 'ltypes'>>) {
     const owner = number(body.userid) || user.ID
     if (!keepsResultsOf(user, owner)) refuse('没有权限查看学习记录！')
     const lesson = number(body.lessonid)
-    const sql = `SELECT ID, Userid, Cid, Lessonid, Title, Cdate, iif(@lesson AND ifnull(@id, ID) = ID, Result, '') AS Result
-      FROM result WHERE Userid = @owner AND @lesson IN (0, Lessonid) ORDER BY Cdate DESC, ID DESC`
-    const id = body.id === undefined ? null : number(body.id)
-    const rows = store.db.prepare(sql).all({ id, owner, lesson }) as Result[]
+    const sql = `SELECT ID, Userid, Cid, Lessonid, Title, Cdate FROM result
+      WHERE Userid = @owner AND @lesson IN (0, Lessonid) ORDER BY Cdate DESC, ID DESC`
+    const rows = store.db.prepare(sql).all({ owner, lesson }) as Omit<Result, 'Result'>[]
     const types = idsOf(body.ltypes)
     const known = heldLessons(context, user, owner, [...new Set(rows.map(({ Lessonid }) => Lessonid))])
     const found = known.filter(({ Title, Type }) => contains(Title, text(body.ltitle)) && (!types.length || types.includes(Type)))
     const lessonByID = new Map(lessonsForReply(context, found).map((each) => [each.ID, each]))
-    return rows.flatMap((row) => {
-      const { Title, Type, Pictype0, Picfilename0 } = lessonByID.get(row.Lessonid) ?? {}
-      return Type ? { ...row, Ltitle: Title, Ltype: Type, Pictype: Pictype0, Picfilename: Picfilename0 } : []
-    })
+    const listed = new Map(rows.filter(({ Lessonid }) => lessonByID.has(Lessonid)).map((row) => [row.ID, row]))
+
+    async function read([id]: number[]) {
+      const row = listed.get(id!)!
+      const { Title, Type, Pictype0, Picfilename0 } = lessonByID.get(row.Lessonid)!
+      const isWanted = lesson && (body.id === undefined || number(body.id) === id)
+      const Result = isWanted ? await resultOf(context, id!) : ''
+      return [{ ...row, Result, Ltitle: Title, Ltype: Type, Pictype: Pictype0, Picfilename: Picfilename0 }]
+    }
+    return new BatchedList([...listed.keys()], read, 1)
   }
 
   /** Returns how many results of other users go with lessons when the caller deletes them. */
@@ -48,21 +56,28 @@ export function resultEndpoints(context: ServerContext): Endpoints {
   }
 
   /** Saves a result. It replaces the caller's result with the same title in this lesson, if there is one. */
-  function insertResult({ user, body }: Call<Body<Result>>) {
+  async function insertResult({ user, body }: Call<Body<Result>>) {
     const Lessonid = number(body.lessonid)
-    if (!lessons.get(Lessonid)) refuse('课程不存在！')
-    // Without this check, the list of results would reveal the title and picture of any lesson.
-    if (!mayPlay(context, user, [Lessonid])) refuse('没有权限使用该课程！')
-    const record = {
-      Lessonid,
-      Userid: user.ID,
-      Cid: user.ID,
-      ...results.fields({ Title: body.title, Result: body.result }),
-      Cdate: new Date().toISOString(),
+    function checkLesson() {
+      if (!lessons.get(Lessonid)) refuse('课程不存在！')
+      // Without this check, the list of results would reveal the title and picture of any lesson.
+      if (!mayPlay(context, user, [Lessonid])) refuse('没有权限使用该课程！')
     }
-    const [existing] = record.Title ? results.where({ Lessonid, Userid: user.ID, Title: record.Title }) : []
-    if (existing) results.update(existing.ID, record)
-    return done('', { id: existing?.ID ?? results.insert(record) })
+    checkLesson()
+    const { Title = '', Result = '' } = results.fields({ Title: body.title, Result: body.result })
+    const Filename = await storeText(context, Result)
+    try {
+      return store.transaction(() => {
+        // The lesson may have been deleted or withdrawn while the file was stored.
+        checkLesson()
+        const record = { Lessonid, Userid: user.ID, Cid: user.ID, Title, Result: '', Filename, Cdate: new Date().toISOString() }
+        const [existing] = Title ? results.ids({ Lessonid, Userid: user.ID, Title }) : []
+        if (existing) results.update(existing, record)
+        return done('', { id: existing ?? results.insert(record) })
+      })
+    } finally {
+      store.releaseFiles([Filename])
+    }
   }
 
   function deleteResults(user: Caller, ids: readonly number[]) {

@@ -75,7 +75,7 @@ export const storeFile = (
   })
 
 /** A file is flushed before it is moved, so that no record names a file that a crash has cut short. */
-async function flushToDisk(file: string) {
+export async function flushToDisk(file: string) {
   const handle = await open(file, 'r+')
   await handle.sync()
   await handle.close()

@@ -5,6 +5,7 @@ import type { FastifyInstance } from 'fastify'
 import { MemoryCache } from '../http/memoryCache'
 import { mediaFolder, mediaPath } from './files'
 import { mimeTypeOf } from './mimeTypes'
+import { isPrivate } from './privateTexts'
 
 const maxCachedBytes = 128 * 2 ** 20
 const maxCachedFileBytes = 2 * 2 ** 20
@@ -41,6 +42,7 @@ export function serveMedia(app: FastifyInstance, folder: string) {
       },
     })
     media.get<{ Params: { name: string } }>('/Pictures/:name', async ({ params: { name }, headers: { range } }, reply) => {
+      if (isPrivate(name)) return reply.callNotFound()
       const content = !range && commonFile.test(name) && (await cachedContent(name))
       if (!content) return reply.sendFile(name, root)
       return reply.headers(headers).header('Accept-Ranges', 'bytes').type(mimeTypeOf(name)).send(content)

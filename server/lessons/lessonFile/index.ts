@@ -9,6 +9,7 @@ import type { Lessonaudio } from '../../../records/media'
 import { type Fields, listOf } from '../itemTree'
 import { ensureVoices, insertLessonTree, insertItemTrees, inLesson, onPage, type DestinationReader } from '../copies'
 import { lessonFromFile, itemTreeFromFile, readLessonFile } from './read'
+import { moveResultsToFiles } from '../resultTexts'
 import { streamLessons, streamItems } from './write'
 import { checkFilesInFolder, lessonsOf, mayChangeLessons, mayCopy, mayDownload } from '../../access/lessons'
 
@@ -37,6 +38,7 @@ export function lessonFileEndpoints(context: ServerContext): Endpoints {
     await readLessonFile(context, uploadedPath(call), 'lesson', (records, stored) => {
       for (const record of records) insertLessonTree(context, user, lessonFromFile(context, record, stored), folder)
     })
+    void moveResultsToFiles(context).catch(console.error)
     return done()
   }
 

@@ -10,6 +10,7 @@ import { mediaPath } from '../../media/files'
 import { mimeTypeOf } from '../../media/mimeTypes'
 import { readLessonTree, type ItemTree, readItemTrees } from '../copies'
 import type { Fields } from '../itemTree'
+import { resultOf } from '../resultTexts'
 
 interface DownloadOptions {
   /** whether pictures that link to another record are embedded too */
@@ -67,14 +68,19 @@ async function* listJson<T>(items: Iterable<T>, toJson: (item: T) => AsyncIterab
   yield separator === '[' ? '[]' : ']'
 }
 
+async function* resultJson(context: ServerContext, id: number) {
+  const { Filename: _, ...result } = context.tables.results.get(id) ?? context.tables.results.blank
+  yield JSON.stringify({ ...result, Result: await resultOf(context, id) })
+}
+
 async function* lessonJson(context: ServerContext, user: Caller, id: number, { embedLinked, withResults }: DownloadOptions) {
   const { itemvs, results: _, ...lesson } = readLessonTree(context, id)
   const includeResults = withResults && lesson.Type === lessonTypes.combined
-  const results = includeResults ? context.tables.results.where({ Lessonid: id, Userid: user.ID }) : []
+  const results = includeResults ? context.tables.results.ids({ Lessonid: id, Userid: user.ID }) : []
   yield '{"itemvs":'
   yield* listJson(visiblePages(context, user, itemvs), (page) => recordJson(context, itemWithContents(page, embedLinked)))
   yield ',"results":'
-  yield* listJson(results, (result) => recordJson(context, result))
+  yield* listJson(results, (result) => resultJson(context, result))
   yield ','
   yield* recordJson(context, withContents(lesson, lessonFiles, embedLinked), 1)
 }
