@@ -53,6 +53,8 @@ test('a backup made under writes starts, a lost password is set anew, and the st
   const backingUp = command('server/backup.ts', folder, copy).finally(() => (backup.finished = true))
   while (!backup.finished) await callApi(server.address, undefined, 'testnet')
   await backingUp
+  writeFileSync(mediaPath(copy, 'deleted.png'), '')
+  await command('server/backup.ts', folder, copy)
   expect(readdirSync(mediaFolder(copy))).toEqual(readdirSync(mediaFolder(folder)))
 
   const restored = await start(copy)

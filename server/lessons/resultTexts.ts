@@ -1,4 +1,3 @@
-import type { Result } from '../../records/result'
 import type { ServerContext } from '../db/context'
 import { readText, storeText } from '../media/privateTexts'
 
@@ -18,11 +17,12 @@ export async function resultOf(context: ServerContext, id: number): Promise<stri
 /** Moves what learning records hold from the database into files, one at a time, while the server answers requests. */
 export async function moveResultsToFiles(context: ServerContext) {
   const { store, tables } = context
-  const next = `SELECT ID, Result FROM result WHERE Filename = '' AND ID > ? ORDER BY ID LIMIT 1`
+  // Bytes need no decoding, during which requests would wait.
+  const next = `SELECT ID, CAST(Result AS BLOB) AS bytes FROM result WHERE Filename = '' AND ID > ? ORDER BY ID LIMIT 1`
   for (let last = 0; store.db.open;) {
-    const row = store.db.prepare(next).get(last) as Pick<Result, 'ID' | 'Result'> | undefined
+    const row = store.db.prepare(next).get(last) as { ID: number; bytes: Buffer } | undefined
     if (!row) return
-    const Filename = await storeText(context, row.Result)
+    const Filename = await storeText(context, row.bytes)
     if (!store.db.open) return
     // The record may have been replaced or deleted meanwhile.
     tables.results.updateWhere({ ID: row.ID, Filename: '' }, { Filename, Result: '' })

@@ -17,10 +17,10 @@ export const isPrivate = (filename: string) => filename.toLowerCase().endsWith(e
 const mode = 0o600
 
 /** Stores a text and returns the name of its file. */
-export const storeText = ({ folder }: ServerContext, text: string): Promise<string> =>
+export const storeText = ({ folder }: ServerContext, text: string | Buffer): Promise<string> =>
   inWorkFolder(folder, async (workFolder) => {
     const file = join(workFolder, 'text')
-    await writeFile(file, await promisify<string, object, Buffer>(gzip)(text, { level: 1 }), { mode })
+    await writeFile(file, await promisify<string | Buffer, object, Buffer>(gzip)(text, { level: 1 }), { mode })
     await flushToDisk(file)
     const Filename = newName() + extension
     renameSync(file, mediaPath(folder, Filename))

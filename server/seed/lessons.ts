@@ -100,6 +100,8 @@ export async function seedLessons(context: ServerContext, author: Caller, ledger
     fillCatalogue(context, author, drawings, ledger)
     fillScenes(context, author, drawings, ledger)
   })
+  // In an older store most lessons are there already, or were deleted, and need no sounds.
+  context.store.releaseFiles(spoken)
 }
 
 type Drawings = ReadonlyMap<string, StoredFile>
