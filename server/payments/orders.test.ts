@@ -127,6 +127,21 @@ test.for([
   expect(server.context.tables.payorders.where({})).toEqual([])
 })
 
+test('what gets another ID between order and payment is delivered', async () => {
+  const { administrator, author } = server.people
+  await order('wxpay')
+  await server.call(administrator, 'lesson/updatelesson', { query: { id0: lessonIDs[0]! }, body: { id: 7000 } })
+  await gateways.notify(gateways.pay())
+  expect(purchases()).toMatchObject([{ Lessonid: 7000 }, { Lessonid: lessonIDs[1] }])
+
+  voiceCloning.service = { train: async () => {} }
+  const voice = server.context.tables.timbres.insert({ Userid: author.ID })
+  await order('wxpay', { total_amount: 150 }, 'timbre', [voice])
+  await server.call(administrator, 'timbre/updatetimbre', { query: { id0: voice }, body: { id: 7000 } })
+  await gateways.notify(gateways.pay())
+  expect(server.context.tables.timbres.get(7000)).toMatchObject({ Speakerid: expect.stringContaining('-') })
+})
+
 test('an order that names a lesson twice is refused', async () => {
   const twice = [lessonIDs[0]!, lessonIDs[0]!]
   expect(await order('alipay', { total_amount: 30 }, 'lesson', twice)).toMatchObject({ msg: '所选的课程不能购买！' })

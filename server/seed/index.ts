@@ -1,3 +1,4 @@
+import { readdir } from 'node:fs/promises'
 import { chiefAdminID, plainName, roles } from '../../records/user'
 import type { ServerContext } from '../db/context'
 import { hashPassword, randomPassword } from '../accounts/password'
@@ -8,6 +9,7 @@ import beforeLedger from './beforeLedger.json' with { type: 'json' }
 import { autrees, pictrees } from './folders'
 import { Ledger } from './ledger'
 import { seedLessons } from './lessons'
+import { generatedMedia } from './media'
 import { seedRows } from './rows'
 import { syss } from './sys'
 
@@ -24,6 +26,10 @@ const steps: Record<string, (context: ServerContext, administrator: Caller) => u
     context.tables.items.remove(context.store.db.prepare(orphans).pluck().all() as number[])
   },
   fillReferences,
+  // Earlier versions brought the sounds of deleted sample lessons back.
+  async removeUnusedSounds({ store }) {
+    store.releaseFiles(await readdir(generatedMedia))
+  },
   // Earlier versions took login names with invisible characters.
   cleanLoginNames({ tables: { users } }) {
     for (const { ID, Username } of users.where({}))

@@ -1,6 +1,7 @@
 import { readdirSync } from 'node:fs'
 import { afterAll, expect, test } from 'vitest'
 import { startTestServer } from '../testing/testServer'
+import { mediaFolder } from '../media/files'
 import { comfort, praise, samples, spokenTexts } from './content'
 import { Ledger } from './ledger'
 import { seedLessons } from './lessons'
@@ -25,9 +26,12 @@ test('what the lessons show and say has been made, and nothing else', () => {
   expect(speech.toSorted()).toEqual([...new Set(spoken.map(speechFile))].toSorted())
 })
 
+const { context } = server
+const seed = () => seedLessons(context, { ...server.people.administrator, device: 0 }, new Ledger(context.store))
+
 test('every type of lesson is there, for guests too, and its media are in their slots', async () => {
-  await seedLessons(server.context, { ...server.people.administrator, device: 0 }, new Ledger(server.context.store))
-  const { lessons } = server.context.tables
+  await seed()
+  const { lessons } = context.tables
   expect(
     lessons
       .where({})
@@ -41,4 +45,18 @@ test('every type of lesson is there, for guests too, and its media are in their 
   expect((await fetch(server.address + reading.Picfilename)).status).toBe(200)
   expect((await fetch(server.address + reading.itemvs[0].Aufilename)).status).toBe(200)
   expect(choice.itemvs.map(({ Title, Correct }: SampleItem) => [Title, Correct])).toEqual([['燕子', 1], ['小鱼', 0], ['蝴蝶', 1], ['小兔', 0]]) // prettier-ignore
+})
+
+test('an upgrade leaves no sound of a lesson that was deleted', async () => {
+  const { lessons, audios, pictures } = context.tables
+  function withoutRecord() {
+    const named = new Set([...audios.where({}), ...pictures.where({})].map(({ Filename }) => Filename))
+    return readdirSync(mediaFolder(context.folder)).filter((name) => name.endsWith('.mp3') && !named.has(name))
+  }
+  lessons.remove(lessons.ids({ Type: 2 }))
+  await expect.poll(withoutRecord).toEqual([])
+  context.store.db.exec("DELETE FROM seeded WHERE Key LIKE 'picture/%/奖章'")
+  await seed()
+  expect(pictures.ids({ Title: '奖章' })).toHaveLength(2)
+  await expect.poll(withoutRecord).toEqual([])
 })

@@ -1,8 +1,6 @@
-import { readdirSync } from 'node:fs'
 import { expect, onTestFinished, test } from 'vitest'
 import { sysNodes } from '../../records/sys'
 import { startTestServer } from '../testing/testServer'
-import { mediaFolder } from '../media/files'
 import { firstStart } from '.'
 
 test.each(['with', 'without'])(
@@ -11,7 +9,7 @@ test.each(['with', 'without'])(
     const { context, close } = await startTestServer()
     onTestFinished(close)
     const { db } = context.store
-    const { syss, lessons, pictures, audios } = context.tables
+    const { syss, lessons, pictures } = context.tables
     db.exec('DELETE FROM user')
     await firstStart(context)
     const titlesIn = (Pid: number) => syss.where({ Pid }).map(({ Title }) => Title)
@@ -31,17 +29,8 @@ test.each(['with', 'without'])(
       pictures.ids({ Title: '奖章' }),
     ]
     const before = changed()
-    const filesWithoutRecord = () => {
-      const named = new Set([
-        ...pictures.where({}).flatMap((each) => [each.Filename, each.Filename_0]),
-        ...audios.where({}).map(({ Filename }) => Filename),
-      ])
-      return readdirSync(mediaFolder(context.folder)).filter((name) => !named.has(name))
-    }
 
     expect(await firstStart(context)).toBeUndefined()
-    // No sound comes back without a record.
-    await expect.poll(filesWithoutRecord).toEqual([])
     expect(titlesIn(sysNodes.copybooks)).toEqual(copybooks)
     expect(changed()).toEqual(before)
   },
