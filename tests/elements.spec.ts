@@ -55,6 +55,21 @@ test('a first answer is a right answer', async ({ page, createItem, elementsOf }
   expect(await elementsOf(created)).toEqual([expect.objectContaining({ Static: uses.dynamic, Correct: answerKinds.right })])
 })
 
+test('what stood on a page can answer a question, and is copied within its lesson first', async ({
+  page,
+  createItem,
+  elementsOf,
+}) => {
+  const created = await createItem(lessonTypes.steps, pageTypes.free, [{ Title: '猫', Static: uses.static }])
+  await editRow(page, '猫')
+  await click(page, '确定')
+  await expect(page.getByText('更新成功！')).toBeVisible()
+  expect(await elementsOf(created)).toMatchObject([{ Static: uses.dynamic, Correct: answerKinds.right }])
+  await tick(page, created.ids[0]!)
+  await click(page, '复制')
+  await expect(page.getByRole('radio', { name: '动物' })).toBeChecked()
+})
+
 test('links survive a save while a search hides one of them', async ({ page, createItem, elementsOf }) => {
   const created = await createItem(lessonTypes.combined, pageTypes.reading, [
     { Title: '猫', Static: uses.dynamic },
@@ -286,6 +301,7 @@ test('styles go to all answers of their kind, and into a template', async ({ pag
   await editRow(page, '猫')
   await tab(page, '文字')
   await number(page, '字号').fill('9')
+  await number(page, '字号').press('Enter')
   await click(page, '保存为模板')
   await field(page, '模板标题').fill('大字')
   await page.getByRole('button', { name: '确定' }).last().click()
