@@ -51,7 +51,12 @@ export type Quotas = Record<Quota, number>
 export const chiefAdminID = 1
 
 /** The fields that replies add. They never include the password. */
-export const userReplyFields = { ...pictureSlot(''), Aipicfilename: '' }
+export const userReplyFields = {
+  ...pictureSlot(''),
+  Aipicfilename: '',
+  /** 1: he can't sign in before somebody sets a password */
+  Lackspassword: 0,
+}
 
 export type User = typeof user &
   typeof userReplyFields & { /** in the reply to a sign-in only */ Token?: string; children?: User[] }

@@ -64,6 +64,15 @@ test('a backup made under writes starts, a lost password is set anew, and the st
   expect(await callApi(restored.address, before, 'testtoken')).toMatchObject({ code: 1 })
   expect(await restored.signIn('admin', password)).toHaveProperty('Token')
 
+  const chief = await restored.signIn('admin', password)
+  const author = await restored.account(chief, 'author', '王老师')
+  const roleAfter = async (name: string) => {
+    await command('server/administrator.ts', copy, name)
+    return (await restored.signIn('author', 'author')).Role
+  }
+  expect([await roleAfter('author'), await roleAfter('author')]).toEqual([1, author.Role])
+  await expect(command('server/administrator.ts', copy, 'admin')).rejects.toThrow()
+
   const stray = mediaPath(folder, 'stray.png')
   writeFileSync(stray, '')
   await server.stop('SIGKILL')

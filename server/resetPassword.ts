@@ -1,24 +1,16 @@
-// `npm run reset-password` gives the administrator a new password, also while the server runs.
-import { existsSync } from 'node:fs'
-import { join } from 'node:path'
+// `npm run reset-password` gives the chief administrator a new password.
 import { chiefAdminID } from '../records/user'
 import { hashPassword, randomPassword } from './accounts/password'
-import { storeFileName } from './db/context'
-import { Store } from './db/store'
-import { openTables } from './db/tables'
 import { signOutAll } from './http/credentials'
-import { dataFolder as folder, exitWith } from './lifecycle'
+import { exitWith } from './lifecycle'
+import { changeStore } from './maintenance'
 
-const file = join(folder, storeFileName)
-if (!existsSync(file)) exitWith(`${folder} 里没有数据。`)
 const password = randomPassword()
 const Password = await hashPassword(password)
-const store = new Store(file)
-const account = store.transaction(() => {
-  const tables = openTables(store)
-  tables.users.update(chiefAdminID, { Password })
-  signOutAll({ store, tables, folder }, chiefAdminID)
-  return tables.users.get(chiefAdminID) ?? exitWith('还没有管理员，请先运行 npm start。')
+const account = changeStore((context) => {
+  const { users } = context.tables
+  users.update(chiefAdminID, { Password })
+  signOutAll(context, chiefAdminID)
+  return users.get(chiefAdminID) ?? exitWith('还没有管理员，请先运行 npm start。')
 })
-store.close()
 console.log(`管理员：${account.Username}\n密码（只显示这一次）：${password}`)

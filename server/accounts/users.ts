@@ -50,6 +50,7 @@ const publicFields = fieldsOf(blank)
 function withoutSecrets(account: Account): User {
   const reply: Record<string, unknown> = { ...blank }
   for (const field of publicFields) reply[field] = account[field]
+  reply.Lackspassword = Number(!account.Password)
   return reply as User
 }
 

@@ -116,8 +116,14 @@ test('quotas move whole or not at all, and only from a stock that the caller run
   const drawings = () =>
     [tables.depts.get(deptid), tables.depts.get(group), tables.users.get(id('stranger'))].map((each) => each?.Aipic)
   expect(drawings()).toEqual([50, 10, 40])
+
+  // An administrator types the stock. With a source, what he adds leaves it.
+  await call('administrator', 'dept/updatedept', { aipic: 15 }, { id0: group, fromdeptid: deptid })
+  expect(drawings()).toEqual([45, 15, 40])
+  await call('administrator', 'dept/updatedept', { aipic: 10 }, { id0: group })
+  expect(drawings()).toEqual([45, 10, 40])
   await call('author', 'dept/deletedept', { id: group })
-  expect(drawings()).toEqual([60, undefined, 40])
+  expect(drawings()).toEqual([55, undefined, 40])
 })
 
 test('a renumbered department keeps its masters and groups, and is not moved into itself', async () => {

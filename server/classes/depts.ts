@@ -70,13 +70,23 @@ export function deptEndpoints(context: ServerContext): Endpoints {
     depts.update(id, { Pid })
   }
 
+  /** Sets the stock to what an administrator typed. With a source, what is added leaves the stock of that department. */
+  function setStock({ user, query, body }: DeptCall, dept: Dept) {
+    const stock = amountsIn(body)
+    const added = Object.fromEntries(quotas.map((quota) => [quota, (stock[quota] ?? dept[quota]) - dept[quota]]))
+    const source = int(query.fromdeptid)
+    if (source && source !== dept.ID) depts.update(source, changed(deptOrRefuse(context, user, source), added, -1))
+    depts.update(dept.ID, stock)
+  }
+
   /** An administrator's quotas are the new stock; those of a master are amounts that he moves here. */
   function updateDept(call: DeptCall) {
     const { user, body, query } = call
-    const { ID } = deptOrRefuse(context, user, int(query.id0 ?? body.id))
+    const dept = deptOrRefuse(context, user, int(query.id0 ?? body.id))
+    const { ID } = dept
     depts.update(ID, validatedForm(body, ID))
     if (user.Role === roles.administrator) {
-      depts.update(ID, amountsIn(body))
+      setStock(call, dept)
       if (body.pid !== undefined) move(user, ID, int(body.pid))
       if (!depts.renumber(ID, int(body.id) || ID)) refuse('ID已存在！', 'ID')
     } else if (int(query.fromdeptid) !== ID) {
