@@ -185,6 +185,18 @@ test('the whiteboard closes when it has saved a picture of a lesson file', async
   await expect(whiteboard).toBeHidden()
 })
 
+test('a file in several gzip members, followed by zeros, opens whole', async ({ page, signIn }) => {
+  const text = Buffer.from(JSON.stringify([{ ...spring, Content: randomBytes(300_000).toString('base64') }]))
+  const cuts = [0, 10, 200_000, text.length]
+  const members = cuts.slice(1).map((end, i) => gzipSync(text.subarray(cuts[i], end)))
+  await signIn('author', '/#/offlinefile')
+  const name = '春天.vorn'
+  await choose(page, '打开', { name, mimeType: 'application/gzip', buffer: Buffer.concat([...members, Buffer.alloc(512)]) })
+  await page.getByRole('cell', { name: '春天' }).waitFor()
+  const [lesson] = await save(page, name)
+  expect(lesson!.Content).toBe(JSON.parse(String(text))[0].Content)
+})
+
 test('what cannot be read takes the place of nothing, and opened twice a lesson is two', async ({ page, signIn }) => {
   await signIn('author', '/#/offlinefile')
   await choose(page, '打开', fileOf('春天.vorn', [spring]))
