@@ -110,6 +110,7 @@ export const pictureUses = { background: 1, element: 2 }
 
 /** The largest number of pages that one import of a document may have. */
 export const maxPages = 300
+export const tooManyPages = `一次最多导入${maxPages}页，请按页码分几次导入！`
 
 /** Returns whether a page has freely placed elements. The others show their answers in a grid. */
 export const isPlacedPage = (type: number) => type === pageTypes.reading || type === pageTypes.free

@@ -32,6 +32,17 @@ test('JSON is read as by JSON.parse, wherever the chunks end', async () => {
     expect(JSON.stringify(await read(text, length))).toBe(JSON.stringify(JSON.parse(text)))
 })
 
+test('IDs beyond the safe integers stay apart, with all that refers to them, and nothing else changes', async () => {
+  const [a, b] = ['7205759403792793601', '7205759403792793602']
+  const others = { Title: a, Left0: 33.333333333333336, ID: 5, Result: '{"pic":"data:;base64,+7205759403792793601="}' }
+  const cues = JSON.stringify(JSON.stringify([{ ID: '?' }])).replace(String.raw`\"?\"`, a)
+  const text = `[{"ID":${a},"Mid":"5,${b}","Audioids":${cues}},{"ID": "${b}"},${JSON.stringify(others)}]`
+  const [first, second, third] = (await read(text, 1000)) as Record<string, unknown>[]
+  expect(third).toEqual(others)
+  expect(Number(second!.ID)).toBe((first!.ID as number) + 1)
+  expect(first).toMatchObject({ Mid: `5,${second!.ID}`, Audioids: JSON.stringify([{ ID: first!.ID }]) })
+})
+
 test('a large medium with escaped line breaks is decoded, wherever the chunks end', async () => {
   const base64 = Buffer.alloc(70_001, 'Qelvo?').toString('base64')
   const Picfilecontent = `data:video/mp4;base64,${base64.replace(/.{75}/g, '$&\r\n')}`

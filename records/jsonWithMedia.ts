@@ -1,4 +1,5 @@
 import { contentMarker, type JsonPiece } from './jsonPieces'
+import { withSafeIDs } from './safeIDs'
 
 /*
  * Lesson files and scene files are JSON with embedded media: every field whose name contains "filecontent" holds a data
@@ -59,7 +60,7 @@ export class JsonJoiner<Stored> {
    * `UnreadableMedium`, because a record's title may follow its media.
    */
   add({ text, depth, contents }: JsonPiece<Stored>): unknown {
-    const record = JSON.parse(text)
+    const record = JSON.parse(withSafeIDs(text))
     const [nested = []] = this.waiting.splice(depth + 1)
     if (depth < 0) {
       if (this.unreadable) throw new UnreadableMedium(`${describeMedium(this.unreadable)}无法读取！`)

@@ -27,15 +27,15 @@ export async function lessonsFromFile(file: File): Promise<FileLesson[]> {
   if (extension === '.vorn') return readLessons(file)
   if (!openableExtensions().split(',').includes(extension)) refuse(`不支持的文件类型 ${extension}`)
   const Title = nameWithoutExtension(file)
-  if (extension === '.pdf') return lessonsFromPdf(file, [{ Title, Pagefrom: 1, Pageto: Infinity }])
+  if (extension === '.pdf') return [await lessonFromPdf(file, { Title, Pagefrom: 1, Pageto: Infinity })]
   return [lessonFromImages(Title, [await toPageImage(file)])]
 }
 
-/** Returns one lesson for each range of a PDF's pages. */
-export async function lessonsFromPdf(file: File, ranges: readonly { Title: string; Pagefrom: number; Pageto: number }[]) {
+/** Returns a lesson made from a range of a PDF's pages. */
+export async function lessonFromPdf(
+  file: File,
+  { Title, Pagefrom, Pageto }: { Title: string; Pagefrom: number; Pageto: number },
+) {
   const { renderPdfPages } = await loadPdf()
-  const lessons: FileLesson[] = []
-  for (const { Title, Pagefrom, Pageto } of ranges)
-    lessons.push(lessonFromImages(Title, await renderPdfPages(file, Pagefrom, Pageto, dpi, jpegQuality)))
-  return lessons
+  return lessonFromImages(Title, await renderPdfPages(file, Pagefrom, Pageto, dpi, jpegQuality))
 }

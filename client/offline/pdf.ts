@@ -1,5 +1,5 @@
 import { getDocument, GlobalWorkerOptions } from 'pdfjs-dist'
-import { maxPages } from '../../records/item'
+import { maxPages, tooManyPages } from '../../records/item'
 import { fetchFile, UnreadableFile } from '../core/files/content'
 import { refuse } from './store'
 import { type PageImage, toPageImage } from './pageImage'
@@ -40,7 +40,8 @@ export async function* pdfPages(file: File, from: number, to: number, dpi: numbe
       refuse(name === 'PasswordException' ? '请先去掉这个文件的密码！' : 'PDF文件已损坏，无法读取！'),
     )
     const [first, last] = [Math.min(from, pdf.numPages), Math.min(to, pdf.numPages)]
-    if (last - first >= maxPages) refuse(`一次最多导入${maxPages}页！`)
+    if (last - first >= maxPages)
+      refuse(to < Infinity ? tooManyPages : `一次最多导入${maxPages}页，请用“从PDF文件新建”按页码分成几课！`)
     for (let number = first; number <= last; number++) {
       const page = await pdf.getPage(number)
       // One unit of the page counts as one pixel at 96 dpi.

@@ -1,5 +1,5 @@
 import { clamp } from '../../records/clamp'
-import { maxPages, pictureUses } from '../../records/item'
+import { maxPages, pictureUses, tooManyPages } from '../../records/item'
 import { lessonTypes } from '../../records/lesson'
 import { mediaKinds } from '../../records/media'
 import type { ServerContext } from '../db/context'
@@ -101,7 +101,7 @@ export function documentImportEndpoints(context: ServerContext): Endpoints {
     const [file = refuse('未获取到文件！')] = files
     if (!ranges.every(({ Pagefrom, Pageto }) => Pagefrom >= 1 && Pageto >= Pagefrom)) refuse('页码错误！', 'Pagefrom')
     if (ranges.reduce((sum, { Pagefrom, Pageto }) => sum + Pageto - Pagefrom + 1, 0) > maxPages)
-      refuse(`一次最多导入${maxPages}页！`, 'Pageto')
+      refuse(tooManyPages, 'Pageto')
     const dpi = clamp(Number(body.dpi) || resolution.default, resolution.min, resolution.max)
     return inWorkFolder(context.folder, async (workFolder) => {
       const pdf = format === 'pdf' ? file.path : await presentationToPdf(file.path, workFolder)
