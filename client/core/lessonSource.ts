@@ -6,7 +6,7 @@ import * as serverLessons from './serverLessons'
  * Where a lesson is stored: the server, or an open lesson file that serves the same calls from memory. A source announces
  * no changes, so a caller that has written reloads the lesson.
  */
-export type LessonSource = typeof serverLessons
+export type LessonSource = Omit<typeof serverLessons, 'mediaRecords'> & Partial<Pick<typeof serverLessons, 'mediaRecords'>>
 
 let lessonFiles: LessonSource | undefined
 

@@ -9,9 +9,11 @@ vi.mock('../core/api/http', () => ({
   list: vi.fn(),
   read: vi.fn(),
   form: vi.fn(),
+  withSpinner: (work: unknown) => work,
   isReported: () => false,
   Refused: class extends Error {},
 }))
+vi.mock('../audio/speechSound', () => ({ decodeToMono: async () => undefined }))
 const { completeLesson } = await import('./copies')
 const { fileLessons } = await import('./fileLessons')
 const { isSaved, markSaved, takeSnapshots } = await import('./snapshots')

@@ -6,9 +6,10 @@ import { uses } from '../../records/item0'
 import { idsIn } from '../../records/links'
 import { seqStep } from '../../records/order'
 import { result, resultReplyFields } from '../../records/result'
+import { decodeToMono } from '../audio/speechSound'
 import { testAudio } from '../core/api/au'
 import { getOfflineCartoonList } from '../core/api/cartoon'
-import { Refused } from '../core/api/http'
+import { Refused, withSpinner } from '../core/api/http'
 import * as log from '../core/api/log'
 import { common } from '../core/common'
 import { copyFromDisk, fetchFile, nameWithoutExtension } from '../core/files/content'
@@ -43,6 +44,9 @@ function assignLayouts(rows: Parameters<LessonSource['updateItem0positions']>[0]
   const elements = new Map(allItems().map((item) => [item.ID, item]))
   for (const { id, ...row } of rows) assignFields(elements.get(id) ?? {}, row, itemFields)
 }
+
+/** Downloads a file of the server's library, which a lesson file embeds. */
+const fromLibrary = (url: string) => withSpinner(fetchFile(url)).catch(() => refuse('文件读取失败！'))
 
 /** The lesson source that reads and changes open lesson files in memory. */
 export const fileLessons: LessonSource = {
@@ -121,8 +125,10 @@ export const fileLessons: LessonSource = {
   uploadPicture: withReply(async ({ ids, file }) => {
     const image = await toPageImage(file)
     for (const id of ids) putPicture(...pictureSlotOf(id), image)
+    return { msg: '修改图片成功！' }
   }),
   updatePic: ({ id, file }) => fileLessons.uploadPicture({ ids: [id], file }),
+  copyFromLibrary: withReply(async (ids, { Filename }) => fileLessons.uploadPicture({ ids, file: await fromLibrary(Filename) })),
   deletePicture: withReply((id) => {
     const subtitled = allItems().find(({ Vtid }) => Vtid === id)
     if (subtitled) Object.assign(subtitled, { Vtfilename: '', Vtfilecontent: '' })
@@ -134,8 +140,13 @@ export const fileLessons: LessonSource = {
     Object.assign(itemOf(itid), { Vtfilename: 'temp.vtt', Vtfilecontent: URL.createObjectURL(subtitles) })
   }),
 
-  uploadAudio: withReply(async ({ id, lessonaudioid, file }) => ({
-    url: await putSound(Number(id), file, Number(lessonaudioid)),
+  /** The server converts what browsers can't play, but a lesson file keeps a sound as it is. */
+  uploadAudio: withReply(async ({ id, lessonaudioid, file }) => {
+    await withSpinner(decodeToMono(file)).catch(() => refuse('浏览器不能播放这种编码的文件，请换成MP3格式！'))
+    return { url: await putSound(Number(id), file, Number(lessonaudioid)) }
+  }),
+  copyClip: withReply(async ({ Filename }, id, lessonaudioid) => ({
+    url: await putSound(id, await fromLibrary(Filename), lessonaudioid),
   })),
   makeAudio: withReply(async ({ id, ...spoken }, lessonaudioid) => {
     const title = `${common.realName}${new Date().toLocaleString()}离线`

@@ -20,6 +20,8 @@ vi.doMock('../../client/core/common', () => ({
   common: { userID: author.ID, token: author.Token, serverPath: server.address, pointspeed: 10 },
   isAdministrator: () => false,
 }))
+// Only browsers decode sounds.
+vi.doMock('../../client/audio/speechSound', () => ({ decodeToMono: async () => undefined }))
 const serverLessons = await import('../../client/core/serverLessons')
 const { downloadItem, uploadItem } = await import('../../client/core/api/lesson')
 const { fileLessons } = await import('../../client/offline/fileLessons')
