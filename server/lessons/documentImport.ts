@@ -100,8 +100,7 @@ export function documentImportEndpoints(context: ServerContext): Endpoints {
   ) {
     const [file = refuse('未获取到文件！')] = files
     if (!ranges.every(({ Pagefrom, Pageto }) => Pagefrom >= 1 && Pageto >= Pagefrom)) refuse('页码错误！', 'Pagefrom')
-    if (ranges.reduce((sum, { Pagefrom, Pageto }) => sum + Pageto - Pagefrom + 1, 0) > maxPages)
-      refuse(tooManyPages, 'Pageto')
+    if (ranges.reduce((sum, { Pagefrom, Pageto }) => sum + Pageto - Pagefrom + 1, 0) > maxPages) refuse(tooManyPages, 'Pageto')
     const dpi = clamp(Number(body.dpi) || resolution.default, resolution.min, resolution.max)
     return inWorkFolder(context.folder, async (workFolder) => {
       const pdf = format === 'pdf' ? file.path : await presentationToPdf(file.path, workFolder)
