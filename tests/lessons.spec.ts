@@ -79,12 +79,21 @@ test('a click on the folder shown lists it anew', async ({ page, signIn, people,
   await expect(page.getByRole('cell', { name: '第0课' })).toBeVisible()
 })
 
-test('the menu of a lesson opens again when its deletion is declined', async ({ page, signIn, people, fillFolder }) => {
-  await fillFolder(1)
+test('deleting a lesson warns of the records lost with it; its menu opens again when that is declined', async ({
+  page,
+  signIn,
+  post,
+  people,
+  fillFolder,
+}) => {
+  const { ids } = await fillFolder(1)
+  await post('author', 'selectlesson/insertselectlesson', { body: { ids, userid: people.student.ID } })
+  await post('student', 'lesson/insertresult', { body: { lessonid: ids[0], result: '[]' } })
   await signIn('author', `/#/lessonmgmt?cid=${people.author.ID}`)
   await page.getByRole('row', { name: '第1课' }).getByRole('button', { name: '编辑' }).click()
   const menu = page.getByRole('dialog', { name: '选择操作：第1课' })
   await menu.getByRole('button', { name: '删除' }).click()
+  await expect(page.getByText('孩子们的 1 条学习记录会一起删除')).toBeVisible()
   await page.getByRole('dialog', { name: '提示' }).getByRole('button', { name: '取消' }).click()
   await expect(page.getByRole('dialog', { name: '提示' })).toBeHidden()
   await menu.getByRole('button', { name: '删除' }).click()

@@ -21,7 +21,9 @@ const spring = {
   Title: '春天',
   itemvs: [
     lessonPage({ Title: '一', elements: [element({ Title: '小草', Aufilecontent: sound(1) }), element({ Title: '小花' })] }),
-    lessonPage({ Title: '二', Picfilecontent: picture('二') }),
+    lessonPage({ Title: '二', Picfilename: 'er.png', Picfilecontent: picture('二') }),
+    // A reference names the file, which is embedded only once.
+    lessonPage({ Title: '三', Picfilename: 'er.png', Piclinkid: 7 }),
   ],
 } as Partial<Lesson>
 
@@ -51,7 +53,7 @@ test('a lesson file is designed without the server, and saved with its media', a
   const [grass, flower] = lesson!.itemvs[0]!.itemvs
   expect([grass!.Title, flower!.Title]).toEqual(['小草', '小花开了'])
   expect(grass!.Aufilecontent).toBe(sound(1))
-  expect(lesson!.itemvs[1]!.Picfilecontent).toBe(picture('二'))
+  expect(lesson!.itemvs.slice(1).map(({ Picfilecontent }) => Picfilecontent)).toEqual([picture('二'), picture('二')])
   await expect(page.getByText('尝试连接服务器时发生错误')).toHaveCount(0)
 })
 

@@ -4,9 +4,11 @@ import type { Lesson } from '../../records/lesson'
 import { mediaKinds } from '../../records/media'
 import { common } from '../core/common'
 
-/** Returns the server's URL for a file that the lesson file only names. Files called `temp…` were never on the server. */
-const serverUrlOf = (name = '') =>
-  name && !name.startsWith('temp') ? `${common.serverUrl}/Pictures/${encodeURIComponent(name)}` : ''
+/** Returns whether a file has a name of the server's making. Files called `temp…` were never there. */
+export const isOnServer = (name: unknown) => typeof name === 'string' && name !== '' && !name.startsWith('temp')
+
+/** Returns the server's URL for a file that the lesson file only names. */
+const serverUrlOf = (name = '') => (isOnServer(name) ? `${common.serverUrl}/Pictures/${encodeURIComponent(name)}` : '')
 
 /** Returns the URLs of a record's files. A sound that is not embedded stays silent, so that playing never waits for the network. */
 function mediaUrls(record: object, files: Record<string, string>) {
