@@ -50,7 +50,7 @@ export function enforceReferences(db: Database, columns: readonly Column[], rele
     const isReferring = isList ? `instr(${list}, ',' || OLD.ID || ',')` : `${field} = OLD.ID`
     const set = (value: string, inList: string) =>
       `UPDATE "${table}" SET ${field} = ${isList ? `trim(replace(${list}, ',' || OLD.ID || ',', ${inList}), ',')` : value}
-        WHERE ${isReferring} AND ${when}`
+        WHERE ${isReferring} AND (${when})`
     if (rule === 'namesFile') {
       const releaseOld = `SELECT release_file(OLD.${field})`
       add(onDelete, table, `${releaseOld} WHERE OLD.${field} <> ''`)
@@ -59,7 +59,7 @@ export function enforceReferences(db: Database, columns: readonly Column[], rele
       continue
     }
     if (rule === 'owns') add(onDelete, table, `DELETE FROM "${to}" WHERE ID = OLD.${field}`)
-    if (rule === 'diesWith') add(onDelete, to, `DELETE FROM "${table}" WHERE ${isReferring} AND ${when}`)
+    if (rule === 'diesWith') add(onDelete, to, `DELETE FROM "${table}" WHERE ${isReferring} AND (${when})`)
     if (rule === 'forgets') add(onDelete, to, set('0', `','`))
     add(onRenumber, to, set('NEW.ID', `',' || NEW.ID || ','`))
   }
