@@ -31,6 +31,10 @@ export function useDesign(lid: number, itemid: number) {
   const select = (id: number, face: Face = 0) => Object.assign(selection, { ID: id, face, byUser: true })
   const selectFirst = () => Object.assign(selection, { ID: elements.value[0]?.ID ?? 0, face: 0, byUser: false })
 
+  /** Returns the element that a new one follows: the one that the user has selected, or else the last one read or seen. */
+  const previous = () =>
+    selection.byUser ? runItem0.value : [Item.value?.itemvs?.at(-1), Item.value?.itemvstatics?.at(-1)].find(Boolean)
+
   /** Selects the next or previous element in reading order, wrapping around at the ends. */
   function step(by: 1 | -1) {
     const order = elements.value.toSorted((a, b) => a.Seq - b.Seq || a.ID - b.ID)
@@ -106,6 +110,7 @@ export function useDesign(lid: number, itemid: number) {
     selection,
     hiddenitem0s,
     select,
+    previous,
     step,
     showPage,
     load,

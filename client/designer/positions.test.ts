@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { item0, item0ReplyFields } from '../../records/item0'
-import { boxOf, layoutIn, stack } from './positions'
+import { boxOf, layoutIn } from './positions'
 
 const size = { width: 1879, height: 2649 }
 const element = { ...item0, ...item0ReplyFields, Left0: 33.333, Top0: 20, Width0: 20, Height0: 7 }
@@ -16,18 +16,3 @@ test.each([
   expect(moved).toMatchObject(is)
   expect(boxOf(moved, 1, size)).toEqual(boxOf(element, 1, size))
 })
-
-test.each([
-  { count: 3, height: 141, others: [], tops: [20, 27, 34] },
-  { count: 3, height: 30, others: [], tops: [2, 9, 16] },
-  { count: 4, height: 20, others: [], tops: [0, 5, 10, 15] },
-  { count: 2, height: 141, others: [16, 22], tops: [29, 36] },
-  { count: 8, height: 141, Bgfixed: 1, others: [], tops: [2, 9, 16, 23, 30, 37, 44, 51] },
-])(
-  '$count elements find room on a page that is $height high, beside $others.length others',
-  ({ count, height, Bgfixed = 0, others, tops }) => {
-    const made = Array.from({ length: count }, () => ({ ...element }))
-    const before = others.map((Top0) => ({ ...element, Top0 }))
-    expect(stack(made, { Bgheight: height, Bgfixed }, before).map(({ Top0 }) => Top0)).toEqual(tops)
-  },
-)

@@ -1,7 +1,4 @@
-import { clamp } from '../../records/clamp'
-import type { Item } from '../../records/item'
-import type { Item0 } from '../../records/item0'
-import { type ElementLayout, freeTop, growToFit, pageHeightOf, windowHeight } from '../elements/boxes'
+import type { ElementLayout } from '../elements/boxes'
 import type { Box } from '../kit/box'
 import { round } from '../play/geometry'
 import type { Face } from '../play/styles'
@@ -47,27 +44,4 @@ export function layoutIn(box: Box, element: ElementLayout, face: Face, size: Pag
     [`Height${face}`]: height,
     [`Angle${face}`]: box.angle ?? 0,
   }
-}
-
-/**
- * Returns the layouts of new elements that stand below one another, closer together if the page has too little room. They
- * are clear of the `others` where they can be, and in view without scrolling.
- */
-export function stack(
-  elements: readonly Item0[],
-  page: Pick<Item, 'Bgheight' | 'Bgfixed'>,
-  others: readonly Item0[] = [],
-): Partial<ElementLayout>[] {
-  const [first] = elements
-  if (!first) return []
-  const longest = elements.reduce((one, { Title }) => (Title.length > one.length ? Title : one), '')
-  const room = growToFit(longest, first)
-  const height = pageHeightOf(page)
-  const step = Math.min(room.Height0!, height / elements.length)
-  const total = step * elements.length
-  const top =
-    freeTop(first.Top0, total, others, height, Math.min(windowHeight, height)) ??
-    freeTop(first.Top0, total, others, height) ??
-    clamp(first.Top0, 0, height - total)
-  return elements.map((_, i) => ({ ...room, Top0: round(100 * (top + i * step)) / 100 }))
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { pageTypes } from '../../records/item'
 import { answerKinds, displays, type Item0, item0, item0ReplyFields, uses } from '../../records/item0'
 import { lessonTypes } from '../../records/lesson'
-import { resetForNew, insertBodyAfter, insertBody, newForm, toForm, updateBody } from './form'
+import { formForLines, formForNew, insertBody, toForm, updateBody } from './form'
 import { elementContext } from './context'
 
 const element = (fields: Partial<Item0>): Item0 => ({ ...item0, ...item0ReplyFields, ...fields })
@@ -48,34 +48,41 @@ test('a dynamic element knows all that it makes appear', () => {
   expect(toForm(element({ ID: 15, Static: uses.dynamic }), statics).Did).toEqual([1, 2])
 })
 
-test('a new element is like the one before it, beside it, without its media, and no further star', () => {
-  const before = element({ ID: 9, Title: '春', Link: '3', Static: uses.star, Fsize0: 8, Top0: 20, Auid: 4, Picfilename: 'a.png' })
-  const form = toForm(before)
-  resetForNew(form, contextFor(lessonTypes.combined), 100, initial)
-  expect(form).toMatchObject({
+test('a new element is like the one before it, without its media, and no further star or wrong answer', () => {
+  const context = contextFor(lessonTypes.combined)
+  const before = element({
+    ID: 9,
+    Title: '春',
+    Link: '3',
+    Static: uses.star,
+    Fsize0: 8,
+    Auid: 4,
+    Picfilename: 'a.png',
+    Correct: 0,
+  })
+  const form = formForNew(context, initial, before)
+  const expected = {
     ID0: 0,
     Title: '',
     Link: '',
     Static: uses.static,
+    Correct: answerKinds.readAloud,
     Fsize0: 8,
-    Top0: 20,
     Picfilename: '',
-    ...initial,
-  })
+  }
+  expect(form).toMatchObject({ ...expected, ...initial })
   expect(insertBody(form)).toMatchObject({ id: null, lid: 3, pid: 7, seq: 25, fsize0: 8 })
   expect(insertBody(form)).not.toHaveProperty('auid')
-  const [low, cover] = [
-    toForm({ ...before, Static: uses.static, Top0: 80 }),
-    toForm({ ...before, Title: '背景图片', Width0: 100, Correct: answerKinds.wrong }),
-  ]
-  for (const each of [low, cover]) resetForNew(each, contextFor(lessonTypes.combined), 100, initial)
-  expect([low.Top0, cover.Top0, cover.Width0, cover.Correct]).toEqual([70, 20, 20, answerKinds.readAloud])
-  expect(
-    insertBodyAfter({ ...before, Seq: 20, Txtpic: displays.both }, contextFor(lessonTypes.combined), 100, { ID: 7, Lid: 3 }),
-  ).toMatchObject({
-    ...insertBody(form),
-    txtpic: displays.text,
-  })
+  const cover = { ...before, Title: '背景图片', Width0: 100 }
+  expect(formForNew(context, initial, cover)).toMatchObject({ Width0: 20, Fsize0: 5 })
+})
+
+test('lines of text are read on a page that is read aloud, and never pictures', () => {
+  const before = element({ Static: uses.static, Txtpic: displays.both, Correct: answerKinds.wrong, Fsize0: 8 })
+  const expected = { Txtpic: displays.text, Correct: answerKinds.readAloud, Fsize0: 8 }
+  const linesOn = (page: number) => formForLines(contextFor(lessonTypes.combined, page), initial, before)
+  expect(linesOn(pageTypes.reading)).toMatchObject({ ...expected, Static: uses.dynamic })
+  expect(linesOn(pageTypes.free)).toMatchObject({ ...expected, Static: uses.static })
 })
 
 test.each([
@@ -85,7 +92,5 @@ test.each([
   { type: lessonTypes.combined, page: pageTypes.choice, expected: { Static: uses.dynamic } },
   { type: lessonTypes.combined, page: pageTypes.reading, expected: { Static: uses.static, Correct: answerKinds.readAloud } },
 ])('in lessons of type $type a first element is what is answered there', ({ type, page, expected }) => {
-  const form = newForm()
-  resetForNew(form, contextFor(type, page), 100, initial)
-  expect(form).toMatchObject(expected)
+  expect(formForNew(contextFor(type, page), initial)).toMatchObject(expected)
 })

@@ -1,6 +1,5 @@
 import { answerKinds, displays, type Item0, item0, item0ReplyFields, uses } from '../../records/item0'
 import { type Cue, cuesOf, idsIn } from '../../records/links'
-import { seqAfter } from '../../records/order'
 import { fieldsOf, pick, toBody } from '../../records/record'
 import { dependentsOf } from './links'
 import type { ElementContext } from './context'
@@ -47,27 +46,29 @@ export const newForm = (): ElementForm => ({ ...toForm(blank), ID: null })
 
 export const boxFieldNames = ['Left0', 'Top0', 'Width0', 'Height0', 'Left1', 'Top1', 'Width1', 'Height1'] as const
 const mediaFields = [...fieldsOf(item0ReplyFields), 'Picid', 'Picid1', 'Auid', 'Auid0', 'Vtid'] as const
-/** These fields are reset for a new element. All others carry over from the element that the form held. */
+/** A new element never takes these over. */
 const resetFields = [...mediaFields, 'Title', 'Content', 'Link', 'Piclink', 'Txtlink', 'Indent', 'Cdate'] as const
 
 /** The title of an element that covers its page. A new element inherits nothing from it, unless it is a pasted copy. */
 const backgroundTitle = '背景图片'
 
-/** Turns the form into that of a new element. `pageHeight` is in percent of the page's width. */
-export function resetForNew(
-  form: ElementForm,
+/** Returns the form of a new element, which takes over the settings of `model`, another element of its page. */
+export function formForNew(
   context: ElementContext,
-  pageHeight: number,
   initial: Pick<Item0, 'Lid' | 'Pid' | 'Seq'> & Partial<Pick<Item0, 'Title'>>,
-) {
-  if (form.Title === backgroundTitle && !initial.Title) Object.assign(form, newForm())
-  const isFirst = !form.Title
-  if (!isFirst) form.Top0 += form.Top0 < pageHeight - 20 ? 10 : -10 // This avoids covering the previous one.
-  // A star, medal or writing area is seldom followed by another.
-  if (form.Static > uses.static) Object.assign(form, pick(blank, ['Static', 'Fcolor0', ...boxFieldNames]))
-  Object.assign(form, pick(blank, resetFields), { ID: null, ID0: 0, Mid: [], Did: [], audios: [] }, initial)
-  if (!context.onPage || (isFirst && !context.placed)) form.Static = uses.dynamic
-  if (!context.onPage) form.Correct = context.judged ? answerKinds.right : blank.Correct
+  model?: Item0,
+): ElementForm {
+  const form = newForm()
+  if (model && (model.Title !== backgroundTitle || initial.Title)) {
+    Object.assign(form, toForm(model), pick(blank, resetFields), { ID: null, ID0: 0, Mid: [], Did: [], audios: [] })
+    // A star, medal or writing area is seldom followed by another, and only what is answered can be right or wrong.
+    if (model.Static > uses.static) Object.assign(form, pick(blank, ['Static', 'Fcolor0', ...boxFieldNames]))
+    if (model.Static !== uses.dynamic) form.Correct = blank.Correct
+  }
+  if (!context.placed) form.Static = uses.dynamic
+  Object.assign(form, initial)
+  if (!context.onPage) Object.assign(form, { Static: uses.dynamic, Correct: context.judged ? answerKinds.right : blank.Correct })
+  return form
 }
 
 /** The server or a separate dialog writes these fields. */
@@ -95,17 +96,11 @@ const toRecord = (form: ElementForm) => ({
 export const insertBody = (form: ElementForm) => toBody(toRecord(form), insertFields)
 export const updateBody = (form: ElementForm) => toBody(toRecord(form), [...updateFields, 'Did', 'Autxt', 'Autxt0'])
 
-/** Returns the insert body of a new text element that follows `after`. Splitting a text uses it for every piece. */
-export function insertBodyAfter(
-  after: Item0 | undefined,
-  context: ElementContext,
-  pageHeight: number,
-  { ID: Pid, Lid }: Pick<Item0, 'ID' | 'Lid'>,
-) {
-  const form = newForm()
-  if (after) Object.assign(form, toForm(after))
-  resetForNew(form, context, pageHeight, { Lid, Pid, Seq: seqAfter(after) })
+/** Returns the form of the lines of a text that follow `after`. On a page that is read aloud they are read too. */
+export function formForLines(context: ElementContext, initial: Pick<Item0, 'Lid' | 'Pid' | 'Seq'>, after?: Item0): ElementForm {
+  const form = formForNew(context, initial, after)
   // The size of a picture doesn't suit a text.
-  if (form.Txtpic !== displays.text) Object.assign(form, pick(blank, boxFieldNames), { Top0: form.Top0 })
-  return insertBody({ ...form, Txtpic: displays.text })
+  if (form.Txtpic !== displays.text) Object.assign(form, pick(blank, boxFieldNames), { Txtpic: displays.text })
+  if (context.reading) Object.assign(form, { Static: uses.dynamic, Correct: answerKinds.readAloud })
+  return form
 }

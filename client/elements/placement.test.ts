@@ -1,12 +1,18 @@
 import { expect, test } from 'vitest'
 import { displays, item0, uses } from '../../records/item0'
-import { placeNew, topBelow } from './placement'
+import { seqsInOrder } from '../../records/order'
+import { placeLines, placeNew, seqAmong, topBelow } from './placement'
 
 test.each([
   { what: 'a first text', element: {}, others: [], expected: { Top0: 20, Top1: 4, Width0: 32.5 } },
   { what: 'a long text', element: { Title: '春'.repeat(15) }, others: [], expected: { Fsize1: 6.1, Top1: 4, Height1: 14 } },
   { what: 'a text after others', element: { Top0: 47 }, others: [20, 27, 40], expected: { Top0: 47 } },
-  { what: 'a text in a full window', element: { Top0: 50 }, others: [2, 10, 20, 30, 40], expected: { Top0: 50, Top1: 46.5 } },
+  {
+    what: 'a text in a full window',
+    element: { Top0: 50 },
+    others: [2, 10, 20, 30, 40],
+    expected: { Top0: 50, Top1: 57 },
+  },
   { what: 'a text far down', element: { Top0: 90 }, others: [80], expected: { Top0: 90, Top1: 97 } },
   { what: 'a picture', element: { Txtpic: displays.picture }, others: [22], expected: { Top0: 29, Width0: 20 } },
   {
@@ -25,4 +31,31 @@ test('the lines of a poem stand below one another in the order in which they are
   for (const Title of ['春眠不觉晓，', '处处闻啼鸟。', '夜来风雨声，', '花落知多少。'])
     lines.push({ ...lines[0]!, ...placeNew({ ...lines[0]!, Title, Top0: topBelow(lines.at(-1)!, 141)! }, lines, 141), Title })
   expect(lines.map(({ Top0 }) => Top0)).toEqual([20, 27, 34, 41, 48])
+})
+
+test.each([
+  { count: 3, height: 141, others: [], tops: [20, 27, 34], effect: 4 },
+  { count: 3, height: 30, others: [], tops: [2, 9, 16], effect: 'its own place' },
+  { count: 4, height: 20, others: [], tops: [0, 5, 10, 15], effect: 'its own place' },
+  { count: 2, height: 141, others: [20, 27], tops: [34, 41], effect: 4 },
+  { count: 8, height: 141, others: [], tops: [20, 27, 34, 41, 48, 55, 62, 69], effect: 'its own place' },
+])('$count lines stand below $others.length others on a page that is $height high', ({ count, height, others, tops, effect }) => {
+  const boxes = others.map((Top0) => ({ ...item0, Pictype: 0, Top0 }))
+  const lines = placeLines(
+    Array.from({ length: count }, () => ({ ...item0, Title: '鹅鹅鹅' })),
+    boxes,
+    height,
+  )
+  expect(lines.map(({ Top0 }) => Top0)).toEqual(tops)
+  expect(lines.map(({ Top1 }) => Top1)).toEqual(effect === 4 ? lines.map(() => 4) : tops)
+})
+
+test('lines that begin to be read, in whatever order, are read from top to bottom', () => {
+  const lines = [20, 27, 34, 41].map((Top0, ID) => ({ ID, Left0: 40, Top0, Seq: 10 }))
+  let read: typeof lines = []
+  for (const index of [0, 3, 1, 2]) {
+    read.push({ ...lines[index]!, Seq: seqAmong(lines[index]!, read) })
+    read = seqsInOrder(read.map((line) => ({ ...line, Pid: 1, Static: 0 }))).map(([line, Seq]) => ({ ...line, Seq }))
+  }
+  expect(read.map(({ ID }) => ID)).toEqual([0, 1, 2, 3])
 })

@@ -1,4 +1,7 @@
+import { clamp } from '../../records/clamp'
 import { displays, type Item0, item0, uses } from '../../records/item0'
+import { bySeq, seqAfter } from '../../records/order'
+import { pick } from '../../records/record'
 import { type ElementLayout, freeTop, growToFit, maxTextWidth, windowHeight } from './boxes'
 
 type NewElement = ElementLayout & Pick<Item0, 'Title' | 'Txtpic' | 'Static'>
@@ -6,6 +9,8 @@ type NewElement = ElementLayout & Pick<Item0, 'Title' | 'Txtpic' | 'Static'>
 /** A star stands in the upper right corner of its page and a medal in the upper left one, beside a question of any length. */
 const rewardLefts: Record<number, number> = { [uses.star]: 94, [uses.medal]: 0 }
 const rewardBox = { Top0: 3, Width0: 6, Height0: 6 }
+/** A writing area has room for a character or two that a child writes with a finger. */
+const handBox = { Left0: 30, Width0: 40, Height0: 20 }
 /** The effect face is tried here first, above where elements begin. */
 const effectTop = 4
 
@@ -22,38 +27,104 @@ export function topBelow(previous: Placed & Pick<Item0, 'Static'>, pageHeight: n
   return isContent && top + item0.Height0 <= pageHeight ? top : undefined
 }
 
-/** Returns the effect face's font size, made smaller where it would break a line that the display face keeps whole. */
-function effectSize({ Title, Fsize0, Fsize1 }: NewElement) {
+/**
+ * Returns an element whose boxes hold its text. The effect face's font size is made smaller where it would break a line that the
+ * display face keeps whole.
+ */
+function withRoom<E extends NewElement>(element: E): E {
+  const { Title, Txtpic, Fsize0, Fsize1 } = element
+  if (Txtpic !== displays.text) return element
   const longest = Math.max(...Title.split('\n').map((line) => [...line].length))
-  return Math.min(Fsize1, Math.max(Fsize0, Math.floor((10 * maxTextWidth) / (longest + 0.5)) / 10))
+  const unbroken = Math.floor((10 * maxTextWidth) / (longest + 0.5)) / 10
+  const sized = { ...element, Fsize1: Math.min(Fsize1, Math.max(Fsize0, unbroken)) }
+  return { ...sized, ...growToFit(Title, sized) }
+}
+
+const effectFields = ['Left1', 'Top1', 'Width1', 'Height1', 'Fsize1'] as const
+
+/**
+ * Returns the effect face of an element: in a free place and in one window with `block`, the top and bottom of the lines that it
+ * belongs to. Without such a place it is the display face's own, so that a line being read covers no other.
+ */
+export function placeEffect(
+  element: NewElement,
+  elements: readonly Placed[],
+  pageHeight: number,
+  [top, bottom] = [element.Top0, element.Top0 + element.Height0],
+): Partial<ElementLayout> {
+  const { Left0, Top0, Width0, Height0, Fsize0 } = element
+  const face = withRoom(element)
+  const taken = [
+    ...elements.map((other) => ({ ...other, Height0: heightOf(other) })),
+    { ...element, Top0: top, Height0: bottom - top },
+  ]
+  const free = freeTop(top <= windowHeight ? effectTop : top, face.Height1, taken, pageHeight)
+  // A block of half the page's height counts as background there.
+  const isClear = free !== undefined && (free + face.Height1 <= top || bottom <= free)
+  const isNear = isClear && Math.max(bottom, free + face.Height1) - Math.min(top, free) <= windowHeight
+  return isNear
+    ? pick({ ...face, Top1: free }, effectFields)
+    : { Left1: Left0, Top1: Top0, Width1: Width0, Height1: Height0, Fsize1: Fsize0 }
 }
 
 /**
  * Returns the boxes of a new element: large enough for its text, clear of the page's other `elements`, and a picture in view
- * without scrolling while there is room. The effect box keeps clear of them too; where it can't, it is centred on the element.
+ * without scrolling while there is room.
  */
 export function placeNew(element: NewElement, elements: readonly Placed[], pageHeight: number): ElementLayout {
   const rewardLeft = rewardLefts[element.Static]
   const isReward = rewardLeft !== undefined
-  const box = isReward ? { ...element, ...rewardBox, Left0: rewardLeft } : { ...element }
-  // A single character fits the corner.
-  if (element.Txtpic === displays.text && !(isReward && element.Title.length <= 1)) {
-    box.Fsize1 = effectSize(element)
-    Object.assign(box, growToFit(element.Title, box))
+  if (isReward) {
+    const corner = { ...element, ...rewardBox, Left0: rewardLeft }
+    // A single character fits there.
+    return element.Title.length > 1 ? withRoom(corner) : corner
   }
-  if (isReward) return box
+  const isHand = element.Static === uses.hand
+  const box = isHand ? { ...element, ...handBox } : withRoom(element)
 
   const others = elements.map((other) => ({ ...other, Height0: heightOf(other) }))
   const height = heightOf({ ...box, Pictype: 0 })
   // An author who works further down a long page stays there.
-  const isInView = box.Top0 <= windowHeight
-  const bottom = isInView ? Math.min(windowHeight, pageHeight) : pageHeight
+  const bottom = box.Top0 <= windowHeight ? Math.min(windowHeight, pageHeight) : pageHeight
   // The lines of a poem stay in order, also where it reaches past the window's edge.
-  const lowest = element.Txtpic === displays.text ? pageHeight : bottom
+  const lowest = element.Txtpic === displays.text && !isHand ? pageHeight : bottom
   box.Top0 = freeTop(box.Top0, height, others, pageHeight, lowest) ?? freeTop(box.Top0, height, others, pageHeight) ?? box.Top0
-  const taken = [...others, { ...box, Height0: height }]
-  box.Top1 =
-    freeTop(isInView ? effectTop : box.Top0, box.Height1, taken, pageHeight, bottom) ??
-    Math.max(0, box.Top0 - (box.Height1 - box.Height0) / 2)
-  return box
+  return { ...box, ...placeEffect(box, elements, pageHeight, [box.Top0, box.Top0 + height]) }
+}
+
+/**
+ * Returns the layouts of lines of text that stand below one another and below the page's other `elements`, closer together if
+ * the page has too little room.
+ */
+export function placeLines(
+  lines: readonly NewElement[],
+  elements: readonly Placed[],
+  pageHeight: number,
+): Partial<ElementLayout>[] {
+  const [first] = lines
+  if (!first) return []
+  const Title = lines.reduce((longest, line) => (line.Title.length > longest.length ? line.Title : longest), '')
+  const sized = withRoom({ ...first, Title })
+  const step = Math.min(sized.Height0, pageHeight / lines.length)
+  const total = step * lines.length
+  const others = elements.map((other) => ({ ...other, Height0: heightOf(other) }))
+  const top = freeTop(first.Top0, total, others, pageHeight) ?? clamp(first.Top0, 0, pageHeight - total)
+  return lines.map((_, i) => {
+    const line = { ...sized, Top0: Math.round(100 * (top + i * step)) / 100 }
+    return {
+      ...pick(line, ['Left0', 'Top0', 'Width0', 'Height0']),
+      ...placeEffect(line, elements, pageHeight, [top, top + total]),
+    }
+  })
+}
+
+type Where = Pick<Item0, 'ID' | 'Left0' | 'Top0'>
+
+/**
+ * Returns the `Seq` at which an element joins those of another use, which are numbered by themselves: after the last one that
+ * stands above it, or beside it on the left.
+ */
+export function seqAmong(element: Where, others: readonly (Where & { Seq: number })[]) {
+  const isBefore = (other: Where) => (other.Top0 - element.Top0 || other.Left0 - element.Left0 || other.ID - element.ID) < 0
+  return seqAfter(others.filter(isBefore).toSorted(bySeq).at(-1))
 }
