@@ -13,7 +13,7 @@ import { pageHeightOf, type ElementLayout, layoutFields, growToFit } from './box
 import { boxFieldNames, type ElementForm, formForNew, insertBody, newForm, toForm, updateBody } from './form'
 import { changeLayout, keepLayouts, layoutRows, layouts, withLayout } from './layouts'
 import { placeEffect, placeNew, seqAmong, topBelow } from './placement'
-import { elementContext, isPositioned } from './context'
+import { elementContext, isPositioned, showsText } from './context'
 
 /** An existing title of the lesson that a new element can reuse, with its sounds and picture. */
 export type ReusableTitle = Pick<Item0, 'ID' | 'Title' | 'Autxt' | 'Autxt0' | 'Aufilename' | 'Aufilename0'> &
@@ -136,9 +136,10 @@ export function useElementEditor(reload: () => unknown) {
     },
   )
 
-  /** The use and the order number with which the form was opened. */
+  /** The use, order number and font sizes with which the form was opened. */
   let openedUse = form.Static
   let openedSeq = form.Seq
+  let openedSizes = pick(form, ['Fsize0', 'Fsize1'])
   watch(
     () => form.Static,
     (use, before) => {
@@ -157,6 +158,16 @@ export function useElementEditor(reload: () => unknown) {
     },
   )
 
+  /** A larger font gets larger boxes, as far as the page has room. */
+  watch(
+    () => [form.Fsize0, form.Fsize1] as const,
+    ([size, effectSize]) => {
+      const isEnlarged = size > openedSizes.Fsize0 || effectSize > openedSizes.Fsize1
+      if (isEnlarged && isPositioned(context.value, form) && showsText(context.value, form))
+        Object.assign(form, growToFit(form.Title, form))
+    },
+  )
+
   function loadElement(element: Item0) {
     Object.assign(form, toForm(withLayout(element), params.value!.elements))
     startEditing()
@@ -169,6 +180,7 @@ export function useElementEditor(reload: () => unknown) {
     shown = form.Txtpic
     openedUse = form.Static
     openedSeq = form.Seq
+    openedSizes = pick(form, ['Fsize0', 'Fsize1'])
     rememberSaved()
   }
 

@@ -1,5 +1,5 @@
 import { clamp } from '../../records/clamp'
-import { type Item, item, itemReplyFields } from '../../records/item'
+import { isFixedPage, type Item, item, itemReplyFields } from '../../records/item'
 import { fieldsOf, pick, toBody } from '../../records/record'
 
 /** A page or question as its dialog edits it. `ID` is null until it is created. */
@@ -15,6 +15,12 @@ const blank = { ...item, ...itemReplyFields }
 
 /** The range of a page's height, in percent of its width, or of the window's height where it is fixed. */
 export const pageHeightRange = (fixed: number): [number, number] => (fixed ? [100, 500] : [50, 500])
+
+/** A page whose height is still the first one takes the shape of its first picture. It returns that height, or undefined. */
+export function heightForPicture({ Bgfixed, Bgheight }: Pick<Item, 'Bgfixed' | 'Bgheight'>, width: number, height: number) {
+  if (isFixedPage({ Bgfixed }) || Bgheight !== item.Bgheight || !width || !height) return undefined
+  return clamp(Math.round((100 * height) / width), ...pageHeightRange(0))
+}
 
 /**
  * Returns a copy for editing, without the item's elements. A height outside the range for the kind of page is clamped, even if
