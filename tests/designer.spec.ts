@@ -206,11 +206,19 @@ test('a text becomes elements and pictures become pages', async ({ page, design 
   await expect(page.getByText('将要用以下文字生成 2 个题目')).toBeVisible()
   await dialog.last().getByRole('button', { name: '确定' }).click()
   await expect(frame(page)).toBeVisible()
-  const texts = async () => (await stored()).itemvs![0]!.itemvs!.map(({ Title, Top0 }) => [Title, Top0])
+  const texts = async () =>
+    (await stored()).itemvs![0]!.itemvs!.map(({ Title, Static, Top0, Top1, Aufilename }) => [
+      Title,
+      Static,
+      Top0,
+      Top1,
+      !!Aufilename,
+    ])
+  // They stand below one another, are read aloud at once, and cover nothing while they are read.
   await expect.poll(texts).toEqual([
-    ['小草', 10],
-    ['花，红', 20],
-    ['鸟,飞', 27],
+    ['小草', uses.dynamic, 10, 10, false],
+    ['花，红', uses.dynamic, 17, 31, true],
+    ['鸟,飞', uses.dynamic, 24, 31, true],
   ])
 
   await click(page, '导入')
