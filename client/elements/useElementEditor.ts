@@ -136,16 +136,12 @@ export function useElementEditor(reload: () => unknown) {
     },
   )
 
-  /** The use, order number and font sizes with which the form was opened. */
-  let openedUse = form.Static
-  let openedSeq = form.Seq
-  let openedSizes = pick(form, ['Fsize0', 'Fsize1'])
   watch(
     () => form.Static,
     (use, before) => {
       if (form.ID0) {
         // An element that begins to be read gets a place for its effect face.
-        if (use === uses.dynamic && use !== openedUse && context.value.reading)
+        if (use === uses.dynamic && use !== saved.Static && context.value.reading)
           Object.assign(form, placeEffect(form, others(), pageHeightOf(params.value!.page)))
         return
       }
@@ -162,7 +158,7 @@ export function useElementEditor(reload: () => unknown) {
   watch(
     () => [form.Fsize0, form.Fsize1] as const,
     ([size, effectSize]) => {
-      const isEnlarged = size > openedSizes.Fsize0 || effectSize > openedSizes.Fsize1
+      const isEnlarged = size > saved.Fsize0 || effectSize > saved.Fsize1
       if (isEnlarged && isPositioned(context.value, form) && showsText(context.value, form))
         Object.assign(form, growToFit(form.Title, form))
     },
@@ -178,9 +174,6 @@ export function useElementEditor(reload: () => unknown) {
     if (!context.value.onPage) form.Static = uses.dynamic
     reusedTitle.value = {}
     shown = form.Txtpic
-    openedUse = form.Static
-    openedSeq = form.Seq
-    openedSizes = pick(form, ['Fsize0', 'Fsize1'])
     rememberSaved()
   }
 
@@ -234,9 +227,9 @@ export function useElementEditor(reload: () => unknown) {
       return false
     }
     const isNew = !form.ID0
-    const neighbour = editedRecord() ?? params.value!.after
     // Every use is numbered by itself. An element that joins another one keeps its place on the page.
-    if (neighbour && neighbour.Static !== form.Static && form.Seq === openedSeq) {
+    const numberedAs = isNew ? params.value!.after?.Static : saved.Static
+    if (numberedAs !== undefined && numberedAs !== form.Static && form.Seq === saved.Seq) {
       const joined = elements.value.filter(({ ID, Static }) => ID !== form.ID0 && Static === form.Static)
       form.Seq = seqAmong({ ...form, ID: form.ID0 || Infinity }, joined)
     }
