@@ -168,9 +168,10 @@ test('fill, eraser, clear and restore change the picture, and undo takes one ste
   await drag(page, [200, 250], [360, 250])
   await expectInk(page, [[240, 150]], [[240, 200], [230, 250]])
   await button(page, '撤销').click()
-  await expectInk(page, [[240, 200], [240, 250]])
+  await expectInk(page, [[230, 250]], [[240, 200]])
+  await button(page, '撤销').click()
+  await expectInk(page, [[240, 200]])
 
-  // The pen takes back a change too, until something has been written after it.
   await button(page, '画笔').click()
   await button(page, '清空').click()
   await expectInk(page, [], [[240, 200]])
@@ -183,7 +184,32 @@ test('fill, eraser, clear and restore change the picture, and undo takes one ste
   await drag(page, [100, 500], [300, 500])
   await button(page, '缓存').click()
   await button(page, '撤销').click()
+  await expectInk(page, [[240, 200]], [[200, 500]])
+  await button(page, '恢复').click()
   await expectInk(page, [[240, 200], [200, 500]])
+})
+
+// prettier-ignore
+test('undo takes back one step at a time, whatever the tool, and also after a page turn', async ({ page }) => {
+  await openTab(page, '写画')
+  await button(page, '矩形').click()
+  await drag(page, [100, 100], [400, 300])
+  await button(page, '画笔').click()
+  for (const y of [150, 200, 250]) await drag(page, [150, y], [350, y])
+  await button(page, '下一页').dispatchEvent('click')
+  await expectInk(page, [], [[250, 250]])
+  await button(page, '上一页').dispatchEvent('click')
+  await expectInk(page, [[250, 250]])
+  await button(page, '直线').click()
+  const left: Spot[] = [[100, 200], [250, 150], [250, 200], [250, 250]]
+  const undone: Spot[] = []
+  while (left.length) {
+    undone.push(left.pop()!)
+    await button(page, '撤销').click()
+    await expectInk(page, left, undone)
+  }
+  await button(page, '撤销').click()
+  await expect(page.getByText('没有可恢复的图片！')).toBeVisible()
 })
 
 test('a double click on cut, clear or fill loses nothing', async ({ page }) => {

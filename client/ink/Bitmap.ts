@@ -8,68 +8,60 @@ import { type Draw, Raster } from './Raster'
 
 /** A decoded A4 page takes 20 MB, so only the pictures used last stay decoded: one for each pane, and one to come. */
 const maxDecoded = 4
-const decoded = new Map<string, Promise<Drawable>>()
+const decoded = new Map<Bitmap, { url: string; picture: Promise<Drawable> }>()
 
-function remember(url: string, picture: Promise<Drawable>) {
-  decoded.delete(url)
-  decoded.set(url, picture)
+function remember(bitmap: Bitmap, url: string, picture: Promise<Drawable>) {
+  decoded.delete(bitmap)
+  decoded.set(bitmap, { url, picture })
   if (decoded.size > maxDecoded) decoded.delete(decoded.keys().next().value!)
-  picture.catch(() => decoded.delete(url))
+  picture.catch(() => decoded.get(bitmap)?.picture === picture && decoded.delete(bitmap))
   return picture
-}
-
-function encode(canvas: OffscreenCanvas) {
-  const picture = canvas.transferToImageBitmap()
-  return runWorker<{ picture: ImageBitmap; url: string }>(new EncodeWorker(), picture, [picture])
 }
 
 /**
  * The drawing of a page. Its URL, empty while nothing is drawn, is kept in a reactive place of the host:
- * `new Bitmap(toRef(reading.handpic, index))`. The old picture stays until the new one
- * is ready.
+ * `new Bitmap(toRef(reading.handpic, index))`.
  */
 export class Bitmap extends Raster<string> {
+  protected override readonly hasLastingVersions = true
+
   constructor(private place: { value: string | null | undefined }) {
     super()
     markRaw(this)
   }
 
-  get url() {
-    return this.place.value ?? ''
-  }
-
   get version() {
-    return this.url
+    return this.place.value ?? ''
   }
   set version(url) {
     this.place.value = url
   }
 
   async picture(): Promise<Drawable | undefined> {
-    const { url } = this
-    return url ? remember(url, decoded.get(url) ?? loadPicture(url)) : undefined
+    const url = this.version
+    const known = decoded.get(this)
+    return url ? remember(this, url, known?.url === url ? known.picture : loadPicture(url)) : undefined
   }
 
-  private async copy(blank: Size) {
-    const picture = await this.picture()
-    const context = createContext(picture ?? blank)
-    if (picture) context.drawImage(picture, 0, 0)
-    return context
-  }
+  private ground = async (blank: Size) => (await this.picture()) ?? createContext(blank).canvas
 
-  read = (blank: Size) => this.enqueue(() => this.copy(blank))
+  read = (blank: Size) => this.enqueue(() => this.ground(blank))
 
-  change = (draw: Draw, blank: Size) =>
-    this.enqueue(async () => {
-      const before = this.url
-      const context = await this.copy(blank)
-      if ((await draw(context)) === false) return before
-      const { picture, url } = await encode(context.canvas)
-      decoded.delete(before)
-      void remember(url, Promise.resolve(picture))
-      this.place.value = url
-      return before
-    })
+  change = (draw: Draw, blank: Size) => this.enqueue(async () => this.paint(draw, await this.ground(blank)))
 
   cleared = () => ''
+
+  protected async show(canvas: OffscreenCanvas) {
+    // If it can't be encoded, the picture is loaded again from its URL, without what was painted.
+    decoded.delete(this)
+    const picture = await createImageBitmap(canvas)
+    const url = await runWorker<string>(new EncodeWorker(), picture, [picture])
+    void remember(this, url, Promise.resolve(canvas))
+    this.version = url
+  }
+
+  protected noteVersion() {
+    const url = this.version
+    return () => ({ undo: () => void (this.version = url), bytes: url.length })
+  }
 }

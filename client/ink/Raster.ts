@@ -1,32 +1,64 @@
+import { inTimeSlices } from '../core/timeSlices'
+import type { Box } from '../kit/box'
+import { bandsOf, copyPicture, within } from './bands'
 import { floodFill, type Rgba } from './floodFill'
 import type { Drawable, Size } from './pictures'
 import type { StrokeGroup } from './strokes'
 
-/** Paints on a copy of a bitmap, in its own pixels. It returns false when it has changed nothing. */
-export type Draw = (context: OffscreenCanvasRenderingContext2D) => unknown
+type Context = OffscreenCanvasRenderingContext2D
 
 /**
- * The pixels under a drawing surface. Changes run one after another, and each gives a new `Version`, which undo can put
- * back. A page keeps its versions as URLs (`Bitmap`); the whiteboard keeps them decoded.
+ * Paints on a bitmap, in its own pixels. Before each step it awaits `keep` with the area that the step will paint, so that
+ * undo can put it back. It returns false when it has changed nothing.
+ */
+export type Draw = (context: Context, keep: (area: Box) => Promise<void>) => unknown
+
+/** The part of a bitmap that a flood fill has changed. */
+export interface Filled {
+  area: Box
+  picture: ImageBitmap
+}
+
+/** One step of undo, and the memory that it holds. */
+export interface Step {
+  undo(): unknown
+  bytes: number
+}
+
+/** Undo reaches back at least so many steps, and further while they take no more than `maxBytes`. */
+const minSteps = 10
+const maxBytes = 64e6
+
+/**
+ * The pixels under a drawing surface, and the steps that led to them. Changes run one after another, and each gives a new
+ * `Version`. A page keeps its versions as URLs (`Bitmap`); the whiteboard keeps them decoded.
  */
 export abstract class Raster<Version = unknown> {
   /** for the `key` of its surface */
   readonly key = Symbol('raster')
   /** Strokes that could not be merged before their surface went away. The next surface shows them again. */
   unmerged: StrokeGroup[] = []
+  /** Whether a version outlasts the changes after it, so that undo can put it back. */
+  protected readonly hasLastingVersions: boolean = false
   private queue: Promise<unknown> = Promise.resolve()
+  private steps: Step[] = []
 
   /** The current version. Reading it is reactive. */
   abstract get version(): Version
   abstract set version(version: Version)
   /** Returns the decoded picture, or undefined when there is none. Rejects when it cannot be loaded. */
   abstract picture(): Promise<Drawable | undefined>
-  /** Returns a canvas with a copy of the picture, or a transparent one of the size `blank`. */
-  abstract read(blank: Size): Promise<OffscreenCanvasRenderingContext2D>
-  /** Draws into the picture and returns the version from before. A picture that cannot be loaded rejects and stays. */
-  abstract change(draw: Draw, blank: Size): Promise<Version>
+  /** Returns the picture, or a transparent one of the size `blank`. It is only for reading, and until the next change. */
+  abstract read(blank: Size): Promise<Drawable>
+  /** Draws into the picture. A picture that cannot be loaded rejects and stays. */
+  abstract change(draw: Draw, blank: Size): Promise<void>
   /** Returns the version that clearing the picture gives. */
   abstract cleared(): Version
+
+  /** Makes a painted canvas the picture. */
+  protected abstract show(canvas: OffscreenCanvas): unknown
+  /** Notes the version, and returns a function that, after a change, gives the step back to it. */
+  protected abstract noteVersion(picture: Drawable | undefined): () => Step
 
   /** Runs a task after the changes that were asked for before it, whether or not they succeeded. */
   enqueue<T>(task: () => T | Promise<T>): Promise<T> {
@@ -38,20 +70,86 @@ export abstract class Raster<Version = unknown> {
   /** Returns the version once the changes asked for so far are done. */
   settled = () => this.enqueue(() => this.version)
 
-  /** Puts another version in its place and returns the one from before. */
-  replace(version: Version) {
-    return this.enqueue(() => {
+  /** Returns the version for somebody who may put it back much later. */
+  keep = () => this.settled()
+
+  /** Runs a function that puts another version in the place of this one, as one step. */
+  replace(put: () => void) {
+    return this.enqueue(async () => {
       const before = this.version
-      this.version = version
-      return before
+      const stepBack = this.noteVersion(await this.picture().catch(() => undefined))
+      put()
+      if (this.version !== before) this.remember(stepBack())
     })
   }
 
-  /** Returns the flood fill from a pixel. */
-  fill(x: number, y: number, colour: Rgba, tolerance: number): Draw {
-    return (context) => {
-      const image = context.getImageData(0, 0, context.canvas.width, context.canvas.height)
-      return floodFill(image, x, y, colour, tolerance) && context.putImageData(image, 0, 0)
+  /** Takes back the last step. Returns false when there is none. */
+  undo = () =>
+    this.enqueue(async () => {
+      const step = this.steps.pop()
+      await step?.undo()
+      return step !== undefined
+    })
+
+  /** Puts a version in the place of this one, and begins a new history with it. */
+  restart(version: Version) {
+    return this.enqueue(() => {
+      this.version = version
+      this.steps = []
+    })
+  }
+
+  private remember(...steps: Step[]) {
+    this.steps.push(...steps)
+    let bytes = 0
+    const first = this.steps.findLastIndex((step, i) => (bytes += step.bytes) > maxBytes && i < this.steps.length - minSteps)
+    this.steps.splice(0, first + 1)
+  }
+
+  /**
+   * Draws on `ground`: on the picture itself, which touches only the pixels that are painted, or on a copy of it. Undo puts
+   * back the version before, or where that is painted over, its pixels.
+   */
+  protected async paint(draw: Draw, ground: Drawable, show = (canvas: OffscreenCanvas) => this.show(canvas)) {
+    const before = await this.picture()
+    const stepBack = this.noteVersion(before)
+    const context = ground instanceof OffscreenCanvas ? (ground.getContext('2d') as Context) : await copyPicture(ground)
+    const outlasts = this.hasLastingVersions || context.canvas !== before
+    const steps: Step[] = []
+    let count = 0
+    context.save()
+    const result = await draw(context, async (area) => {
+      if (count++ || !outlasts) steps.push(await this.keepPixels(context, area))
+    })
+    context.restore()
+    if (result === false) return
+    await show(context.canvas)
+    if (!outlasts) return this.remember(...steps)
+    if (count) return this.remember(stepBack(), ...steps)
+    // A change without a step, such as a larger sheet, is taken back together with the step before it.
+    const [last, { undo }] = [this.steps.pop(), stepBack()]
+    if (last) this.remember({ ...last, undo: async () => (await undo(), last.undo()) })
+  }
+
+  private async keepPixels(context: Context, area: Box): Promise<Step> {
+    const parts: { pixels: ImageData; left: number; top: number }[] = []
+    const bands = bandsOf(within(area, context.canvas))
+    for await (const { left, top, width, height } of bands.length > 1 ? inTimeSlices(bands) : bands)
+      parts.push({ pixels: context.getImageData(left, top, width, height), left, top })
+    const undo = async () => {
+      const picture = (await this.picture())!
+      const { canvas } = picture instanceof OffscreenCanvas ? { canvas: picture } : await copyPicture(picture)
+      const target = canvas.getContext('2d') as Context
+      for (const { pixels, left, top } of parts) target.putImageData(pixels, left, top)
+      await this.show(canvas)
     }
+    return { undo, bytes: parts.reduce((sum, { pixels }) => sum + pixels.data.byteLength, 0) }
+  }
+
+  /** Returns what the flood fill from a pixel changes, or undefined when that is nothing. */
+  async fill(ground: OffscreenCanvas, x: number, y: number, colour: Rgba, tolerance: number): Promise<Filled | undefined> {
+    const image = (ground.getContext('2d') as Context).getImageData(0, 0, ground.width, ground.height)
+    const area = floodFill(image, x, y, colour, tolerance)
+    return area && { area, picture: await createImageBitmap(image, area.left, area.top, area.width, area.height) }
   }
 }

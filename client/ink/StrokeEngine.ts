@@ -1,4 +1,5 @@
 import { followStroke } from './followStroke'
+import { splitOpacity } from './floodFill'
 import { applyStyle, paintCurve, paintDot, paintStroke, strokesToSvg } from './paintStrokes'
 import { loadPicture } from './pictures'
 import { CurveTracer, distance, dotRadius, penTypes, type StrokeGroup, type StrokePoint, type StrokeStyle } from './strokes'
@@ -35,7 +36,8 @@ export class StrokeEngine extends EventTarget {
   readonly settings: StrokeSettings & { smoothedWidth?: number }
   private contextOptions?: CanvasRenderingContext2DSettings
   private groups: StrokeGroup[] = []
-  private current?: { group: StrokeGroup; tracer: CurveTracer }
+  /** The stroke under the pen. A translucent one is drawn opaque on a `coat`, a canvas that is translucent as a whole. */
+  private current?: { group: StrokeGroup; tracer: CurveTracer; context: CanvasRenderingContext2D; coat?: HTMLCanvasElement }
   private hasPicture = false
   private listening?: AbortController
 
@@ -91,9 +93,10 @@ export class StrokeEngine extends EventTarget {
       context.fillRect(0, 0, canvas.width, canvas.height)
       this.hasPicture = false
     }
-    for (const group of groups) paintStroke(context, group, this.settings)
+    const { current } = this
+    for (const group of groups) if (!current?.coat || group !== current.group) paintStroke(context, group, this.settings)
     this.groups = clear ? [...groups] : [...this.groups, ...groups]
-    if (this.current && !this.groups.includes(this.current.group)) this.current = undefined
+    if (current && !this.groups.includes(current.group)) this.dropCurrent()
   }
 
   /** Paints a picture, by default over the whole canvas. It does not become part of the strokes. */
@@ -123,21 +126,39 @@ export class StrokeEngine extends EventTarget {
     const { penColor, dotSize, minWidth, maxWidth, velocityFilterWeight, compositeOperation } = this.settings
     const group = { penColor, dotSize, minWidth, maxWidth, velocityFilterWeight, compositeOperation, points: [] }
     this.groups.push(group)
-    this.current = { group, tracer: new CurveTracer(group, this.settings) }
+    this.current = { group, tracer: new CurveTracer(group, this.settings), ...this.createCoat(penColor) }
     this.update(point)
   }
 
-  private update = (point: StrokePoint) => {
+  private createCoat(colour: string) {
+    const { canvas, context } = this
+    const [, opacity] = splitOpacity(colour)
+    if (opacity === 1) return { context }
+    const coat = Object.assign(document.createElement('canvas'), { width: canvas.width, height: canvas.height })
+    coat.style.cssText = `position: absolute; inset: 0; width: 100%; height: 100%; opacity: ${opacity}; pointer-events: none`
+    canvas.after(coat)
+    const layer = coat.getContext('2d')!
+    layer.setTransform(context.getTransform())
+    return { context: layer, coat }
+  }
+
+  private dropCurrent() {
+    this.current?.coat?.remove()
+    this.current = undefined
+  }
+
+  private update = (point: StrokePoint, minDistance = this.settings.minDistance) => {
     if (!this.current) return
     if (Number.isNaN(point.x + point.y)) throw new Error(`Point is invalid: (${point.x}, ${point.y})`)
-    const { group, tracer } = this.current
+    const { group, tracer, context, coat } = this.current
     this.emit('beforeUpdateStroke', point)
     const last = group.points.at(-1)
-    if (!last || distance(last, point) > this.settings.minDistance) {
+    if (!last || distance(last, point) > minDistance) {
       const curve = tracer.add(point)
-      applyStyle(this.context, group)
-      if (!last) paintDot(this.context, point, dotRadius(group))
-      if (curve) paintCurve(this.context, curve, group.maxWidth)
+      applyStyle(context, splitOpacity(group.penColor)[0])
+      context.globalCompositeOperation = coat ? 'source-over' : group.compositeOperation
+      if (!last) paintDot(context, point, dotRadius(group))
+      if (curve) paintCurve(context, curve, group.maxWidth)
       group.points.push(point)
     }
     this.emit('afterUpdateStroke', point)
@@ -145,12 +166,12 @@ export class StrokeEngine extends EventTarget {
 
   private end = (point?: StrokePoint) => {
     if (!this.current) return
-    if (point) {
-      this.update({ ...point, isEndOfStroke: true })
-      const tail = this.current.tracer.finish()
-      if (tail) paintCurve(this.context, tail, this.current.group.maxWidth)
-    }
-    this.current = undefined
+    if (point) this.update({ ...point, isEndOfStroke: true }, 0)
+    const { group, tracer, context, coat } = this.current
+    const tail = tracer.finish()
+    if (coat) paintStroke(this.context, group, this.settings)
+    else if (tail) paintCurve(context, tail, group.maxWidth)
+    this.dropCurrent()
     this.emit('endStroke', point)
   }
 }

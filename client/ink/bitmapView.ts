@@ -52,16 +52,19 @@ export function useBitmapView(
     () => bitmap.version,
     async (version) => {
       const loaded = await bitmap.picture().catch(() => void notifyError('笔迹图片加载失败！'))
-      if (version === bitmap.version) picture.value = loaded
+      if (version !== bitmap.version) return
+      picture.value = loaded
+      // It may be the same canvas, painted on.
+      invalidate()
     },
     { immediate: true },
   )
-  watch([picture, () => [size(), pictureSize()].map(({ width, height }) => [width, height]).join()], invalidate)
+  watch(() => [size(), pictureSize()].map(({ width, height }) => [width, height]).join(), invalidate)
 
   return {
     isUsed,
     paint,
-    pictureMark,
+    invalidate,
     /** Shows a mark at once. Returns the function that takes it away. */
     show(mark: Mark) {
       paint(mark)

@@ -4,15 +4,15 @@ import { notifyError, notifySuccess } from '../kit/messages'
 import type { BitmapView } from './bitmapView'
 import { toColour, toRgba } from './floodFill'
 import { noStampMessage, type Overlay } from './overlay'
-import { inBox, type Mark, paintFigure, paintScaled } from './paintMarks'
+import { inBox, type Mark, paintFigure, paintScaled, turnedArea } from './paintMarks'
 import { paintStroke } from './paintStrokes'
 import type PenPad from './PenPad.vue'
-import type { Size } from './pictures'
+import { createContext, type Size } from './pictures'
 import type { Draw, Raster } from './Raster'
 import { type GuideKind, guidePath } from './shapes'
 import { copyStamp } from './stamps'
-import { type Point, scaleStroke, type StrokeGroup } from './strokes'
-import { isWriting, leaveEraser, type Tools } from './tools'
+import { type Point, scaleStroke, strokeArea, type StrokeGroup } from './strokes'
+import { leaveEraser, type Tools } from './tools'
 
 interface Dependencies {
   bitmap: Raster
@@ -28,18 +28,22 @@ interface Dependencies {
   onChange(): void
 }
 
-/** Returns the drawing of strokes that were written at `size`, at the resolution of the bitmap. */
+/** Returns the drawing of strokes that were written at `size`, at the resolution of the bitmap. Each is a step. */
 const drawStrokes =
   (groups: StrokeGroup[], size: Size, pentype: number, area?: Box): Draw =>
-  async (context) => {
+  async (context, keep) => {
     const [sx, sy] = [context.canvas.width / size.width, context.canvas.height / size.height]
+    const [left, top] = [(area?.left ?? 0) * sx, (area?.top ?? 0) * sy]
     if (area) {
-      context.translate(area.left * sx, area.top * sy)
+      context.translate(left, top)
       context.rect(0, 0, area.width * sx, area.height * sy)
       context.clip()
     }
     for await (const group of inTimeSlices(groups)) {
-      paintStroke(context, ...scaleStroke(group, sx, sy, pentype))
+      const [scaled, nib] = scaleStroke(group, sx, sy, pentype)
+      const place = strokeArea(scaled)
+      await keep({ ...place, left: place.left + left, top: place.top + top })
+      paintStroke(context, scaled, nib)
       // A canvas defers its painting until it is read, and would then do it all in one long task.
       context.getImageData(0, 0, 1, 1)
     }
@@ -47,11 +51,8 @@ const drawStrokes =
 
 /** Returns the commands that change one bitmap. Each goes through its queue, after the strokes that wait on the pad. */
 export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size, density, onChange }: Dependencies) {
-  /** The version before the last change, and the cached one. Each is undefined while there is none. */
-  let undoPic1: unknown
+  /** the cached version, undefined while there is none */
   let undoPic: unknown
-  /** What the last change has made. While it is unchanged, undo can leave it without loss. */
-  let changed: unknown
   const blank = () => ({ width: size().width * density(), height: size().height * density() })
   const reportFailure = () => void notifyError('笔迹图片加载失败，无法保存修改！')
 
@@ -81,30 +82,26 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
     }
   }
 
-  /** A command that has changed nothing, such as a second fill of the same area, leaves the way back as it was. */
-  function keepForUndo(before: unknown) {
-    if (before === bitmap.version) return
-    undoPic1 = before
-    changed = bitmap.version
-  }
-
   /** Returns whether the bitmap has taken the change. */
-  async function change(draw: Draw, setsUndo = true) {
+  async function change(draw: Draw) {
     onChange()
     void merge()
     try {
-      const before = await bitmap.change(draw, blank())
-      if (setsUndo) keepForUndo(before)
+      await bitmap.change(draw, blank())
       return true
     } catch {
       return reportFailure()
     }
   }
 
-  /** Puts a mark into the bitmap. The screen shows it at once, unless the caller does that and passes `hide`. */
-  async function burn(mark: Mark, { hide = view.show(mark), setsUndo = true } = {}) {
-    const drawnAt = size()
-    const isDone = await change((context) => paintScaled(context, drawnAt, mark), setsUndo)
+  /** Puts a mark into the bitmap. It paints only inside `area`. The screen shows it at once, until `hide` takes it away. */
+  async function burn(mark: Mark, area: Box, hide = view.show(mark)) {
+    const { width, height } = size()
+    const isDone = await change(async (context, keep) => {
+      const [sx, sy] = [context.canvas.width / width, context.canvas.height / height]
+      await keep({ left: area.left * sx, top: area.top * sy, width: area.width * sx, height: area.height * sy })
+      paintScaled(context, { width, height }, mark)
+    })
     hide()
     return isDone
   }
@@ -113,14 +110,14 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
     onChange()
     await merge()
     pad()?.clearSignature()
-    keepForUndo(await bitmap.replace(version()))
+    await bitmap.replace(() => (bitmap.version = version()))
   }
 
   function pixelAt({ x, y }: Point, { width, height }: Size) {
     return [Math.round((x * width) / size().width), Math.round((y * height) / size().height)] as const
   }
 
-  /** Returns a copy of the bitmap with the pad's strokes, or undefined when it cannot be loaded. */
+  /** Returns the picture with the pad's strokes, or undefined when it cannot be loaded. */
   function read() {
     void merge()
     return bitmap.read(blank()).catch(reportFailure)
@@ -135,6 +132,7 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
         context.fillStyle = colour || 'transparent'
         context.fillRect(...area)
       }),
+      turnedArea(box),
     )
   }
 
@@ -147,30 +145,18 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
     hasStrokes: () => waitingStrokes().length > 0,
     /** Paints the pad's strokes on another canvas that stands for the surface, and leaves them on the pad. */
     copyStrokes: (context: OffscreenCanvasRenderingContext2D) =>
-      drawStrokes(waitingStrokes(), size(), strokePentype, padArea())(context),
+      drawStrokes(waitingStrokes(), size(), strokePentype, padArea())(context, async () => undefined),
     dropStrokes: () => pad()?.clearSignature(),
     leaveEraser: () => leaveEraser(tools),
-    forgetUndo: () => void (undoPic1 = undefined),
     /** Notes the pen that wrote last, since the eraser may be chosen by the time its strokes are merged. */
     notePen: () => void (strokePentype = tools.pentype),
 
-    /** Makes the picture as it is now the one that undo returns to. */
-    async setUndoPoint() {
-      void merge()
-      undoPic1 = await bitmap.settled()
-    },
-
-    /**
-     * Takes back the last change of the bitmap, or with the pen the last stroke. Where the pen has written nothing since
-     * that change, as after clearing, it takes back the change.
-     */
+    /** Takes back the last step, whatever the tool in hand. What waits on the pad is newer than the bitmap. */
     async undoshouxie() {
       onChange()
-      const version = await bitmap.settled()
-      const isUnchanged = undoPic1 !== undefined && version === changed
-      if (isWriting(tools) && !(isUnchanged && pad()?.isEmpty())) pad()?.undoSignature()
-      else if (undoPic1 === undefined) notifyError('没有可恢复的图片！')
-      else await bitmap.replace(undoPic1)
+      await bitmap.settled()
+      if (waitingStrokes().length) return pad()!.undoSignature()
+      if ((await bitmap.undo().catch(reportFailure)) === false) notifyError('没有可恢复的图片！')
     },
 
     handleReset: () => replace(() => bitmap.cleared()),
@@ -178,7 +164,7 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
     /** Returns the cached version, for a host whose cache outlasts the surface. */
     async cache(): Promise<unknown> {
       void merge()
-      undoPic = await bitmap.settled()
+      undoPic = await bitmap.keep()
       notifySuccess('图片已缓存，需要的时候可恢复！')
       return undoPic
     },
@@ -193,32 +179,50 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
       const { lineColor, colordist } = tools
       if (!lineColor) return notifySuccess('请选择填充颜色！')
       let hide: (() => void) | undefined
-      await change(async (context) => {
-        const fill = bitmap.fill(...pixelAt(point, context.canvas), toRgba(lineColor), colordist)
-        if ((await fill(context)) === false) return false
+      await change(async (context, keep) => {
+        const { canvas } = context
+        const filled = await bitmap.fill(canvas, ...pixelAt(point, canvas), toRgba(lineColor), colordist)
+        if (!filled) return false
+        const { left, top, width, height } = filled.area
+        const paste: Mark = (target) => {
+          target.clearRect(left, top, width, height)
+          target.drawImage(filled.picture, left, top)
+        }
+        await keep(filled.area)
+        paste(context)
         // The result is shown before it is encoded, which takes longer than the fill.
-        hide = view.show(view.pictureMark(await createImageBitmap(context.canvas)))
+        hide = view.show((target) => {
+          target.scale(size().width / canvas.width, size().height / canvas.height)
+          paste(target)
+        })
         return true
       })
       hide?.()
     },
 
     async pickColourAt(point: Point) {
-      const context = await read()
-      if (context) tools.lineColor = toColour(context.getImageData(...pixelAt(point, context.canvas), 1, 1).data)
+      const picture = await read()
+      if (!picture) return
+      const [x, y] = pixelAt(point, picture)
+      const pixel = createContext({ width: 1, height: 1 })
+      pixel.drawImage(picture, -x, -y)
+      tools.lineColor = toColour(pixel.getImageData(0, 0, 1, 1).data)
     },
 
     drawBorder(kind: GuideKind) {
       const [figure, style] = [{ line: guidePath(kind, overlay.box) }, { ...tools }]
-      return burn(inBox(overlay.box, (context) => paintFigure(context, figure, style, 2)))
+      const { width, height } = overlay.box
+      const area = turnedArea({ left: -width / 2, top: -height / 2, width, height }, tools.lineWidth)
+      const mark = inBox(overlay.box, (context) => paintFigure(context, figure, style, area, 2))
+      return burn(mark, turnedArea(overlay.box, tools.lineWidth))
     },
 
     /** Makes the area under the overlay box the stamp. */
     async copyImg(cuts: boolean) {
       const { box } = overlay
-      const context = await read()
-      if (!context) return
-      await overlay.setStamp(copyStamp(context.canvas, size(), box))
+      const picture = await read()
+      if (!picture) return
+      await overlay.setStamp(copyStamp(picture, size(), box))
       if (cuts) await fillBox('', box)
     },
 
@@ -228,7 +232,7 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
       if (!stamp || !tools.overlayShown) return notifyError(noStampMessage)
       void overlay.undoAddPic()
       const paste = inBox(box, (context) => context.drawImage(stamp, -box.width / 2, -box.height / 2, box.width, box.height))
-      if (!(await burn(paste))) await overlay.setStamp(stamp)
+      if (!(await burn(paste, turnedArea(box)))) await overlay.setStamp(stamp)
     },
   }
 }

@@ -1,5 +1,5 @@
 import type { Box } from '../kit/box'
-import { type Context, paintDot } from './paintStrokes'
+import { type Context, paintCoat } from './paintStrokes'
 import { type Figure, lineTypes, polyline } from './shapes'
 import type { Point } from './strokes'
 
@@ -24,32 +24,46 @@ export function setLineType(context: Context, linetype: number, dash: number, is
   )
 }
 
-export function paintFigure(context: Context, figure: Figure, { lineColor, lineWidth, linetype, erase0 }: LineStyle, dash = 4) {
+/** Paints a figure that lies inside `area`. */
+export function paintFigure(
+  context: Context,
+  figure: Figure,
+  { lineColor, lineWidth, linetype, erase0 }: LineStyle,
+  area: Box,
+  dash = 4,
+) {
   const { a, b } = context.getTransform()
   context.globalCompositeOperation = erase0 ? 'destination-out' : 'source-over'
-  context.strokeStyle = context.fillStyle = erase0 ? '#000' : lineColor
-  context.lineWidth = lineWidth
-  // oxlint-disable-next-line unicorn/no-array-fill-with-reference-type -- a canvas is no array
-  context.fill(new Path2D(figure.fill))
-  context.stroke(new Path2D(figure.solid))
-  setLineType(context, linetype, dash, lineWidth * Math.hypot(a, b) === 1)
-  context.stroke(new Path2D(figure.line))
+  paintCoat(context, erase0 ? '#000' : lineColor, area, (coat, colour) => {
+    coat.strokeStyle = coat.fillStyle = colour
+    coat.lineWidth = lineWidth
+    // oxlint-disable-next-line unicorn/no-array-fill-with-reference-type -- a canvas is no array
+    coat.fill(new Path2D(figure.fill))
+    coat.stroke(new Path2D(figure.solid))
+    setLineType(coat, linetype, dash, lineWidth * Math.hypot(a, b) === 1)
+    coat.stroke(new Path2D(figure.line))
+  })
 }
 
+/** The soft edge of a weak eraser consists of so many rings. */
+const rings = 16
+
 /**
- * Erases a disc. Below full strength the effect fades from the centre to nothing at the rim. At full strength the way from
- * the `previous` disc is erased too, since a fast pointer reports points that lie further apart than a small eraser is wide.
+ * Erases along a path. Below full strength the effect fades from the middle to nothing at the rim, and is the same however
+ * slowly the eraser was moved.
  */
-export function eraseDab(context: Context, centre: Point, diameter: number, strength: number, previous?: Point) {
-  const fading = context.createRadialGradient(centre.x, centre.y, 0, centre.x, centre.y, diameter / 2)
-  fading.addColorStop(0, `rgba(255,255,255,${strength})`)
-  fading.addColorStop(1, 'rgba(255,255,255,0)')
-  context.globalCompositeOperation = 'destination-out'
-  context.fillStyle = strength === 1 ? '#000' : fading
-  paintDot(context, centre, diameter / 2)
-  if (!previous || strength !== 1) return
-  Object.assign(context, { strokeStyle: '#000', lineWidth: diameter, lineCap: 'round' })
-  context.stroke(new Path2D(polyline(previous, centre)))
+export function eraseAlong(context: Context, path: Point[], diameter: number, strength: number) {
+  const { x, y } = path.at(-1)!
+  // A path without a length would leave nothing.
+  const line = new Path2D(polyline(...path, { x: x + 0.01, y }))
+  Object.assign(context, { globalCompositeOperation: 'destination-out', lineCap: 'round', lineJoin: 'round' })
+  const count = strength === 1 ? 1 : rings
+  for (let ring = 1; ring <= count; ring++) {
+    context.lineWidth = (diameter * (count - ring + 1)) / count
+    // What remains after all rings so far falls evenly.
+    context.strokeStyle = `rgba(0,0,0,${strength / count / (1 - (strength * (ring - 1)) / count)})`
+    context.stroke(line)
+  }
 }
 
 /** Returns a mark that paints with its origin at the centre of a box, turned with it. */
@@ -60,6 +74,17 @@ export const inBox =
     context.rotate((angle * Math.PI) / 180)
     paint(context)
   }
+
+/** Returns the area that a box takes up when it is turned, with a margin around it. */
+export function turnedArea({ left, top, width, height, angle }: Box, margin = 1): Box {
+  const [x, y] = angle ? [Math.hypot(width, height), Math.hypot(width, height)] : [width, height]
+  return {
+    left: left + (width - x) / 2 - margin,
+    top: top + (height - y) / 2 - margin,
+    width: x + 2 * margin,
+    height: y + 2 * margin,
+  }
+}
 
 /** Paints a mark on a canvas that stands for `size` display pixels, and leaves the context as it was. */
 export function paintScaled(context: Context, size: { width: number; height: number }, mark: Mark) {

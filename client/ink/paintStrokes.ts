@@ -1,3 +1,6 @@
+import type { Box } from '../kit/box'
+import { splitOpacity } from './floodFill'
+import { createContext } from './pictures'
 import {
   curveLength,
   dotRadius,
@@ -5,16 +8,35 @@ import {
   type Point,
   positionAt,
   replayCurves,
+  strokeArea,
   type StrokeCurve,
   type StrokeGroup,
-  type StrokeStyle,
 } from './strokes'
 
 export type Context = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
 
-export function applyStyle(context: Context, { penColor, compositeOperation }: StrokeStyle) {
-  context.fillStyle = context.strokeStyle = penColor
-  context.globalCompositeOperation = compositeOperation
+/**
+ * Paints in one coat: where a translucent colour covers itself, it gets no darker. All must lie inside `area`. `paint` gets
+ * the canvas and the colour to paint with.
+ */
+export function paintCoat(context: Context, colour: string, area: Box, paint: (context: Context, colour: string) => void) {
+  const [opaque, opacity] = splitOpacity(colour)
+  if (opacity === 1) return paint(context, colour)
+  const { a, b, c, d } = context.getTransform()
+  const [kx, ky] = [Math.hypot(a, b), Math.hypot(c, d)]
+  // Whole pixels, or the coat would be blurred.
+  const [left, top] = [Math.floor(area.left * kx), Math.floor(area.top * ky)]
+  const [right, bottom] = [Math.ceil((area.left + area.width) * kx), Math.ceil((area.top + area.height) * ky)]
+  const coat = createContext({ width: right - left, height: bottom - top })
+  coat.setTransform(kx, 0, 0, ky, -left, -top)
+  paint(coat, opaque)
+  context.globalAlpha = opacity
+  context.drawImage(coat.canvas, left / kx, top / ky, (right - left) / kx, (bottom - top) / ky)
+  context.globalAlpha = 1
+}
+
+export function applyStyle(context: Context, colour: string) {
+  context.fillStyle = context.strokeStyle = colour
   context.lineCap = context.lineJoin = 'round'
 }
 
@@ -46,10 +68,14 @@ export function paintCurve(context: Context, curve: StrokeCurve, maxWidth: numbe
 
 /** Paints a stored stroke. It begins with its dot, as it did under the pen, so that a short dab is never lost. */
 export function paintStroke(context: Context, group: StrokeGroup, nib: Nib) {
-  if (!group.points[0]) return
-  applyStyle(context, group)
-  paintDot(context, group.points[0], dotRadius(group))
-  for (const curve of replayCurves(group, nib)) paintCurve(context, curve, group.maxWidth)
+  const [first] = group.points
+  if (!first) return
+  context.globalCompositeOperation = group.compositeOperation
+  paintCoat(context, group.penColor, strokeArea(group), (coat, penColor) => {
+    applyStyle(coat, penColor)
+    paintDot(coat, first, dotRadius(group))
+    for (const curve of replayCurves(group, nib)) paintCurve(coat, curve, group.maxWidth)
+  })
 }
 
 const escape = (text: string) => text.replace(/[&<>"]/g, (character) => `&#${character.charCodeAt(0)};`)

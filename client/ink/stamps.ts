@@ -59,6 +59,8 @@ export function copyStamp(picture: Drawable, size: Size, { left, top, width, hei
   context.translate(width / 2, height / 2)
   context.rotate((-angle * Math.PI) / 180)
   context.drawImage(picture, -left - width / 2, -top - height / 2, size.width, size.height)
+  // A canvas defers its painting until it is read, and the picture may have changed by then.
+  context.getImageData(0, 0, 1, 1)
   return context.canvas
 }
 

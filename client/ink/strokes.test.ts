@@ -38,8 +38,12 @@ test('at another resolution positions follow both factors and widths the horizon
   expect(curve).toMatchObject({ end: { x: 20, y: 15 }, endWidth: 18 })
 })
 
-test('in SVG a dab too short for a curve is a dot', () => {
+test('ink ends where the pen was lifted', () => {
+  expect(replayCurves(stroke(4), { pentype: penTypes.touch }).at(-1)).toMatchObject({ start: { x: 20 }, end: { x: 30 } })
+})
+
+test('in SVG a dab without a length is a dot', () => {
   const svg = strokesToSvg([stroke(1), stroke(2), stroke(3)], { pentype: penTypes.touch }, 40, 30)
-  expect(svg.match(/<(circle|path)/g)).toEqual(['<circle', '<circle', '<path'])
+  expect(svg.match(/<(circle|path)/g)).toEqual(['<circle', '<path', '<path', '<path'])
   expect(svg).toContain('d="M 0.000,0.000 C 5.000,0.000 5.000,0.000 10.000,0.000" stroke-width="20.250"')
 })

@@ -1,3 +1,5 @@
+import type { Box } from '../kit/box'
+
 /** A position in display pixels, x to the right and y downwards. */
 export interface Point {
   x: number
@@ -47,6 +49,22 @@ export const distance = (a: Point, b: Point) => Math.hypot(a.x - b.x, a.y - b.y)
 const middleWidth = ({ minWidth, maxWidth }: StrokeStyle) => (minWidth + maxWidth) / 2
 export const dotRadius = (style: StrokeStyle) => style.dotSize || middleWidth(style)
 
+/** Returns the box that holds the points with a margin around them. */
+export function areaOf(points: Point[], margin: number): Box {
+  let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity]
+  for (const { x, y } of points) {
+    ;[left, right] = [Math.min(left, x), Math.max(right, x)]
+    ;[top, bottom] = [Math.min(top, y), Math.max(bottom, y)]
+  }
+  return { left: left - margin, top: top - margin, width: right - left + 2 * margin, height: bottom - top + 2 * margin }
+}
+
+/** Returns a box that holds all ink of a stroke. Between two points a curve swings out by less than the longest gap. */
+export function strokeArea({ points, maxWidth, dotSize }: StrokeGroup) {
+  const gap = points.reduce((longest, point, i) => Math.max(longest, distance(point, points[i - 1] ?? point)), 0)
+  return areaOf(points, Math.max(maxWidth, dotSize) + gap + 1)
+}
+
 export function positionAt({ start, control1, control2, end }: StrokeCurve, t: number): Point {
   const u = 1 - t
   const along = (axis: keyof Point) =>
@@ -73,8 +91,6 @@ function calculateControlPoints(p: Point, q: Point, r: Point) {
 export interface Nib {
   pentype: number
   smoothedWidth?: number
-  /** Reads the pressure at a curve's end instead of the newest point, as a rendering at another resolution does. */
-  pressureAtEnd?: boolean
 }
 
 /** Joins the points of one stroke into curves. A curve is known only when the point after its end has arrived. */
@@ -96,15 +112,13 @@ export class CurveTracer {
     if (this.window.length === 3) this.window.unshift(this.window[0]!)
     const [a, b, c, d] = this.window as [StrokePoint, StrokePoint, StrokePoint, StrokePoint]
     this.window.shift()
-    return this.curve([a, b, c, d], this.nextWidth(b, c, this.nib.pressureAtEnd ? c : d))
+    return this.curve([a, b, c, d], this.nextWidth(b, c, d))
   }
 
-  /** Returns the last curve again, ending in the width that the speed of the release gives. */
+  /** Returns the curve to the last point, where the pen was lifted. A single point has none. */
   finish(): StrokeCurve | undefined {
-    const [a, b, c] = this.window
-    if (!a || !b || !c) return undefined
-    c.isEndOfStroke = true
-    return this.curve([a, a, b, c], this.nextWidth(b, c, c))
+    const [c, b, a = b] = this.window.toReversed()
+    return b && this.curve([a!, b, c!, c!], this.nextWidth(b, c!, c!))
   }
 
   private curve([a, start, end, d]: [Point, Point, Point, Point], endWidth: number): StrokeCurve {
@@ -127,22 +141,26 @@ export class CurveTracer {
   }
 }
 
-/** Returns the curves of a stored stroke, without tilt and taper. A dab of one or two points has none. */
+/** Returns the curves of a stored stroke, as they were drawn. A dot has none. */
 export function replayCurves(group: StrokeGroup, nib: Nib): StrokeCurve[] {
   const tracer = new CurveTracer(group, nib)
-  return group.points.flatMap((point) => tracer.add({ ...point, tiltX: 0, tiltY: 0, isEndOfStroke: false }) ?? [])
+  const curves = group.points.map((point) => tracer.add(point))
+  return [...curves, tracer.finish()].filter((curve) => curve !== undefined)
 }
 
-/** Returns a stroke at another resolution, with the nib that renders it there. Widths follow the horizontal factor. */
+/**
+ * Returns a stroke at another resolution, with the nib that renders it there. Widths follow the horizontal factor, and so
+ * does the time, since the widths depend on the speed.
+ */
 export function scaleStroke(group: StrokeGroup, sx: number, sy: number, pentype: number): [StrokeGroup, Nib] {
   const scaled = {
     ...group,
     dotSize: group.dotSize * sx,
     minWidth: group.minWidth * sx,
     maxWidth: group.maxWidth * sx,
-    points: group.points.map((point) => ({ ...point, x: point.x * sx, y: point.y * sy })),
+    points: group.points.map((point) => ({ ...point, x: point.x * sx, y: point.y * sy, time: point.time * sx })),
   }
-  return [scaled, { pentype, smoothedWidth: middleWidth(scaled), pressureAtEnd: true }]
+  return [scaled, { pentype, smoothedWidth: middleWidth(scaled) }]
 }
 
 /** Returns the pad's options for the pen that the user chose. `lineWidth` is the thickness of the ink. */

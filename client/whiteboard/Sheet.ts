@@ -1,9 +1,9 @@
 import { markRaw, ref, shallowRef } from 'vue'
-import type { Rgba } from '../ink/floodFill'
+import { copyPicture } from '../ink/bands'
 import { createContext, type Drawable, loadPicture, type Size } from '../ink/pictures'
-import { type Draw, Raster } from '../ink/Raster'
+import { type Draw, type Filled, Raster } from '../ink/Raster'
 import { atOrigin, composition, covers, defaultSize, extentOf, sameSize } from './geometry'
-import { copyOf, inWorker } from './inWorker'
+import { inWorker } from './inWorker'
 
 /** A state of the picture: its pixels, unless it has none yet, and the size at which they are shown. */
 export interface SheetVersion {
@@ -69,8 +69,8 @@ export class Sheet extends Raster<SheetVersion> {
     this.board.value = atOrigin(size)
   }
 
-  /** Shows another picture. A board that covered the old one covers the new one, or saving would pad the picture. */
-  show(version: SheetVersion) {
+  /** Puts another picture on the sheet. A board that covered the old one covers the new one, or saving would pad the picture. */
+  setPicture(version: SheetVersion) {
     if (covers(this.board.value, this.size)) this.board.value = atOrigin(version.size)
     this.version = version
   }
@@ -86,24 +86,16 @@ export class Sheet extends Raster<SheetVersion> {
     return this.version.load === this.stored
   }
 
-  /** Returns the picture on a canvas that reaches as far as the board. */
-  private async compose(scale: number) {
+  /** Returns the picture, or if it doesn't reach as far as the board or has too few pixels, a canvas with it that does. */
+  private async compose(scale: number): Promise<Drawable> {
     let picture = await this.picture()
     const pixels = composition(picture, this.size, this.extent, Math.max(this.density, scale))
-    if (picture && !sameSize(picture, pixels.picture)) {
+    if (!picture) return createContext(pixels.canvas).canvas
+    if (!sameSize(picture, pixels.picture)) {
       const { width, height } = pixels.picture
-      picture = await inWorker('transform', copyOf(picture), pixels.picture, [
-        width / picture.width,
-        0,
-        0,
-        height / picture.height,
-        0,
-        0,
-      ])
+      picture = await inWorker('transform', picture, pixels.picture, [width / picture.width, 0, 0, height / picture.height, 0, 0])
     }
-    const context = createContext(pixels.canvas)
-    if (picture) context.drawImage(picture, 0, 0)
-    return context
+    return sameSize(picture, pixels.canvas) ? picture : (await copyPicture(picture, pixels.canvas)).canvas
   }
 
   read() {
@@ -117,14 +109,40 @@ export class Sheet extends Raster<SheetVersion> {
         this.onLoadFailure()
         throw error
       })
-      const [before, extent] = [this.version, this.extent]
-      const context = await this.compose(scale)
-      if ((await draw(context)) === false) return before
+      const [before, extent] = [this.size, this.extent]
       // A size that was chosen meanwhile stays.
-      this.version = versionOf(context.canvas.transferToImageBitmap(), this.size === before.size ? extent : this.size)
-      return before
+      const show = (canvas: OffscreenCanvas) => this.show(canvas, this.size === before ? extent : this.size)
+      await this.paint(draw, await this.compose(scale), show)
     })
   }
+
+  protected show(canvas: OffscreenCanvas, size = this.size) {
+    this.version = versionOf(canvas, size)
+  }
+
+  protected noteVersion(picture?: Drawable) {
+    const [{ load, size }, board] = [this.version, { ...this.board.value }]
+    return () => {
+      const resizes = !sameSize(size, this.size)
+      return {
+        // A size that the user has chosen since then stays.
+        undo: () => {
+          this.version = { load, size: resizes ? size : this.size }
+          if (resizes) this.board.value = { ...board }
+        },
+        bytes: picture ? 4 * picture.width * picture.height : 0,
+      }
+    }
+  }
+
+  /** Changes paint on the picture, so what is kept becomes one that they copy. */
+  override keep = () =>
+    this.enqueue(async () => {
+      const [picture, { isStored }] = [await this.picture(), this]
+      if (picture instanceof OffscreenCanvas) this.version = versionOf(await createImageBitmap(picture), this.size)
+      if (isStored) this.setStored()
+      return this.version
+    })
 
   /** Pads the picture with transparent pixels as far as the board reaches. */
   async extend() {
@@ -143,10 +161,7 @@ export class Sheet extends Raster<SheetVersion> {
     return { load: () => blank, size }
   }
 
-  override fill(x: number, y: number, colour: Rgba, tolerance: number): Draw {
-    return async (context) => {
-      const filled = await inWorker('fill', context.canvas, x, y, colour, tolerance)
-      return filled ? context.drawImage(filled, 0, 0) : false
-    }
+  override fill(...[ground, ...place]: Parameters<Raster['fill']>): Promise<Filled | undefined> {
+    return inWorker('fill', ground, ...place)
   }
 }

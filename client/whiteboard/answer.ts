@@ -6,10 +6,10 @@ import { createContext, loadPicture } from '../ink/pictures'
 import { notifyError } from '../kit/messages'
 import { maxUploadBytes, pickPicture } from '../kit/pickFiles'
 import { composition } from './geometry'
-import { copyOf, toFile } from './inWorker'
-import type { PictureCommands } from './pictureCommands'
+import { toFile } from './inWorker'
 import { reportUpload } from './reportUpload'
 import type { Sheet } from './Sheet'
+import type { Workspace } from './workspace'
 
 /** Hands every change of a writing area's sheet to its opener, until `finish`. An untouched area hands over nothing. */
 export function createAnswer(sheet: Sheet, { url, underlay: firstUnderlay, write, owner }: AnswerOpening) {
@@ -19,7 +19,7 @@ export function createAnswer(sheet: Sheet, { url, underlay: firstUnderlay, write
 
   const stopWatching = watch(
     () => sheet.version.load,
-    (load) => sheet.enqueue(async () => write(load ? await toDataUrl(await toFile(copyOf(await load()))) : '')),
+    (load) => sheet.enqueue(async () => write(load ? await toDataUrl(await toFile(await load())) : '')),
     { flush: 'sync' },
   )
 
@@ -36,7 +36,7 @@ export function createAnswer(sheet: Sheet, { url, underlay: firstUnderlay, write
     if (!(await reportUpload(owner!.save(file)))) return
     underlay.value = await toDataUrl(file)
     drawing.dropStrokes()
-    if (!holdsEarlierAnswer) await sheet.replace({ size: sheet.size })
+    if (!holdsEarlierAnswer) await sheet.restart({ size: sheet.size })
   }
 
   return {
@@ -49,9 +49,12 @@ export function createAnswer(sheet: Sheet, { url, underlay: firstUnderlay, write
     },
 
     /** Makes a file the sheet's picture, which `saveUnderlay` then stores. */
-    async upload({ takeFile }: PictureCommands) {
+    async upload({ picture, mayDrop, whileBusy }: Workspace) {
       const file = await pickPicture()
-      if (file && (await takeFile(file))) holdsEarlierAnswer = false
+      if (!file || !(await mayDrop())) return
+      await whileBusy(async () => {
+        if (await picture.take(file)) holdsEarlierAnswer = false
+      })
     },
 
     /** Resolves when the last change has been handed over. */

@@ -1,14 +1,13 @@
 import { computed, proxyRefs, ref, shallowRef } from 'vue'
-import type { Picture } from '../../records/media'
 import { isDone, type ServerReply } from '../../records/record'
 import { type Whiteboard, whiteboard } from '../../records/whiteboard'
-import { copyPicture, uploadPicture } from '../core/api/pic'
+import { uploadPicture } from '../core/api/pic'
 import { deleteWhiteboards, getWhiteboardList, insertWhiteboard, updateWhiteboard } from '../core/api/whiteboard'
 import { common } from '../core/common'
 import type { Size } from '../ink/pictures'
 import { useEdit } from '../kit/edit'
 import type { Field } from '../kit/fields'
-import { ask, notifyError, notifyResult } from '../kit/messages'
+import { ask, notifyResult } from '../kit/messages'
 import { blankSize, covers, firstSize } from './geometry'
 import { reportUpload } from './reportUpload'
 import { loaderOf, type Sheet, type SheetVersion } from './Sheet'
@@ -44,17 +43,15 @@ export function useBoards(newSheet: () => Sheet, room: () => Size) {
     Wbid.value = id
     sheet.value = newSheet()
     if (id !== null && !covers(board.value, size)) sheet.value.board.value = { ...board.value }
-    sheet.value.show(storedPicture())
+    sheet.value.setPicture(storedPicture())
     sheet.value.setStored()
   }
 
-  /** Shows the picture that the open board has been given on the server. Strokes that wait on the pad stay. */
+  /** Shows the picture that the open board has been given on the server. */
   async function reloadPicture() {
     await getWhiteboard()
-    await sheet.value.enqueue(() => {
-      sheet.value.show(storedPicture())
-      sheet.value.setStored()
-    })
+    await sheet.value.replace(() => sheet.value.setPicture(storedPicture()))
+    sheet.value.setStored()
   }
 
   const edit = useEdit<typeof whiteboard>({
@@ -82,11 +79,6 @@ export function useBoards(newSheet: () => Sheet, room: () => Size) {
   /** Uploads a file into a board's picture record. */
   const upload = (file: File, { Picid } = current.value!) => reportUpload(uploadPicture({ ids: [Picid], file }))
 
-  async function copyFromLibrary({ ID }: Picture) {
-    if (ID === current.value!.Picid) return notifyError('图片不能拷贝自身！')
-    if (notifyResult(await copyPicture([current.value!.Picid], ID, 0, 0, 0), '图片拷贝')) await reloadPicture()
-  }
-
   async function doDelete() {
     const { ID, Title } = current.value!
     if ((await ask(`确认要删除白板 "${Title}" 吗？`)) !== 'yes') return
@@ -105,7 +97,6 @@ export function useBoards(newSheet: () => Sheet, room: () => Size) {
     reloadPicture,
     editBoard,
     upload,
-    copyFromLibrary,
     doDelete,
   })
 }

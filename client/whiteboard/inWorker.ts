@@ -7,21 +7,26 @@ import PixelWorker from './pixelWorker?worker&inline'
 
 type Arguments<Job extends keyof Jobs> = Parameters<Jobs[Job]> extends [unknown, ...infer Rest] ? Rest : never
 
-/** Runs a job in a worker. The pixels of the canvas are moved there, which leaves it empty. */
-export function inWorker<Job extends keyof Jobs>(job: Job, canvas: OffscreenCanvas, ...args: Arguments<Job>) {
-  const picture = canvas.transferToImageBitmap()
-  return runWorker<Awaited<ReturnType<Jobs[Job]>>>(new PixelWorker(), { job, args: [picture, ...args] }, [picture])
-}
-
-/** Returns a canvas as a file, and leaves the canvas empty. */
-export async function toFile(canvas: OffscreenCanvas, encoding?: Encoding) {
-  const content = await inWorker('encode', canvas, encoding)
-  return new File([content], `temp.${content.type.replace('image/', '')}`, { type: content.type })
-}
-
-/** Returns a copy of a picture that can be given to the worker. */
-export function copyOf(picture: Drawable) {
+/** Returns a picture that can be given away. Its pixels are shared, and copied only when one of both is painted on. */
+function share(picture: Drawable) {
+  if (!(picture instanceof HTMLImageElement)) return createImageBitmap(picture)
   const context = createContext(picture)
   context.drawImage(picture, 0, 0, picture.width, picture.height)
-  return context.canvas
+  return context.canvas.transferToImageBitmap()
+}
+
+/** Runs a job on a picture in a worker. */
+export async function inWorker<Job extends keyof Jobs>(
+  job: Job,
+  picture: Drawable,
+  ...args: Arguments<Job>
+): Promise<Awaited<ReturnType<Jobs[Job]>>> {
+  const shared = await share(picture)
+  return runWorker<Awaited<ReturnType<Jobs[Job]>>>(new PixelWorker(), { job, args: [shared, ...args] }, [shared])
+}
+
+/** Returns a picture as a file. */
+export async function toFile(picture: Drawable, encoding?: Encoding) {
+  const content = await inWorker('encode', picture, encoding)
+  return new File([content], `temp.${content.type.replace('image/', '')}`, { type: content.type })
 }

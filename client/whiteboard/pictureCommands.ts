@@ -4,7 +4,7 @@ import { type Drawable, loadPicture, type Size } from '../ink/pictures'
 import { notifyError, notifyInfo, notifySuccess, notifyWarning } from '../kit/messages'
 import { captureScreen, printPicture } from './device'
 import { atOrigin, firstSize, scaleBox, scaleSize } from './geometry'
-import { copyOf, inWorker, toFile } from './inWorker'
+import { inWorker, toFile } from './inWorker'
 import type { Encoding, Matrix } from './pixelWorker'
 import { type Sheet, versionOf } from './Sheet'
 
@@ -19,19 +19,28 @@ export function pictureCommands(sheet: Sheet, drawing: Drawing, room: () => Size
   /** Returns picture and strokes as a file, or undefined when the picture cannot be loaded. */
   async function exportFile(encoding?: Encoding) {
     await drawing.merge()
-    const context = await sheet
+    const picture = await sheet
       .extend()
       .then(() => sheet.read())
       .catch(() => notifyError('背景图片加载失败！'))
-    return context && toFile(context.canvas, encoding)
+    return picture && toFile(picture, encoding)
   }
 
   const atFirstSize = (picture: Drawable) => versionOf(picture, firstSize(picture, room()))
 
+  async function takePicture(picture: Drawable) {
+    await drawing.merge()
+    await sheet.replace(() => {
+      sheet.version = atFirstSize(picture)
+      sheet.board.value = atOrigin(sheet.size)
+    })
+  }
+
   async function transform(failure: string, plan: (picture: Size) => [Size, Matrix]) {
     const picture = await merged(failure)
     if (!picture) return
-    sheet.show(atFirstSize(await inWorker('transform', copyOf(picture), ...plan(scaleSize(picture, 1)))))
+    const changed = atFirstSize(await inWorker('transform', picture, ...plan(scaleSize(picture, 1))))
+    await sheet.replace(() => sheet.setPicture(changed))
   }
   const flipFailure = '图片加载失败，无法进行翻转！'
 
@@ -74,34 +83,35 @@ export function pictureCommands(sheet: Sheet, drawing: Drawing, room: () => Size
     /** Crops the picture to the board, at the picture's density. */
     async cutPic() {
       if (!(await merged('没有背景图片，无法剪切图片！'))) return
-      const [{ canvas }, board] = [await sheet.read(), sheet.board.value]
-      const { left, top, ...size } = scaleBox(board, canvas.width / sheet.extent.width, canvas.height / sheet.extent.height)
-      sheet.version = versionOf(await inWorker('transform', canvas, size, [1, 0, 0, 1, -left, -top]), scaleSize(board, 1))
-      sheet.board.value = atOrigin(board)
+      const [picture, board] = [await sheet.read(), { ...sheet.board.value }]
+      const { left, top, ...size } = scaleBox(board, picture.width / sheet.extent.width, picture.height / sheet.extent.height)
+      const cut = await inWorker('transform', picture, size, [1, 0, 0, 1, -left, -top])
+      await sheet.replace(() => {
+        sheet.version = versionOf(cut, scaleSize(board, 1))
+        sheet.board.value = atOrigin(board)
+      })
     },
 
     async autoRefineBoard(inwards: boolean) {
       await drawing.merge()
       const picture = await sheet.picture().catch(() => undefined)
       if (!picture) return notifyWarning('边界检测失败，请手动调整。图片加载失败')
-      const found = await inWorker('refineBoard', copyOf(picture), sheet.size, { ...sheet.board.value }, inwards)
+      const found = await inWorker('refineBoard', picture, sheet.size, { ...sheet.board.value }, inwards)
       if (!found) return notifyInfo('未检测到明显边界，保持原位置。')
       sheet.board.value = found
       notifySuccess('已自动调整board位置到检测到的边界。')
     },
 
-    /** Makes a file the picture, and gives the board its size. Strokes stay on the pad. Returns whether it was readable. */
-    async takeFile(file: File) {
-      const picture = await loadPicture(file).catch(() => notifyError('这张图片打不开，请换成JPG或PNG格式！'))
-      if (!picture) return false
-      await sheet.replace(atFirstSize(picture))
-      sheet.resize(sheet.size)
-      return true
+    /** Puts a picture in the place of the drawing. Returns whether it was readable. */
+    async take(source: string | File) {
+      const picture = await loadPicture(source).catch(() => notifyError('这张图片打不开，请换成JPG或PNG格式！'))
+      if (picture) await takePicture(picture)
+      return !!picture
     },
 
     async captureScreen() {
       const picture = await captureScreen()
-      if (picture) await sheet.replace(atFirstSize(picture))
+      if (picture) await takePicture(picture)
     },
 
     async handlePrint() {

@@ -24,10 +24,10 @@ const jobs = {
   /** Resizes, turns, flips or crops a picture onto a canvas of `size`. */
   transform: (picture: ImageBitmap, size: Size, matrix: Matrix) => paint(picture, size, matrix).canvas.transferToImageBitmap(),
 
-  /** Returns nothing when the fill changes nothing. */
-  fill(picture: ImageBitmap, x: number, y: number, colour: Rgba, tolerance: number) {
+  async fill(picture: ImageBitmap, x: number, y: number, colour: Rgba, tolerance: number) {
     const image = pixelsOf(picture)
-    return floodFill(image, x, y, colour, tolerance) ? createImageBitmap(image) : undefined
+    const area = floodFill(image, x, y, colour, tolerance)
+    return area && { area, picture: await createImageBitmap(image, area.left, area.top, area.width, area.height) }
   },
 
   refineBoard: (picture: ImageBitmap, shown: Size, board: Box, inwards: boolean) =>
@@ -48,9 +48,12 @@ const jobs = {
 }
 export type Jobs = typeof jobs
 
-async function run({ job, args }: { job: keyof Jobs; args: unknown[] }) {
+async function run({ job, args }: { job: keyof Jobs; args: [ImageBitmap, ...unknown[]] }) {
   const result: unknown = await Reflect.apply(jobs[job], undefined, args)
-  postMessage(result, { transfer: result instanceof ImageBitmap ? [result] : [] })
+  // While the worker holds the picture, the page can't paint on it without copying it.
+  args[0].close()
+  const picture = result instanceof ImageBitmap ? result : (result as { picture?: ImageBitmap } | undefined)?.picture
+  postMessage(result, { transfer: picture ? [picture] : [] })
 }
 
 addEventListener('message', ({ data }) => run(data).catch(reportError))
