@@ -46,6 +46,24 @@ async function inspect(page: Page, url: string, spots: Spot[]) {
   return { size: [info.width, info.height], ink: spots.map(([x, y]) => data[y * info.width + x]! < 128) }
 }
 
+/** Waits until there is ink on the sheet at the spots `on` and none at the spots `off`. */
+const expectInk = (page: Page, on: Spot[], off: Spot[] = []) =>
+  expect
+    .poll(() =>
+      page.locator('.sheet-view').evaluate(
+        (sheet: HTMLElement, spots) =>
+          spots.map(([x, y]) =>
+            [...sheet.querySelectorAll<HTMLCanvasElement>('.bitmap, .pen-pad canvas')].some((canvas) => {
+              const k = canvas.width / sheet.offsetWidth
+              const { data } = canvas.getContext('2d')!.getImageData(x * k - 2, y * k - 2, 5, 5)
+              return canvas.offsetWidth > 0 && data.some((value, i) => i % 4 === 3 && value > 30)
+            }),
+          ),
+        [...on, ...off],
+      ),
+    )
+    .toEqual([...on.map(() => true), ...off.map(() => false)])
+
 const yellow = (height = 500) => plainPng(800, height, '#ffe9a8')
 
 /** Opens the picture of a lesson's element on the whiteboard, from the page designer. */
@@ -156,6 +174,75 @@ test('a board keeps all ink through saving, renaming and closing, and the next u
   await press(page, '白板')
   await expect(board(page).locator('.mode-commands button')).toHaveText(['下载', '页面', '打印'])
   await expect(page.locator('.sheet-view .bitmap')).toBeHidden()
+})
+
+// prettier-ignore
+test.extend({ hasTouch: true })('undo takes back a finger\'s strokes and the box before them, one at a time', async ({ page, signIn }) => {
+  await signIn('author')
+  await press(page, '白板')
+  await press(page, '矩形')
+  await drag(page, [50, 50], [350, 200])
+  await press(page, '画笔')
+  const origin = (await page.locator('.sheet-view').boundingBox())!
+  const devtools = await page.context().newCDPSession(page)
+  for (const y of [80, 120, 160]) {
+    const touch = (type: 'touchStart' | 'touchMove', x: number) =>
+      devtools.send('Input.dispatchTouchEvent', { type, touchPoints: [{ x: origin.x + x, y: origin.y + y }] })
+    await touch('touchStart', 100)
+    for (let x = 120; x <= 300; x += 20) await touch('touchMove', x)
+    await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  }
+  await press(page, '箭头')
+  const left: Spot[] = [[50, 100], [200, 80], [200, 120], [200, 160]]
+  const undone: Spot[] = []
+  await expectInk(page, left)
+  while (left.length) {
+    undone.push(left.pop()!)
+    await press(page, '撤销')
+    await expectInk(page, left, undone)
+  }
+})
+
+// prettier-ignore
+test('another picture asks for the drawing, can be taken back, and is stored only with 保存', async ({ page, post, signIn }) => {
+  await signIn('author')
+  await press(page, '白板')
+  await drag(page, [50, 50], [350, 50])
+  await press(page, '保存')
+  await page.getByLabel('白板标题').fill('板书')
+  await press(page, '确定')
+  await expect(page.getByText('上传图片成功！')).toBeVisible()
+  const stored = async () => (await post('author', 'whiteboard/getwhiteboards'))[0].Picfilename
+  const before = await stored()
+
+  await drag(page, [50, 100], [350, 100])
+  const file = { name: '黄.png', mimeType: 'image/png', buffer: await yellow() }
+  await choose(page, '上传', file)
+  await page.getByRole('dialog', { name: '提示' }).getByRole('button', { name: '取消' }).click()
+  await expectInk(page, [[200, 50], [200, 100]], [[200, 150]])
+  await choose(page, '上传', file)
+  await press(page, '放弃')
+  await expectInk(page, [[200, 150]])
+  await press(page, '撤销')
+  await expectInk(page, [[200, 50], [200, 100]], [[200, 150]])
+  expect(await stored()).toBe(before)
+
+  // Room for more stretches nothing, and the board comes back with it.
+  await tab(page, '调整')
+  await press(page, '基本窗口')
+  await tab(page, '写画')
+  await expectInk(page, [[200, 50], [200, 100]], [[200, 150]])
+  await save(page)
+  const size = async () => (await page.locator('.sheet-view').boundingBox())!.width
+  const width = await size()
+  expect(width).toBeGreaterThan(420)
+  await expect.poll(async () => (await post('author', 'whiteboard/getwhiteboards'))[0].Width0).toBe(width)
+  await page.reload()
+  await press(page, '白板')
+  await page.getByLabel('白板名称').click()
+  await page.getByRole('option', { name: '板书' }).click()
+  await expectInk(page, [[200, 50], [200, 100]], [[200, 150]])
+  expect(await size()).toBe(width)
 })
 
 // prettier-ignore

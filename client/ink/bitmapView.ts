@@ -21,22 +21,19 @@ export function useBitmapView(
     if (canvas.value) paintScaled(canvas.value.getContext('2d')!, size(), mark)
   }
 
-  /** Returns the mark that replaces all that the canvas shows by a picture. */
-  const pictureMark =
-    (shown: Drawable): Mark =>
-    (context) => {
-      // Thin lines break up when a picture is shrunk to less than half without mipmaps.
-      context.imageSmoothingQuality = shown.width > 2 * context.canvas.width ? 'medium' : 'low'
-      context.clearRect(0, 0, size().width, size().height)
-      context.drawImage(shown, 0, 0, pictureSize().width, pictureSize().height)
-    }
-
   function repaint() {
     if (!canvas.value) return
-    const { width, height } = size()
+    const [{ width, height }, shown, isFirst] = [size(), picture.value, !isUsed.value]
     isUsed.value = true
     Object.assign(canvas.value, { width: width * devicePixelRatio, height: height * devicePixelRatio })
-    if (picture.value) paint(pictureMark(picture.value))
+    // Thin lines break up when a picture is shrunk to less than half without mipmaps. A photograph is shown before it has them.
+    const needsMipmaps = !!shown && shown.width > 2 * canvas.value.width
+    if (needsMipmaps && isFirst) invalidate()
+    if (shown)
+      paint((context) => {
+        context.imageSmoothingQuality = needsMipmaps && !isFirst ? 'medium' : 'low'
+        context.drawImage(shown, 0, 0, pictureSize().width, pictureSize().height)
+      })
     pending.forEach(paint)
   }
 

@@ -32,8 +32,9 @@ export function useBoards(newSheet: () => Sheet, room: () => Size) {
 
   function storedPicture(): SheetVersion {
     if (!current.value?.Picfilename) return { size: blankSize(room()) }
-    const { Picfilename, Picwidth, Picheight } = current.value
+    const { Picfilename, Picwidth, Picheight, Width0, Height0 } = current.value
     const size = Picwidth && Picheight ? firstSize({ width: Picwidth, height: Picheight }, room()) : blankSize(room())
+    if (Width0 && Height0) Object.assign(size, { width: Width0, height: Height0 })
     return { load: loaderOf(Picfilename), size }
   }
 
@@ -76,8 +77,12 @@ export function useBoards(newSheet: () => Sheet, room: () => Size) {
     return true
   }
 
-  /** Uploads a file into a board's picture record. */
-  const upload = (file: File, { Picid } = current.value!) => reportUpload(uploadPicture({ ids: [Picid], file }))
+  /** Stores the picture of a board, and the size on screen in which it comes back. */
+  async function upload(file: File, { width, height }: Size, { ID, Picid } = current.value!) {
+    if (!(await reportUpload(uploadPicture({ ids: [Picid], file })))) return false
+    await updateWhiteboard({ width0: width, height0: height }, ID)
+    return true
+  }
 
   async function doDelete() {
     const { ID, Title } = current.value!

@@ -15,9 +15,9 @@ test.each([
   ['no picture gives the display size', undefined, shown, size(500, 250), size(500, 250)],
 ])('%s', (_, natural, display, extent, canvas) => expect(composition(natural, display, extent).canvas).toEqual(canvas))
 
-test('only a very large picture opens smaller than it is', () => {
-  expect([size(1600, 1000), size(4000, 3000)].map((each) => firstSize(each, size(800, 800)))).toEqual([
-    size(1600, 1000),
+test('a picture larger than the room opens fitted', () => {
+  expect([size(700, 500), size(4000, 3000)].map((each) => firstSize(each, size(800, 800)))).toEqual([
+    size(700, 500),
     size(800, 600),
   ])
 })

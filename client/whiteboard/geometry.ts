@@ -4,9 +4,6 @@ import type { Box } from '../kit/box'
 
 export const defaultSize: Size = { width: 400, height: 250 }
 
-/** A picture with a longer side, in pixels, is shown smaller than it is. */
-const maxNaturalSide = 2000
-
 export const atOrigin = ({ width, height }: Size): Box => ({ left: 0, top: 0, width, height })
 export const sameSize = (a: Size, b: Size) => a.width === b.width && a.height === b.height
 export const covers = (board: Box, picture: Size) => !board.left && !board.top && sameSize(board, picture)
@@ -31,11 +28,9 @@ export const extentOf = (picture: Size, board: Box): Size => ({
 /** Returns the size of an empty sheet. On a phone it is only as wide as the room. */
 export const blankSize = (room: Size): Size => ({ ...defaultSize, width: Math.min(defaultSize.width, room.width) })
 
-/** Returns the size at which a picture is first shown: its own, or for a very large one the size that fits the room. */
-export function firstSize(natural: Size, room: Size): Size {
-  const fits = Math.min(1, room.width / natural.width, room.height / natural.height)
-  return scaleSize(natural, Math.max(natural.width, natural.height) > maxNaturalSide ? fits : 1)
-}
+/** Returns the size at which a picture is first shown: its own, or the one that fits the room. */
+export const firstSize = (natural: Size, room: Size): Size =>
+  scaleSize(natural, Math.min(1, room.width / natural.width, room.height / natural.height))
 
 /** Pixels that the dialog needs beside a writing area, whose tools are folded into a column, or on a phone into a row. */
 const writingFrame = (phone: boolean) => (phone ? { width: 66, height: 300 } : { width: 176, height: 286 })

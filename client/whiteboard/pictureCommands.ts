@@ -53,6 +53,14 @@ export function pictureCommands(sheet: Sheet, drawing: Drawing, room: () => Size
       sheet.resize(size)
     },
 
+    /** Makes the board as large as the room, and larger where the picture is. An empty sheet takes the size of the room. */
+    async giveRoom(size: Size) {
+      await drawing.merge()
+      const { width, height } = sheet.size
+      if (!sheet.version.load) sheet.resize(size)
+      else sheet.board.value = atOrigin({ width: Math.max(size.width, width), height: Math.max(size.height, height) })
+    },
+
     async fitBoardToPicture() {
       await drawing.merge()
       sheet.resize(sheet.size)

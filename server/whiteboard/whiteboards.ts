@@ -28,7 +28,7 @@ export function whiteboardEndpoints(context: ServerContext): Endpoints {
   function updateWhiteboard({ user, body, query }: WhiteboardCall) {
     const id = int(query.id0)
     checkOwnsWhiteboards(context, user, [id])
-    const changes = whiteboards.fields(body, ['Title', 'Content', 'Seq'])
+    const changes = whiteboards.fields(body, ['Title', 'Content', 'Seq', 'Width0', 'Height0'])
     if (changes.Title !== undefined) changes.Title = checkedTitle(changes.Title)
     whiteboards.update(id, changes)
     return done()
