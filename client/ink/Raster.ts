@@ -1,4 +1,4 @@
-import { inTimeSlices } from '../core/timeSlices'
+import { inTimeSlices, nextTask } from '../core/timeSlices'
 import type { Box } from '../kit/box'
 import { bandsOf, copyPicture, within } from './bands'
 import { floodFill, type Rgba } from './floodFill'
@@ -113,6 +113,8 @@ export abstract class Raster<Version = unknown> {
   protected async paint(draw: Draw, ground: Drawable, show = (canvas: OffscreenCanvas) => this.show(canvas)) {
     const before = await this.picture()
     const stepBack = this.noteVersion(before)
+    // The memory of a new canvas is slow to touch, so the page reacts to the command first.
+    await nextTask()
     const context = ground instanceof OffscreenCanvas ? (ground.getContext('2d') as Context) : await copyPicture(ground)
     const outlasts = this.hasLastingVersions || context.canvas !== before
     const steps: Step[] = []

@@ -5,7 +5,7 @@ import { loadPicture } from './pictures'
 import { CurveTracer, distance, dotRadius, penTypes, type StrokeGroup, type StrokePoint, type StrokeStyle } from './strokes'
 
 export interface StrokeSettings extends StrokeStyle {
-  /** see `penTypes`; it is not stored with the strokes, so it also applies when they are painted again */
+  /** see `penTypes` */
   pentype: number
   /** A point no farther than this many pixels from the last one is dropped. */
   minDistance: number
@@ -94,7 +94,7 @@ export class StrokeEngine extends EventTarget {
       this.hasPicture = false
     }
     const { current } = this
-    for (const group of groups) if (!current?.coat || group !== current.group) paintStroke(context, group, this.settings)
+    for (const group of groups) if (!current?.coat || group !== current.group) paintStroke(context, group)
     this.groups = clear ? [...groups] : [...this.groups, ...groups]
     if (current && !this.groups.includes(current.group)) this.dropCurrent()
   }
@@ -169,7 +169,7 @@ export class StrokeEngine extends EventTarget {
     if (point) this.update({ ...point, isEndOfStroke: true }, 0)
     const { group, tracer, context, coat } = this.current
     const tail = tracer.finish()
-    if (coat) paintStroke(this.context, group, this.settings)
+    if (coat) paintStroke(this.context, group)
     else if (tail) paintCurve(context, tail, group.maxWidth)
     this.dropCurrent()
     this.emit('endStroke', point)

@@ -25,7 +25,11 @@ export function useBitmapView(
     if (!canvas.value) return
     const [{ width, height }, shown, isFirst] = [size(), picture.value, !isUsed.value]
     isUsed.value = true
-    Object.assign(canvas.value, { width: width * devicePixelRatio, height: height * devicePixelRatio })
+    const pixels = { width: Math.floor(width * devicePixelRatio), height: Math.floor(height * devicePixelRatio) }
+    // New memory is slow to touch, so the canvas keeps its own.
+    if (canvas.value.width === pixels.width && canvas.value.height === pixels.height)
+      paint((context) => context.clearRect(0, 0, width, height))
+    else Object.assign(canvas.value, pixels)
     // Thin lines break up when a picture is shrunk to less than half without mipmaps. A photograph is shown before it has them.
     const needsMipmaps = !!shown && shown.width > 2 * canvas.value.width
     if (needsMipmaps && isFirst) invalidate()

@@ -30,7 +30,7 @@ interface Dependencies {
 
 /** Returns the drawing of strokes that were written at `size`, at the resolution of the bitmap. Each is a step. */
 const drawStrokes =
-  (groups: StrokeGroup[], size: Size, pentype: number, area?: Box): Draw =>
+  (groups: StrokeGroup[], size: Size, area?: Box): Draw =>
   async (context, keep) => {
     const [sx, sy] = [context.canvas.width / size.width, context.canvas.height / size.height]
     const [left, top] = [(area?.left ?? 0) * sx, (area?.top ?? 0) * sy]
@@ -40,7 +40,7 @@ const drawStrokes =
       context.clip()
     }
     for await (const group of inTimeSlices(groups)) {
-      const [scaled, nib] = scaleStroke(group, sx, sy, pentype)
+      const [scaled, nib] = scaleStroke(group, sx, sy)
       const place = strokeArea(scaled)
       await keep({ ...place, left: place.left + left, top: place.top + top })
       paintStroke(context, scaled, nib)
@@ -59,7 +59,6 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
   /** Strokes stay on the pad until the bitmap shows them. */
   const merging = new Set<StrokeGroup>()
   const waitingStrokes = () => (pad()?.toData() ?? []).filter((group) => !merging.has(group))
-  let strokePentype = tools.pentype
 
   /** Merges the pad's strokes, written at the size `writtenAt`, into the bitmap. If that fails they stay on the pad. */
   async function merge(writtenAt = size(), takesUnfinished = false) {
@@ -67,7 +66,7 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
     if (!groups.length) return void (await bitmap.settled())
     for (const group of groups) merging.add(group)
     try {
-      await bitmap.change(drawStrokes(groups, writtenAt, strokePentype, padArea()), blank())
+      await bitmap.change(drawStrokes(groups, writtenAt, padArea()), blank())
       const merged = new Set(groups)
       pad()?.fromData(
         pad()!
@@ -145,11 +144,9 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
     hasStrokes: () => waitingStrokes().length > 0,
     /** Paints the pad's strokes on another canvas that stands for the surface, and leaves them on the pad. */
     copyStrokes: (context: OffscreenCanvasRenderingContext2D) =>
-      drawStrokes(waitingStrokes(), size(), strokePentype, padArea())(context, async () => undefined),
+      drawStrokes(waitingStrokes(), size(), padArea())(context, async () => undefined),
     dropStrokes: () => pad()?.clearSignature(),
     leaveEraser: () => leaveEraser(tools),
-    /** Notes the pen that wrote last, since the eraser may be chosen by the time its strokes are merged. */
-    notePen: () => void (strokePentype = tools.pentype),
 
     /** Takes back the last step, whatever the tool in hand. What waits on the pad is newer than the bitmap. */
     async undoshouxie() {

@@ -8,6 +8,7 @@ import {
   type Point,
   positionAt,
   replayCurves,
+  replayNib,
   strokeArea,
   type StrokeCurve,
   type StrokeGroup,
@@ -67,7 +68,7 @@ export function paintCurve(context: Context, curve: StrokeCurve, maxWidth: numbe
 }
 
 /** Paints a stored stroke. It begins with its dot, as it did under the pen, so that a short dab is never lost. */
-export function paintStroke(context: Context, group: StrokeGroup, nib: Nib) {
+export function paintStroke(context: Context, group: StrokeGroup, nib = replayNib()) {
   const [first] = group.points
   if (!first) return
   context.globalCompositeOperation = group.compositeOperation

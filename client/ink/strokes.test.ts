@@ -34,7 +34,7 @@ test.each([
 })
 
 test('at another resolution positions follow both factors and widths the horizontal one', () => {
-  const [curve] = replayCurves(...scaleStroke(stroke(3, 1, { y: 5 }), 2, 3, penTypes.touch))
+  const [curve] = replayCurves(...scaleStroke({ ...stroke(3, 1, { y: 5 }), minWidth: 9 }, 2, 3))
   expect(curve).toMatchObject({ end: { x: 20, y: 15 }, endWidth: 18 })
 })
 

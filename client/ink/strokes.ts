@@ -93,6 +93,9 @@ export interface Nib {
   smoothedWidth?: number
 }
 
+/** Returns the nib for strokes of either pen. The touch pen's have equal limits, which give a constant width. */
+export const replayNib = (): Nib => ({ pentype: penTypes.tablet })
+
 /** Joins the points of one stroke into curves. A curve is known only when the point after its end has arrived. */
 export class CurveTracer {
   private window: StrokePoint[] = []
@@ -131,7 +134,7 @@ export class CurveTracer {
 
   private nextWidth(from: StrokePoint, to: StrokePoint, { pressure, tiltX, tiltY, isEndOfStroke }: StrokePoint) {
     const { minWidth, maxWidth, velocityFilterWeight: weight } = this.style
-    if (this.nib.pentype === penTypes.touch) return maxWidth
+    if (this.nib.pentype === penTypes.touch || minWidth === maxWidth) return maxWidth
     const speed = to.time === from.time ? 0 : distance(from, to) / (to.time - from.time)
     const velocity = (this.lastVelocity = weight * speed + (1 - weight) * this.lastVelocity)
     const tilt = 1 - 0.4 * Math.min(Math.max(Math.abs(tiltX), Math.abs(tiltY)) / 90, 1)
@@ -152,7 +155,7 @@ export function replayCurves(group: StrokeGroup, nib: Nib): StrokeCurve[] {
  * Returns a stroke at another resolution, with the nib that renders it there. Widths follow the horizontal factor, and so
  * does the time, since the widths depend on the speed.
  */
-export function scaleStroke(group: StrokeGroup, sx: number, sy: number, pentype: number): [StrokeGroup, Nib] {
+export function scaleStroke(group: StrokeGroup, sx: number, sy: number): [StrokeGroup, Nib] {
   const scaled = {
     ...group,
     dotSize: group.dotSize * sx,
@@ -160,7 +163,7 @@ export function scaleStroke(group: StrokeGroup, sx: number, sy: number, pentype:
     maxWidth: group.maxWidth * sx,
     points: group.points.map((point) => ({ ...point, x: point.x * sx, y: point.y * sy, time: point.time * sx })),
   }
-  return [scaled, { pentype, smoothedWidth: middleWidth(scaled) }]
+  return [scaled, { ...replayNib(), smoothedWidth: middleWidth(scaled) }]
 }
 
 /** Returns the pad's options for the pen that the user chose. `lineWidth` is the thickness of the ink. */
