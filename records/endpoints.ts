@@ -120,6 +120,7 @@ interface Operations {
     'deleteselectcartoon' | 'deleteselectcartoons' | 'getrunselectcartoons' | 'getselectcartoons' | 'insertselectcartoon'
   selectlesson:
     | 'deleteselectlessons'
+    | 'getformerstudents'
     | 'getselectlesson'
     | 'getselectlessons'
     | 'insertselectlesson'

@@ -14,6 +14,15 @@ export const selectlesson = {
   Itemids: '',
 }
 
+/** A student who has left a teacher and still has lessons of his. */
+export interface FormerStudent {
+  ID: number
+  Realname: string
+  /** the assignments, and the titles of their lessons */
+  ids: number[]
+  titles: string[]
+}
+
 /** The fields of the lesson that replies add; `Cid` is its author. */
 export const selectlessonReplyFields = {
   Ltitle: '',

@@ -1,7 +1,7 @@
 import { favouriteRoot } from '../../records/folders'
 import type { Lesson } from '../../records/lesson'
 import { fieldsOf } from '../../records/record'
-import { type Selectlesson, selectlessonReplyFields } from '../../records/selectlesson'
+import { type FormerStudent, type Selectlesson, selectlessonReplyFields } from '../../records/selectlesson'
 import type { ServerContext } from '../db/context'
 import { contains } from '../db/textSearch'
 import { authors, type Call, done, type Endpoints, members, refuse, transactional } from '../http/endpoint'
@@ -102,6 +102,18 @@ export function favouriteEndpoints(context: ServerContext): Endpoints {
     return done(`移除了${rows.length}门课程！`)
   }
 
+  /** Returns the students who have left the caller and still have lessons of his own, which he can take back. */
+  function getFormerStudents({ user }: Call): FormerStudent[] {
+    const given = selectlessons.where({ Giverid: user.ID }).filter(({ Userid }) => !actsFor(context, user, Userid))
+    const own = lessons.where({ ID: given.map(({ Lessonid }) => Lessonid), Cid: user.ID })
+    const titles = new Map(own.map(({ ID, Title }) => [ID, Title]))
+    const rows = given.filter(({ Lessonid }) => titles.has(Lessonid))
+    return tables.users.where({ ID: rows.map(({ Userid }) => Userid) }).map(({ ID, Realname }) => {
+      const ofStudent = rows.filter(({ Userid }) => Userid === ID)
+      return { ID, Realname, ids: ofStudent.map((row) => row.ID), titles: ofStudent.map((row) => titles.get(row.Lessonid)!) }
+    })
+  }
+
   /** Returns an assignment of somebody the caller acts for. */
   function rowOrRefuse({ user }: Call, id: unknown) {
     const row = selectlessons.get(int(id))
@@ -134,6 +146,7 @@ export function favouriteEndpoints(context: ServerContext): Endpoints {
     'share/getsharetrees1': { roles: members, handler: getSharetrees },
     'selectlesson/getselectlessons': { roles: members, handler: getSelectlessons },
     'selectlesson/getselectlesson': { roles: members, handler: getSelectlesson },
+    'selectlesson/getformerstudents': { roles: authors, handler: getFormerStudents },
     'selectlesson/updateselectlesson': { roles: authors, handler: updateSelectlesson },
     'selectlesson/insertselectlesson': transactional(context, authors, insertSelectlesson),
     'selectlesson/moveselectlesson': transactional(context, authors, moveSelectlesson),
