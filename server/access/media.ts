@@ -36,10 +36,11 @@ export const privateFoldersSql = (tree: MediaTree) =>
   `WITH RECURSIVE folder(ID) AS (SELECT value FROM json_each('${JSON.stringify(privateFolders[tree])}')
   UNION SELECT t.ID FROM "${tree}" t JOIN folder ON t.Pid = folder.ID) SELECT ID FROM folder`
 
-/** Selects the media in the slots of the lessons `l` that meet a condition, and of their pages. */
+/** Selects the media of the lessons `l` that meet a condition: those in their slots and their pages', and their own sound effects. */
 const lessonSlots = {
   picture: (condition: string) => `SELECT value FROM lesson l, json_each(json_array(Picid0, Picid1)) WHERE ${condition}
-    UNION SELECT value FROM lesson l CROSS JOIN item i ON i.Lid = l.ID, json_each(json_array(i.Picid, i.Picid1, i.Vtid)) WHERE ${condition}`,
+    UNION SELECT value FROM lesson l CROSS JOIN item i ON i.Lid = l.ID, json_each(json_array(i.Picid, i.Picid1, i.Vtid)) WHERE ${condition}
+    UNION SELECT effect.ID FROM lesson l CROSS JOIN picture effect ON effect.Lessonid = l.ID WHERE ${condition}`,
   audio: (condition: string) =>
     `SELECT value FROM lesson l CROSS JOIN item i ON i.Lid = l.ID, json_each(json_array(i.Auid, i.Auid0)) WHERE ${condition}`,
 }
