@@ -65,6 +65,19 @@ test('every failure to sign in gets the same handler, and after some of them the
   expect((await signIn('careful', '1234')).msg).toMatch(/^尝试次数过多，请\d+秒后再试！$/)
 })
 
+test('guessing one account from many addresses slows down, and its owner signs in where he did before', async () => {
+  await register('guessed')
+  const from = async (ip: string, password: string) => {
+    const headers = { 'Content-Type': 'application/json', 'X-Forwarded-For': ip }
+    const body = JSON.stringify({ username: 'guessed', password: encryptPassword(key, password) })
+    return (await fetch(`${server.address}/user/login`, { method: 'POST', headers, body })).json()
+  }
+  expect(await from('10.0.0.1', '1234')).toHaveProperty('Token')
+  for (let i = 0; i < 20; i++) expect(await from(`10.1.0.${i}`, 'wrong')).toMatchObject({ msg: '用户名或密码错误！' })
+  expect(await from('10.2.0.1', '1234')).toMatchObject({ msg: expect.stringContaining('尝试次数过多') })
+  expect(await from('10.0.0.1', '1234')).toHaveProperty('Token')
+})
+
 test('credentials travel in headers or in the address, and count only together', async () => {
   const { ID, Token } = people.author
   const query = { token: Token!, id: ID }

@@ -3,7 +3,7 @@ import { hashOf, signIn, signOutAll } from '../http/credentials'
 import { type Call, done, type Endpoints, everyone, members, refused } from '../http/endpoint'
 import { hashPassword, maxHashThreads, verifyPassword, openKeyPair } from './password'
 import { actsFor } from '../access/users'
-import { Throttle, tooManyTries } from '../http/throttle'
+import { networkOf, Throttle, tooManyTries } from '../http/throttle'
 import { limitConcurrency } from '../services/limitConcurrency'
 import { createAccount, usersForReply } from './users'
 import { minPasswordLength, passwordTooShort, plainName, roles } from '../../records/user'
@@ -11,34 +11,59 @@ import type { Body } from '../../records/record'
 import { type Keys, text } from '../http/values'
 import type { Account } from '../db/tables'
 
+/** A try to sign in: where it comes from, and whether the account was signed in from there before. */
+interface Attempt {
+  name: string
+  network: string
+  /** a hash of name and network */
+  pair: string
+  isKnown: boolean
+}
+const maxKnownNetworks = 5
+
 export function signInEndpoints(context: ServerContext): Endpoints {
   const { tables } = context
   const key = openKeyPair(context.folder)
   // A class signs in from one address, each pupil with his own name.
-  const [byName, byAddress] = [new Throttle(5), new Throttle(100)]
+  const [byPair, byAddress] = [new Throttle(5), new Throttle(100)]
+  /** Guessing one account from many addresses. Its owner waits a minute at most, and not at all where he has signed in before. */
+  const byName = new Throttle(20, 1)
   // Teachers in a training register from one address too.
   const registrations = new Throttle(50)
   // Sign-ins wait their turn before the throttles see them, so only wrong tries and the few being checked count.
   const inTurn = limitConcurrency(maxHashThreads)
 
-  async function login({ body, ip }: Call<Keys<'username' | 'password'>>) {
-    const name = plainName(text(body.username))
+  type Login = Call<Keys<'username' | 'password'>>
+  /** Right sign-ins don't wait behind wrong ones: whoever comes from a network that his account knows is served first. */
+  function login(call: Login) {
+    const name = plainName(text(call.body.username))
+    const network = networkOf(call.ip)
     // A name may be a megabyte long, and tries are remembered for an hour.
-    const pair = hashOf(`${name}\n${ip}`)
-    const wait = Math.max(byName.wait(pair), byAddress.wait(ip))
+    const pair = hashOf(`${name}\n${network}`)
+    const isKnown = tables.users.where({ Username: name }).some(({ Networks }) => Networks.split(',').includes(pair))
+    return inTurn(() => tryToSignIn(call, { name, network, pair, isKnown }), isKnown)
+  }
+
+  async function tryToSignIn({ body }: Login, { name, network, pair, isKnown }: Attempt) {
+    const named = hashOf(name)
+    const wait = Math.max(byPair.wait(pair), isKnown ? 0 : Math.max(byName.wait(named), byAddress.wait(network)))
     if (wait) return refused(tooManyTries(wait))
     // Counted before the slow check, so that many tries at once are no way around it.
-    byName.count(pair)
-    byAddress.count(ip)
+    byPair.count(pair)
+    byName.count(named)
+    byAddress.count(network)
     const stored = tables.users.where({ Username: name, Valid: 1 })[0]?.Password ?? ''
     const matches = await verifyPassword(key.decryptPassword(body.password), stored)
     // The account is read again: it may have been closed, or got another password, during the check.
     const [account] = matches ? tables.users.where({ Username: name, Valid: 1, Password: stored }) : []
     if (!account) return refused('用户名或密码错误！')
     // His typing errors are taken back too, or those of a whole school would add up.
-    byAddress.forgive(ip, byName.forget(pair))
+    const tries = byPair.forget(pair)
+    byName.forgive(named, tries)
+    byAddress.forgive(network, tries)
     const now = new Date().toISOString()
-    tables.users.update(account.ID, { Olright: now })
+    const Networks = [...new Set([pair, ...account.Networks.split(',').filter(Boolean)])].slice(0, maxKnownNetworks).join()
+    tables.users.update(account.ID, { Olright: now, Networks })
     return { ...usersForReply(context, [{ ...account, Olright: now }])[0], Token: signIn(context, account.ID) }
   }
 
@@ -49,10 +74,11 @@ export function signInEndpoints(context: ServerContext): Endpoints {
   }
 
   async function register({ body, ip }: Call<Body<Account>>) {
-    const wait = registrations.wait(ip)
+    const network = networkOf(ip)
+    const wait = registrations.wait(network)
     if (wait) return refused(tooManyTries(wait))
     // Every try counts, because the reply tells a password that can be decrypted from one that can't.
-    registrations.count(ip)
+    registrations.count(network)
     const password = key.decryptPassword(body.password)
     if (password.length < minPasswordLength) return refused(passwordTooShort)
     return createAccount(context, body, { Role: roles.author, Password: await hashPassword(password) })
@@ -74,7 +100,7 @@ export function signInEndpoints(context: ServerContext): Endpoints {
   return {
     testtoken: { roles: members, handler: confirmSignIn },
     'sys/getpublickey': { roles: everyone, handler: () => key.publicKey },
-    'user/login': { roles: everyone, handler: (call: Call<Keys<'username' | 'password'>>) => inTurn(() => login(call)) },
+    'user/login': { roles: everyone, handler: login },
     'user/logout': { roles: members, handler: ({ user }) => (tables.devices.remove([user.device]), done()) },
     'user/register': { roles: everyone, handler: register },
     'user/updatepassword': { roles: members, handler: updatePassword },

@@ -9,7 +9,7 @@ import { favouriteRootOf, foldersUnder } from '../db/folderTrees'
 import { authors, type Call, done, type Endpoints, members, refuse, transactional } from '../http/endpoint'
 import { BatchedList, batchSizes } from '../http/largeReplies'
 import { idsToDelete } from '../http/rowHandlers'
-import { Throttle, tooManyTries } from '../http/throttle'
+import { networkOf, Throttle, tooManyTries } from '../http/throttle'
 import { int, type Keys, text } from '../http/values'
 import { sharesForReply, shareTree } from './shareReplies'
 
@@ -27,12 +27,12 @@ export function shareEndpoints(context: ServerContext): Endpoints {
 
   /** A department without a join code takes requests from everybody. */
   function checkJoinCode({ user, ip, body }: ShareCall, Deptid: number) {
-    const wait = Math.max(byUser.wait(String(user.ID)), byAddress.wait(ip))
+    const wait = Math.max(byUser.wait(String(user.ID)), byAddress.wait(networkOf(ip)))
     if (wait) refuse(tooManyTries(wait))
     const { Vercode } = depts.get(Deptid) ?? refuse('请选择机构！', 'Deptcode')
     if (!Vercode || Vercode === text(body.deptvercode).trim()) return
     byUser.count(String(user.ID))
-    byAddress.count(ip)
+    byAddress.count(networkOf(ip))
     refuse('验证码错误！', 'Deptvercode')
   }
 

@@ -1,3 +1,4 @@
+import { chmodSync, existsSync } from 'node:fs'
 import Database, { type Statement } from 'better-sqlite3'
 
 /** Some statements are built from the fields that a request names, so their number has no limit of its own. */
@@ -9,6 +10,8 @@ const maxStatements = 1000
  */
 export function openDatabase(file: string): Database.Database {
   const db = new Database(file)
+  // A web server may get access to the media beside the database, and never to this.
+  for (const part of ['', '-wal', '-shm']) if (existsSync(file + part)) chmodSync(file + part, 0o600)
   db.pragma('journal_mode = WAL')
   db.pragma('synchronous = FULL')
 

@@ -26,6 +26,8 @@ const account = {
   ...user,
   /** salt and scrypt hash */
   Password: '',
+  /** comma list of the networks where he last signed in, as hashes */
+  Networks: '',
   /** roots of his lesson folders and of his favourites in the system table */
   Usertree: 0,
   Usertree2: 0,

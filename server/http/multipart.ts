@@ -27,7 +27,7 @@ export async function readMultipart(request: FastifyRequest, context: ServerCont
   const remove = () => rmSync(uploadFolder, { recursive: true, force: true })
   const fields = new Map<string, unknown>()
   const files: Upload[] = []
-  mkdirSync(uploadFolder, { recursive: true })
+  mkdirSync(uploadFolder, { recursive: true, mode: 0o700 })
   try {
     for await (const part of request.parts({ limits: { fileSize: maxFileBytes(request.caller.Role), ...fieldLimits } })) {
       if (part.type === 'field') {
