@@ -19,7 +19,7 @@ export const picture = {
   /** the thumbnail's kind and file */
   Type_0: mediaKinds.none,
   Filename_0: '',
-  /** the record whose file this one shows, 0 its own */
+  /** the record whose file this one gets when it changes, 0 for none */
   Linkid: 0,
   Seq: 0,
   /** pixels of the main file */

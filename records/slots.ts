@@ -14,7 +14,7 @@ export function pictureSlot<S extends string>(suffix: S) {
   return {
     /** the folder of the picture record */
     [`Pictid${suffix}`]: 0,
-    /** the picture record whose file is shown, 0 its own */
+    /** the picture record whose changes this one follows, 0 for none */
     [`Piclinkid${suffix}`]: 0,
     [`Pictitle${suffix}`]: '',
     /** kind of the main file, see `mediaKinds` */
