@@ -18,7 +18,7 @@ export async function resultOf(context: ServerContext, id: number): Promise<stri
 export async function moveResultsToFiles(context: ServerContext) {
   const { store, tables } = context
   // Bytes need no decoding, during which requests would wait.
-  const next = `SELECT ID, CAST(Result AS BLOB) AS bytes FROM result WHERE Filename = '' AND ID > ? ORDER BY ID LIMIT 1`
+  const next = `SELECT ID, CAST(ifnull(Result, '') AS BLOB) AS bytes FROM result WHERE Filename = '' AND ID > ? ORDER BY ID LIMIT 1`
   for (let last = 0; store.db.open;) {
     const row = store.db.prepare(next).get(last) as { ID: number; bytes: Buffer } | undefined
     if (!row) return
