@@ -5,7 +5,7 @@ import type { Lesson } from '../records/lesson'
 import { mediaKinds } from '../records/media'
 import { expectAccessible } from './accessibility'
 import { click } from './actions'
-import { element, createLesson, lessonPage, picture } from './reader/lessons'
+import { element, createLesson, lessonPage, picture, sound } from './reader/lessons'
 import { expect, test as base } from './start'
 
 interface Fixtures {
@@ -416,6 +416,14 @@ test('a first sentence and a first star stand tidily in view', async ({ page, de
   await expect(page.locator('.design-page').getByText('★')).toBeInViewport({ ratio: 1 })
   await page.setViewportSize({ width: 844, height: 390 })
   await expectAccessible(page)
+})
+
+test('a sound that says the old word is marked, and the new one is offered', async ({ page, design }) => {
+  await design({ itemvs: [lessonPage({ elements: [element({ Title: '春', Autxt: '春', Aufilecontent: sound(1) })] })] })
+  await word(page, '春').dblclick()
+  await page.getByRole('textbox', { name: '题目', exact: true }).fill('夏')
+  await click(page, '标题语音（还是“春”，请重新合成）')
+  await expect(page.getByRole('textbox', { name: '文字', exact: true })).toHaveValue('夏')
 })
 
 test("a page's background element lies behind its question, and both can be edited", async ({ page, design }) => {

@@ -298,6 +298,23 @@ test('a picture that the owner uploads into a writing area is saved as its backg
   await expect(board(page)).toBeHidden()
 })
 
+test('a writing area on a fixed page shows the background beneath it', async ({ page, post, signIn }) => {
+  const { itemvs } = writingLesson()
+  const Picfilecontent = `data:image/png;base64,${(await plainPng(80, 60, 'navy')).toString('base64')}`
+  const id = await createLesson(post, { itemvs: itemvs.map((each) => ({ ...each, Bgfixed: 1, Bgheight: 100, Picfilecontent })) })
+  await signIn('author', `/#/showlessonread?lid=${id}`)
+  await press(page, '手写区')
+  const underlay = await page.locator('.sheet-view .paper img').getAttribute('src')
+  expect(
+    (
+      await inspect(page, underlay!, [
+        [20, 20],
+        [200, 100],
+      ])
+    ).ink,
+  ).toEqual([true, true])
+})
+
 // prettier-ignore
 test('what a child writes into a writing area is in his record, where his teacher sees it', async ({ page, post, people, signIn }) => {
   const lid = await createLesson(post, writingLesson())

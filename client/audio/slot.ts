@@ -52,8 +52,12 @@ export function soundInSlot(record: SoundFields & { ID0: number }, suffix: Suffi
   }
 }
 
-/** Copies one slot from a reloaded record into the form, and leaves the form's other fields alone. */
+/**
+ * Copies one slot from a reloaded record into the form, and leaves the form's other fields alone. A speech text equal to what is
+ * read is left empty, so that it follows its changes.
+ */
 export function copySoundSlot(form: SoundFields, { Pointspeed, ...record }: SoundFields, suffix: Suffix) {
   const [text, file] = [`Autxt${suffix}`, `Aufilename${suffix}`] as const
-  Object.assign(form, { Pointspeed, [text]: record[text], [file]: record[file] })
+  const read = suffix ? form.Content : form.Title
+  Object.assign(form, { Pointspeed, [text]: record[text] === read ? '' : record[text], [file]: record[file] })
 }

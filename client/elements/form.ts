@@ -30,8 +30,9 @@ export function toForm(element: Item0, elements: readonly Item0[] = []): Element
   return {
     ...unchanged,
     ID0: element.ID,
-    // A speech text equal to the title is left empty, so that it follows changes of the title.
+    // A speech text equal to what is read is left empty, so that it follows its changes.
     Autxt: element.Autxt === element.Title ? '' : element.Autxt,
+    Autxt0: element.Autxt0 === element.Content ? '' : element.Autxt0,
     Star0: Number(Star > 0),
     delayStar: Math.abs(Star) - 1,
     Medal0: Number(Medal > 0),
@@ -91,6 +92,7 @@ const toRecord = (form: ElementForm) => ({
   Audioids: JSON.stringify(form.audios),
   Did: form.Did.join(),
   Autxt: form.Autxt || form.Title,
+  Autxt0: form.Autxt0 || form.Content,
 })
 
 export const insertBody = (form: ElementForm) => toBody(toRecord(form), insertFields)

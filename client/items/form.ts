@@ -31,8 +31,9 @@ export function toForm(row: Item): Omit<ItemForm, 'createitem0'> {
   return {
     ...copy,
     ID0: row.ID,
-    // A speech text equal to the title is left empty, so that it follows changes of the title.
+    // A speech text equal to what is read is left empty, so that it follows its changes.
     Autxt: row.Autxt === row.Title ? '' : row.Autxt,
+    Autxt0: row.Autxt0 === row.Content ? '' : row.Autxt0,
     Bgheight: clamp(row.Bgheight, ...pageHeightRange(row.Bgfixed)),
   }
 }
@@ -53,6 +54,6 @@ const setByServer: string[] = ['Auid', 'Auid0', 'Ucolor', 'Ufcolor']
 const insertFields = updateFields.filter((field) => !setByServer.includes(field))
 
 export const insertBody = (form: ItemForm) => toBody(form, insertFields)
-/** The speech text defaults to the title. */
+/** The speech texts default to title and content. */
 export const updateBody = (form: ItemForm) =>
-  toBody({ ...form, Autxt: form.Autxt || form.Title }, [...updateFields, 'Autxt', 'Autxt0'])
+  toBody({ ...form, Autxt: form.Autxt || form.Title, Autxt0: form.Autxt0 || form.Content }, [...updateFields, 'Autxt', 'Autxt0'])
