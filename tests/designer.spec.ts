@@ -161,6 +161,24 @@ test('an element is nudged, copied, and pasted on the next page', async ({ page,
   expect(second!.itemvs![0]!.Picfilename).toBeTruthy()
 })
 
+test("a lesson's picture is pasted into another, and the child sees it", async ({ page, design, post }) => {
+  const grass = element({ Title: '小草', Txtpic: displays.picture, Pictype: mediaKinds.picture, Picfilecontent: picture('草') })
+  const lid = await createLesson(post, { itemvs: [lessonPage({ Title: '一' })] })
+  await design({ itemvs: [lessonPage({ Title: '一', elements: [grass] })] })
+  await page.locator('.design-element').click()
+  await page.keyboard.press('Control+C')
+  await click(page, '返回')
+  await page.evaluate((lid) => (location.hash = `#/itemdesign?lid=${lid}`), lid)
+  await expect(page.getByRole('button', { name: '新建题目' }).last()).toBeVisible()
+  await page.keyboard.press('Control+V')
+  await expect(page.locator('.element-preview img')).toBeVisible()
+  await click(page, '确定')
+  await expect(page.locator('.design-page img')).toBeVisible()
+  await page.goto(`/#/showlessonread?lid=${lid}`)
+  const seen = page.locator('.reading-page img').first()
+  await expect.poll(() => seen.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0)
+})
+
 test('a copied writing area is pasted as one, and as large', async ({ page, design }) => {
   const area = element({ Title: '把“春”字写三遍', Static: uses.hand, Width0: 10, Height0: 4 })
   const stored = await design({ itemvs: [lessonPage({ Title: '一', elements: [area] })] })

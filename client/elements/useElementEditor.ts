@@ -5,6 +5,7 @@ import type { Lesson } from '../../records/lesson'
 import { seqAfter } from '../../records/order'
 import { fieldsOf, pick } from '../../records/record'
 import { useLessonSource } from '../core/lessonSource'
+import { rootWindow } from '../core/rootWindow'
 import { changedFields } from '../kit/changes'
 import { notifyInvalid } from '../kit/invalid'
 import { notifyResult } from '../kit/messages'
@@ -19,6 +20,9 @@ import { elementContext, isPositioned, showsText } from './context'
 export type ReusableTitle = Pick<Item0, 'ID' | 'Title' | 'Autxt' | 'Autxt0' | 'Aufilename' | 'Aufilename0'> &
   Pick<Item0, 'Pictitle' | 'Pictype' | 'Picfilename' | 'Piclinkid'>
 
+/** An element in the clipboard, and whether it is one of a lesson file. */
+export type CopiedElement = Item0 & { isOffline: boolean }
+
 /** What the dialog is opened with. Pass a getter for whatever a reload may replace while it is open. */
 export interface EditorParams {
   readonly lesson: Lesson
@@ -30,8 +34,8 @@ export interface EditorParams {
   element?: Item0
   /** A new element follows this one and takes over its settings. Without it, it comes first. */
   after?: Item0
-  /** The element being pasted. The new one copies its texts and boxes, and within the same lesson its media. */
-  pasted?: Item0
+  /** The element being pasted, from any lesson. The new one copies its texts, boxes and media. */
+  pasted?: CopiedElement
   /** More elements are queued for editing, so 暂存 goes on to the next. */
   more?: boolean
   /** The voice version being edited, 0 for the default voice. */
@@ -82,14 +86,7 @@ export function useElementEditor(reload: () => unknown) {
     () => pick(form, layoutFields),
     (layout) => {
       const stored = editedRecord()
-      if (stored)
-        layouts.set(
-          stored.ID,
-          pick(
-            layout,
-            layoutFields.filter((field) => layout[field] !== stored[field]),
-          ),
-        )
+      if (stored) layouts.set(stored.ID, pick(layout, changedFields(layout, stored, layoutFields)))
     },
   )
 
@@ -200,7 +197,8 @@ export function useElementEditor(reload: () => unknown) {
       if (!pasted && isPositioned(context.value, form) && form.Txtpic === displays.picture) form.Txtpic = displays.text
       place()
       startEditing()
-      if (pasted?.Lid === lesson.ID) reuseTitle(pasted)
+      // The media are copied on saving; until then they only show.
+      if (pasted && originalID()) Object.assign(form, pick(pasted, fieldsOf(item0ReplyFields)))
     }
     const result = await question.ask()
     layouts.clear()
@@ -215,6 +213,11 @@ export function useElementEditor(reload: () => unknown) {
     return stored
   }
 
+  /** The ID of the pasted element, if it is stored in the same place. */
+  function originalID() {
+    const { pasted } = params.value!
+    return pasted?.isOffline === rootWindow.isOffline ? pasted.ID : undefined
+  }
   const mediaToCopy = () => {
     const { Aufilename: aufilename, Aufilename0: aufilename0, Picfilename: picfilename, Piclinkid: piclinkid } = reusedTitle.value
     return { aufilename, aufilename0, picfilename, piclinkid }
@@ -235,7 +238,7 @@ export function useElementEditor(reload: () => unknown) {
     }
     const moved = new Map(layouts)
     const reply = isNew
-      ? await source.insertItem(insertBody(form), false, mediaToCopy())
+      ? await source.insertItem(insertBody(form), false, { ...mediaToCopy(), copyof: originalID() })
       : await source.updateItem({ ...updateBody(form), layouts: layoutRows(moved) }, form.ID0, mediaToCopy())
     if (!notifyResult(reply, isNew ? '新建' : '更新')) return false
     keepLayouts(params.value!.elements, moved)

@@ -70,8 +70,10 @@ export const fileLessons: LessonSource = {
   }),
 
   insertItem: withReply((body, createitem0, media) => {
-    const item = newFileItem({ Lid: Number(body.lid), Pid: Number(body.pid) || 0 })
-    siblingsOf(item).push(item)
+    const place = { Lid: Number(body.lid), Pid: Number(body.pid) || 0 }
+    const original = allItems().find(({ ID }) => ID === media?.copyof)
+    const item = original ? itemOf(copyItems([original.ID], { ...place, Seq: 0 })) : newFileItem(place)
+    if (!original) siblingsOf(item).push(item)
     assignFields(item, body, itemFields)
     if (createitem0 && !item.Pid) item.itemvs.push(newCover(item))
     reuseMedia(item, media)

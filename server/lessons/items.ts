@@ -2,7 +2,7 @@ import type { Item } from '../../records/item'
 import { type Item0, uses } from '../../records/item0'
 import type { Body } from '../../records/record'
 import type { ServerContext } from '../db/context'
-import { authors, type Call, done, type Endpoints, everyone, refuse, transactional } from '../http/endpoint'
+import { authors, type Call, type Caller, done, type Endpoints, everyone, refuse, transactional } from '../http/endpoint'
 import { idsOf, int, type Keys, number } from '../http/values'
 import { copyItems, inLesson, onPage, type DestinationReader } from './copies'
 import { childrenOf, isPageOf, newBackground, newItem, relink, removeItems, setDependents } from './itemTree'
@@ -41,11 +41,20 @@ export function itemEndpoints(context: ServerContext): Endpoints {
     return itemsForReply(context, visibleToStudent(context, user, rows))
   }
 
-  function insertItem({ user, body, query }: Call<ItemBody, 'pointspeed' | 'createitem0' | ReuseKey>) {
+  /** Creates an item, or with `copyof` a copy of another, with its media in every voice. The body's fields win. */
+  function insertItem({ user, body, query }: Call<ItemBody, 'pointspeed' | 'createitem0' | 'copyof' | ReuseKey>) {
     const form = writableFields(user, items, body)
     const [Lid, Pid] = [number(body.lid), number(body.pid)]
     if (!lessons.get(Lid) || (Pid && !isPageOf(context, Pid, Lid))) refuse('课程或页面不存在！')
     if (form.ID && items.get(form.ID)) refuse('ID已存在！', 'ID')
+    const original = int(query.copyof)
+    checkCopies(user, [original], Lid)
+    const copied = copyItems(context, user, [original], { Lid, Pid }).get(original)
+    if (copied) {
+      items.update(copied, form)
+      if (form.ID) changeID(copied, form.ID)
+      return done('', { id: form.ID || copied })
+    }
     const id = newItem(context, user, { ...items.fields({ Pointspeed: query.pointspeed }), ...form, Lid, Pid })
     if (query.createitem0 === 'true' && !Pid) newBackground(context, user, items.get(id)!)
     reuseMedia(context, id, query)
@@ -85,12 +94,16 @@ export function itemEndpoints(context: ServerContext): Endpoints {
     return done('删除成功！')
   }
 
+  /** Copying within a lesson only changes it. From another it needs the right to copy that. */
+  function checkCopies(user: Caller, ids: readonly number[], lesson: number) {
+    const others = lessonsOf(context, ids).filter((other) => other !== lesson)
+    if (!mayChangeLessons(context, user, [lesson]) || !mayCopy(context, user, others)) refuse('没有权限复制！')
+  }
+
   /** Copies pages into a lesson, or elements onto a page. The client reads the first copy's ID from `msg`. */
   function copy(call: Call, destinationOf: DestinationReader) {
     const [ids, destination] = [idsOf(call.body), destinationOf(context, call)]
-    // Copying within a lesson only changes it.
-    const others = lessonsOf(context, ids).filter((lesson) => lesson !== destination.Lid)
-    if (!mayChangeLessons(context, call.user, [destination.Lid]) || !mayCopy(context, call.user, others)) refuse('没有权限复制！')
+    checkCopies(call.user, ids, destination.Lid)
     const id = copyItems(context, call.user, ids, destination).get(ids[0]!)
     if (!id) refuse('没有可以复制的项目！')
     return done(String(id), { id })

@@ -191,6 +191,25 @@ describe.each(sources)('$name', ({ source, insertPage, keptSounds }) => {
     expect(await keptSounds((await readPages(lesson))[0]!.ID)).toHaveLength(audios.length)
   })
 
+  test('an element pasted into another lesson brings its sounds in every voice, and the texts typed', async () => {
+    const mother = await addVoice(ids.lesson, '妈妈')
+    const [a] = (await readPages(ids.lesson))[0]!.itemvs!
+    for (const [id, voice] of [
+      [a!.Auid, 0],
+      [a!.Auid0, 0],
+      [a!.Auid, mother],
+    ] as const)
+      await source.uploadAudio({ id, lessonaudioid: voice, file: recording })
+    const lid = await emptyLesson()
+    const { id: pid } = await source.insertItem({ lid, pid: 0, title: 'R' })
+    const body = { lid, pid, title: 'A', static: uses.dynamic }
+    const { id } = await source.insertItem(body, false, { copyof: ids.a })
+    const [{ ID: voice }] = (await voicesOf(lid)) as [Lessonaudio]
+    const [[own], [inMother]] = [(await readPages(lid))[0]!.itemvs!, (await readPages(lid, voice))[0]!.itemvs!]
+    expect(own).toMatchObject({ ID: id, Title: 'A', Left0: 30, Aufilename: expect.stringMatching(/./) })
+    expect(new Set([own!.Aufilename, own!.Aufilename0, inMother!.Aufilename, '']).size).toBe(4)
+  })
+
   test.each([
     ['uses the voice with the same title', ['奶奶', '妈妈']],
     ['adds the voice that it speaks in, and no other', ['奶奶']],

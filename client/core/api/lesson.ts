@@ -63,8 +63,11 @@ export const getItemList = <R extends Item | Item0>(filter: ItemFilter, seq?: 0 
 /** Stored media to begin with: files to copy, and a picture record to refer to. */
 type Media = { aufilename?: string; aufilename0?: string; picfilename?: string; piclinkid?: number }
 
-/** With `createitem0` a new page gets an element for its background picture. */
-export const insertItem = (body: ItemBody, createitem0 = false, media?: Media) =>
+/**
+ * With `createitem0` a new page gets an element for its background picture. With `copyof`, the ID of an element of any lesson,
+ * the new one has all its media.
+ */
+export const insertItem = (body: ItemBody, createitem0 = false, media?: Media & { copyof?: number }) =>
   write('lesson/insertitem', body, {
     cid: common.userID,
     ...lessonFolders(),
