@@ -416,6 +416,65 @@ test('a lesson that begins with a question waits for its answer, and a page that
   await expect(page.getByText('⭐')).toBeVisible()
 })
 
+test('a lesson plays by itself to its end, and each question waits for its last answer, however long it takes', async ({
+  page,
+  post,
+  open,
+}) => {
+  const right = (Title: string) => spokenElement(Title, { Correct: answerKinds.right })
+  const question = { Staytime: 1, ...withSound, Aufilecontent0: sound(0.1) }
+  const { run, heard } = await open({
+    ...(await uploadSoundEffects(post)),
+    itemvs: [
+      lessonPage({ Title: '诗', ...withSound, elements: [spokenElement('春眠不觉晓')] }),
+      lessonPage({ ...question, Title: '哪些是花？', Type: pageTypes.choice, elements: [right('桃花'), right('梅花')] }),
+      lessonPage({ ...question, Title: '排一排', Type: pageTypes.ordering, elements: [...'一闪一闪'].map(right) }),
+      lessonPage({
+        ...question,
+        Title: '填一填',
+        Type: pageTypes.relation,
+        Content: '大, 小, 大',
+        elements: [spokenElement('【?】象', { Content: '大' }), spokenElement('【?】鸟', { Content: '小' })],
+      }),
+      lessonPage({ Title: '再见', elements: [spokenElement('再见')] }),
+    ],
+  })
+  const names = async () => (await heard()).map(([, name]) => name)
+  await button(page, '开始').click()
+  await run(900)
+  expect(await names()).toEqual(['诗', '春眠不觉晓', '翻页', '哪些是花？'])
+
+  await page.getByText('梅花').click()
+  await run(900)
+  await page.getByText('桃花').click()
+  await run(8)
+  expect((await names()).slice(4)).toEqual(['对', '梅花', '对', '桃花', '哪些是花？！', '翻页', '排一排'])
+
+  // Either of two equal words may come first, wherever chance has put them.
+  await run(900)
+  for (const word of '一闪一闪') {
+    const open = page.locator('.grid-cell', { hasText: word, hasNot: page.getByRole('img') })
+    await open.last().getByText(word).click()
+    await run(3)
+  }
+  await run(900)
+
+  for (const [sentence, filling] of [
+    ['?象', '大'],
+    ['?鸟', '小'],
+  ] as const) {
+    await page.getByText(sentence).click()
+    await run(1)
+    const pad = page.getByRole('dialog', { name: '请选择正确答案' })
+    await expect(pad.locator('.answer-key')).toHaveText(['大', '小'])
+    await pad.getByRole('button', { name: filling, exact: true }).click()
+    await run(2)
+  }
+  await run(10)
+  expect((await names()).slice(-4)).toEqual(['对', '填一填！', '翻页', '再见'])
+  await expect(page.getByText('已经完成本课程的学习！')).toBeVisible()
+})
+
 test('on a phone held sideways the keys leave the answer in sight, and two taps on 确定 turn no page', async ({
   page,
   post,

@@ -23,5 +23,5 @@ export const givenFirst = (answers: readonly Item0[]) => answers.toSorted((a, b)
 /** Returns the keyboard for a statement. A list of choices always includes the right one, so that it can be answered. */
 export function keyboardFor(question: Pick<Item, 'Content'>, { Content }: Pick<Item0, 'Content'>): AnswerQuestion {
   if (!question.Content) return { kind: answerKind(Content) }
-  return { kind: 'choice', choices: [...new Set([...choicesIn(question.Content), Content])], clearable: true }
+  return { kind: 'choice', choices: [...new Set([...choicesIn(question.Content), Content.trim()])], clearable: true }
 }

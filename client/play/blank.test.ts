@@ -13,12 +13,18 @@ test.each([
   ['number', '13', '12', false],
   ['text', '山', '山', true],
   ['text', ' 山', '山', false],
+  ['choice', '小', ' 小', true],
 ] as const)('a %s %s for %s', (kind, value, content, right) => {
   expect(isRight(kind, value, content)).toBe(right)
 })
 
 test('choices are listed with commas of one kind', () => {
-  expect(['小，少，短', ',好，大,小,', '大', ''].map(choicesIn)).toEqual([['小', '少', '短'], ['好，大', '小'], ['大'], []])
+  expect(['小，少，短', ',好，大,小,', '大, 小,大 ,', ' '].map(choicesIn)).toEqual([
+    ['小', '少', '短'],
+    ['好，大', '小'],
+    ['大', '小'],
+    [],
+  ])
 })
 
 test('numbers are written short; the pad follows the answer', () => {

@@ -11,8 +11,11 @@ export const fillBlank = (title: string, answer: string) => title.replace(blank,
 /** Returns a number's shortest form, without leading zeros or trailing zeros after the point. */
 export const shortNumber = (value: string) => String(Number(value) + 0)
 
-/** Returns the choices in a comma list. A list without any comma but Chinese ones was typed with a Chinese keyboard. */
-export const choicesIn = (list: string) => list.split(list.includes(',') ? ',' : '，').filter(Boolean)
+/** Returns the choices in a comma list, each once. A list without any comma but Chinese ones was typed with a Chinese keyboard. */
+export function choicesIn(list: string): string[] {
+  const choices = list.split(list.includes(',') ? ',' : '，').map((choice) => choice.trim())
+  return [...new Set(choices)].filter(Boolean)
+}
 
 const number = /^\s*[-+]?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?\s*$/i
 type AnswerKind = 'number' | 'text' | 'choice'
@@ -28,5 +31,6 @@ export interface AnswerQuestion {
 /** An answer that is a number is typed on the number pad. */
 export const answerKind = (content: string): AnswerKind => (number.test(content) ? 'number' : 'text')
 
+/** Blanks that the author typed around the answer don't count. */
 export const isRight = (kind: AnswerKind, value: string, content: string) =>
-  kind === 'number' ? Number(value) === Number(content) : value === content
+  kind === 'number' ? Number(value) === Number(content) : value === content.trim()

@@ -1,6 +1,7 @@
 import { myAudio as audio } from '../core/audio'
 import { common } from '../core/common'
 import { randfilename } from '../core/files/randfilename'
+import { wait } from './task'
 
 interface Clip {
   file: string
@@ -86,6 +87,11 @@ export function playEffect(file: string, volume = common.volumee, rate = common.
   effects.add(effect)
   // A sound that the browser blocks is skipped.
   effect.play().catch(forget)
+}
+
+/** Resolves when the sound effects are over, and after ten seconds at the latest: one may never arrive. */
+export async function effectsOver(signal: AbortSignal) {
+  for (let tries = 0; effects.size && tries < 100; tries++) await wait(0.1, signal)
 }
 
 /** Stops all sound effects. */

@@ -19,8 +19,7 @@ const page = (
   children,
   speech: Type === pageTypes.reading ? '' : Title,
   Bgheight: 56,
-  // A page with a grid of answers turns by itself, so the child needs time to choose.
-  Staytime: Type === pageTypes.choice || Type === pageTypes.ordering ? 12 : 2,
+  Staytime: 2,
   ...more,
 })
 

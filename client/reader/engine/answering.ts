@@ -50,7 +50,7 @@ export function createAnswering(state: ReaderState, { host, matching, setSMeffec
     changeElement(loaded, { Correct: beingAnswered })
     const choices = choicesFor(page, loaded)
     const kind = choices.length ? 'choice' : answerKind(loaded.Content)
-    const input = common.showAnswer ? loaded.Content : await host.askForAnswer({ kind, choices }, signal)
+    const input = common.showAnswer ? loaded.Content.trim() : await host.askForAnswer({ kind, choices }, signal)
     if (!input) {
       if (input === undefined) undoRestore()
       else clearAnswer(loaded)

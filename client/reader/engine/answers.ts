@@ -3,6 +3,7 @@ import { isPlacedPage, pageTypes } from '../../../records/item'
 import { answerKinds, type Item0 } from '../../../records/item0'
 import { bySeq } from '../../../records/order'
 import { choicesIn } from '../../play/blank'
+import { isNext } from '../../play/ordering'
 
 /** Returns whether the element asks for an answer on a keyboard. */
 export const asksAnswer = (element: Pick<Item0, 'Content'>) => !!element.Content
@@ -32,9 +33,11 @@ export function getCorrectItem(page: Item): Item0[] {
   }
 }
 
-/** Returns whether an answer counts now. Where the order matters, only the first remaining one does. */
-export const getCorrectAno = (remaining: readonly Item0[], page: Item, element: Item0) =>
-  Number(page.Ano) !== 1 || !isPlacedPage(page.Type) || remaining.findIndex(({ ID }) => ID === element.ID) <= 0
+/** Returns whether an answer counts now. Where the order matters, only the first remaining one does, or one equal to it. */
+export function getCorrectAno(remaining: readonly Item0[], page: Item, element: Item0) {
+  if (Number(page.Ano) !== 1 || !isPlacedPage(page.Type) || !remaining.some(({ ID }) => ID === element.ID)) return true
+  return remaining[0]!.Content === element.Content && isNext(remaining, element)
+}
 
 /** Returns the elements that autoplay takes in turn, without pause marks that are off or hidden. */
 export const readable = (elements: readonly Item0[], pausesShown: boolean) =>
@@ -49,5 +52,5 @@ export const matchesByClick = (page: Item, { Piclink, Txtlink }: Item0) =>
 /** Returns the page's choices if the element's answer is among them. They are stored as a comma list. */
 export function choicesFor(page: Item, element: Item0): string[] {
   const choices = choicesIn(page.Content)
-  return choices.includes(element.Content) ? choices : []
+  return choices.includes(element.Content.trim()) ? choices : []
 }

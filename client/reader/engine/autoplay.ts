@@ -2,7 +2,7 @@ import { isPlacedPage, pageTypes } from '../../../records/item'
 import { answerKinds, type Item0 } from '../../../records/item0'
 import { playStates } from '../../../records/playback'
 import { common } from '../../core/common'
-import { stopEffects, playEffect, speak } from '../../play/narration'
+import { effectsOver, stopEffects, playEffect, speak } from '../../play/narration'
 import { type Task, wait } from '../../play/task'
 import { asksAnswer, isSettled, readable } from './answers'
 import { turnLinkedPanes } from './linkedPanes'
@@ -60,6 +60,11 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
     return readable(state.elements.slice(index + 1), Boolean(common.breaker0))[0]
   }
 
+  /** Answering pauses autoplay where it would go on to the next element. A question page waits for its answers anyway. */
+  function pauseReading() {
+    if (isPlacedPage(state.runItem!.Type)) common.stay = playStates.paused
+  }
+
   /** Reads one element: judges it, shows its effect face, plays its sound, and opens the keyboard if it asks for an answer. */
   async function read(element: Item0, signal: AbortSignal, silent: boolean) {
     const page = state.runItem!
@@ -71,7 +76,7 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
     host.scrollToElement(element)
     if (page.Type === pageTypes.free && linkOf(element)) return clickLink(element)
     if (verdict === 'read') return say(element, signal, silent)
-    common.stay = playStates.paused
+    pauseReading()
     await Promise.all([say(element, signal, silent), answering.answer(element, signal)])
     await wait(elementStay(element.Staytime), signal)
     state.effectID = 0
@@ -91,7 +96,7 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
         // The last plays are silent, for the child to read along.
         await read(element, signal, !byUser && state.repeatI < common.repeatIf)
         byUser = false
-        if (asksAnswer(element)) return
+        if (asksAnswer(element)) return waitForAnswer(signal)
         await wait(elementStay(element.Staytime), signal)
         if (!state.playing) return
         if (state.repeatI <= 0) break
@@ -107,15 +112,19 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
     if (state.playing) forword1()
   }
 
+  /** Leaves a question page open until its last right answer completes it. One with nothing left to be found turns in time. */
+  async function waitForAnswer(signal: AbortSignal) {
+    if (!state.playing || !state.finished.has(state.runItem!.ID)) return
+    await wait(elementStay(state.runItem!.Staytime), signal)
+    await finishPage(signal)
+  }
+
   /** Plays the page's own sound, and while playing its elements. `isStart` skips the pause before them on a silent page. */
   async function playPage(signal: AbortSignal, isStart = false) {
     const page = state.runItem!
     await say(page, signal)
     if (!state.playing) return
-    if (!isPlacedPage(page.Type)) {
-      await wait(elementStay(page.Staytime), signal)
-      return finishPage(signal)
-    }
+    if (!isPlacedPage(page.Type)) return waitForAnswer(signal)
     await wait(isStart && !page.Aufilename ? 0 : page.Staytime1, signal)
     const first = firstAfter()
     // A video with cues is watched to its end.
@@ -128,10 +137,21 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
     if (state.playing) narration.begin(finishPage)
   }
 
-  /** Plays the page's answer sound after its last right answer, and turns the page while playing. */
+  /** Plays the page's answer sound after its last right answer, and then turns the page while playing. */
   function completePage() {
-    playEffect(state.runItem!.Aufilename0, common.volume)
-    leavePage()
+    const { ID, Aufilename0 } = state.runItem!
+    state.finished.add(ID)
+    narration.begin(async (signal) => {
+      await effectsOver(signal)
+      await speak({ file: Aufilename0, lead: 0 }, { signal, progress: () => undefined })
+      await finishPage(signal)
+    })
+  }
+
+  /** Reads the page's question again. */
+  function readQuestion() {
+    state.currentID = 0
+    narration.begin(playPage)
   }
 
   /** Resumes where reading stopped; an element that the child has settled is not asked again. */
@@ -139,7 +159,8 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
     const page = state.runItem
     state.staticID = 0
     video.releaseVideo()
-    if (!page || !isPlacedPage(page.Type)) return
+    if (!page) return
+    if (!isPlacedPage(page.Type)) return narration.begin(waitForAnswer)
     const current = state.runItem0
     if (!current) return narration.begin((signal) => playPage(signal, true))
     const isUnanswered = asksAnswer(current) && !isSettled(current)
@@ -152,8 +173,9 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
     else common.stay = playStates.paused
   }
 
-  /** Starts the lesson again with all its repeats. */
+  /** Starts the lesson again with all its repeats, and asks its questions again. */
   function restart(page = 1) {
+    state.finished.clear()
     state.repeatL = common.repeatL
     playLesson(page)
   }
@@ -183,6 +205,7 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
   /** Goes to a page that the user or a link chose. */
   function handleCurrentChange(page: number) {
     forgetRead()
+    state.finished.clear()
     state.repeatP = common.repeatP
     enterPage(page)
   }
@@ -210,6 +233,7 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
       return
     }
     playTurnSound()
+    state.finished.clear()
     state.repeatP = common.repeatP
     enterPage(state.currentPage - 1)
   }
@@ -229,7 +253,7 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
 
   /** Stops reading the current element and hides its effect face. */
   function clickItem1() {
-    common.stay = playStates.paused
+    pauseReading()
     narration.stop()
     state.effectID = 0
   }
@@ -241,6 +265,8 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
     readFrom,
     leavePage,
     completePage,
+    waitForAnswer,
+    readQuestion,
     turnTo,
     handleCurrentChange,
     forword1,

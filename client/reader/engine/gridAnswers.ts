@@ -1,21 +1,23 @@
-import type { Item } from '../../../records/item'
 import { answerKinds, type Item0 } from '../../../records/item0'
 import { playEffect } from '../../play/narration'
+import { isNext } from '../../play/ordering'
 import { type Task, wait } from '../../play/task'
 import type { Autoplay } from './autoplay'
 import { verdictSound } from './reading'
 import type { Stars } from './stars'
 import type { ReaderState } from './state'
 
-/** Handles clicks on the question and the answers of a page that shows them in a grid. */
+/** Handles clicks on the answers of a page that shows them in a grid. */
 export function createGridAnswers(
   state: ReaderState,
   narration: Task,
   { setSMeffect, forfeitStar }: Pick<Stars, 'setSMeffect' | 'forfeitStar'>,
-  { say, completePage }: Pick<Autoplay, 'say' | 'completePage'>,
+  { say, completePage, waitForAnswer }: Pick<Autoplay, 'say' | 'completePage' | 'waitForAnswer'>,
 ) {
   /** Plays the verdict's sound and a second later the answer's own. The last right answer completes the page. */
   function readAnswer(element: Item0, right?: boolean) {
+    // A finished page that is answered again waits until it is finished again.
+    if (right !== undefined && state.items0.length) state.finished.delete(state.runItem!.ID)
     state.currentID = element.ID
     state.staticID = 0
     narration.begin(async (signal) => {
@@ -24,13 +26,8 @@ export function createGridAnswers(
       if (verdict) await wait(1, signal)
       await say(element, signal)
       if (right && !state.items0.length) completePage()
+      else await waitForAnswer(signal)
     })
-  }
-
-  /** Reads the page's question again. */
-  function readQuestion(page: Item) {
-    state.currentID = 0
-    narration.begin((signal) => say(page, signal))
   }
 
   /** Reads a clicked answer, and judges it if it is a choice. */
@@ -45,7 +42,7 @@ export function createGridAnswers(
 
   /** Judges a click on an ordering page; the answer whose turn it is moves to the front. */
   function clickItem4(element: Item0) {
-    const right = state.items0[0]?.ID === element.ID
+    const right = isNext(state.items0, element)
     if (right) {
       state.found.push(element.ID)
       state.readedItem.add(element.ID)
@@ -54,5 +51,5 @@ export function createGridAnswers(
     readAnswer(element, right)
   }
 
-  return { clickItem, clickItem4, readQuestion }
+  return { clickItem, clickItem4 }
 }

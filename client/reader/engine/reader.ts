@@ -69,7 +69,7 @@ export function useReader(pane: PaneName, host: ReaderHost) {
   }
 
   const stepping = createStepping(state, autoplay)
-  const { start, restart, stop, turnTo, handleCurrentChange, forword1, back1, clickItem1 } = autoplay
+  const { start, restart, stop, turnTo, handleCurrentChange, forword1, back1, clickItem1, readQuestion } = autoplay
   return {
     state,
     showPage,
@@ -81,6 +81,7 @@ export function useReader(pane: PaneName, host: ReaderHost) {
     forword1,
     back1,
     clickItem1,
+    readQuestion,
     clickElement,
     clickLink,
     videoEvents: video.videoEvents,

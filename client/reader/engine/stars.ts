@@ -1,4 +1,5 @@
 import type { Item0 } from '../../../records/item0'
+import { withoutFound } from '../../play/ordering'
 import { useTask, wait } from '../../play/task'
 import { reading } from './reading'
 import { type ReaderState, starStates } from './state'
@@ -16,7 +17,7 @@ export function useStars(state: ReaderState, trigger: (element: Item0) => void) 
   /** Marks a right answer as found; the last one earns the star. */
   function setSMeffect(id: number) {
     if (!state.items0.some(({ ID }) => ID === id)) return
-    state.items0 = state.items0.filter(({ ID }) => ID !== id)
+    state.items0 = withoutFound(state.items0, id)
     if (!state.items0.length && state.showstar === starStates.available) earnStar()
   }
 

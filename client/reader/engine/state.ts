@@ -56,6 +56,8 @@ export function readerState(pane: PaneName) {
     readedItem: new Set<number>(),
     /** right answers still to be found */
     items0: shallowRef<Item0[]>([]),
+    /** IDs of the pages on which nothing is left to be found; autoplay does not wait there for an answer */
+    finished: new Set<number>(),
     /** how often the lesson, the page and the element are still to be repeated */
     repeatL: common.repeatL,
     repeatP: common.repeatP,
@@ -94,6 +96,7 @@ export function readerState(pane: PaneName) {
     const answers = getCorrectItem(item)
     const open = answers.filter((answer) => !isFound(item, answer))
     state.items0 = open.length ? open : answers
+    if (!open.length) state.finished.add(item.ID)
     state.videoID = cueVideoOf(item)?.ID ?? 0
   }
 

@@ -3,7 +3,7 @@ import { playStates } from '../../../records/playback'
 import { common } from '../../core/common'
 import { playEffect, speak } from '../../play/narration'
 import type { Task } from '../../play/task'
-import { isClickable, linkOf } from './links'
+import { linkOf } from './links'
 import type { ReaderState } from './state'
 
 export interface LinkHost {
@@ -41,9 +41,10 @@ export function createStaticElements(state: ReaderState, narration: Task, { host
     state.staticID = element.ID
   }
 
-  /** Activates a star or medal without a click. */
+  /** Activates a star or medal without a click. Only one that leads elsewhere interrupts what is being read. */
   function trigger(element: Item0) {
-    if (isClickable(element)) clickLink(element, true)
+    if (linkOf(element)) clickLink(element, true)
+    else playEffect(element.Aufilename, common.volume)
     playEffect(element.Aufilename0)
   }
 
