@@ -11,6 +11,8 @@ export const result = {
   Title: '',
   /** JSON: `Readresult` of a page lesson, a list of `Stepresult` of every other */
   Result: '',
+  /** comma list of the pages that `handpic` of a `Readresult` belongs to */
+  Pages: '',
   Cdate: null as string | null,
 }
 
@@ -24,7 +26,7 @@ export interface Readresult {
   /** pages whose star has been earned */
   stars: number[]
   result: Handresult[]
-  /** one entry a page: its annotation as a PNG data URL, '' for none */
+  /** the annotations of the pages that `Pages` lists, each a PNG data URL, '' for none */
   handpic: (string | null)[]
   /** the zoom frame's corner, as fractions of the page's width and height */
   positionleft: number
@@ -50,15 +52,31 @@ export interface Stepresult {
   wf: string
 }
 
+/** The annotations of a page lesson by the IDs of their pages. */
+export type Drawings = Record<number, string>
+
+/** Returns the drawings of a record. One that doesn't name their pages has them in the order of `lessonPages`. */
+export function drawingsOf({ handpic }: Partial<Readresult>, Pages: string, lessonPages: readonly number[]): Drawings {
+  const pages = Pages ? Pages.split(',').map(Number) : lessonPages
+  return Object.fromEntries((handpic ?? []).flatMap((drawing, i) => (drawing && pages[i] ? [[pages[i], drawing]] : [])))
+}
+
+/** Lists drawings as a record stores them: the lesson's pages in their order, then those that the user no longer gets. */
+export function listDrawings(drawings: Drawings, lessonPages: readonly number[]) {
+  const pages = [...new Set([...lessonPages, ...Object.keys(drawings).map(Number)])]
+  return { handpic: pages.map((id) => drawings[id] ?? ''), Pages: pages.join() }
+}
+
 /**
- * Returns the JSON of a learning record with the IDs of its pages, questions and writing areas replaced by their new ones.
+ * Returns what a learning record holds, with the IDs of its pages, questions and writing areas replaced by their new ones.
  * A record that can't be read is returned unchanged, so that it doesn't cost the user its lesson.
  */
-export function remapResult(text: string, newIDs: ReadonlyMap<number, number>) {
+export function remapResult({ Result = '', Pages = '' }: Partial<Result>, newIDs: ReadonlyMap<number, number>) {
+  const pages = Pages && Pages.split(',').map((id) => newIDs.get(Number(id)) ?? 0)
   try {
-    return withNewIDs(JSON.parse(text || 'null'), newIDs)
+    return { Result: withNewIDs(JSON.parse(Result || 'null'), newIDs), Pages: String(pages) }
   } catch {
-    return text
+    return { Result, Pages: String(pages) }
   }
 }
 

@@ -269,3 +269,50 @@ test('a drawing that fails to load is kept, and so are the strokes written over 
   await expect(page.getByText('页面输出失败: 笔迹图片加载失败')).toBeVisible()
   await expect(page.locator('.page').getByText('夏').first()).toBeVisible()
 })
+
+test("a child's drawing is saved when he leaves, and stays on its page when another one is withheld", async ({
+  page,
+  post,
+  people,
+  lid,
+  signIn,
+}) => {
+  const { student } = people
+  await post('author', 'selectlesson/insertselectlesson', { body: { ids: lid, userid: student.ID } })
+  const [given] = await post('student', 'selectlesson/getselectlessons', { body: {} })
+  const pages: { ID: number }[] = (await post('author', 'lesson/getlesson', { body: { id: lid } })).itemvs
+  const withhold = (itemids: string) =>
+    post('author', 'selectlesson/updateselectlesson', { body: { itemids }, query: { id0: given.ID } })
+  const openRecord = async () => {
+    await signIn('student', `/#/showlessonread?lid=${lid}&from=homekid`)
+    await button(page, '查看成绩').click()
+    await page.locator('.pick-list button').first().click()
+  }
+
+  await signIn('student', '/#/homekid')
+  await page.locator(`[href*="lid=${lid}"]`).click()
+  await button(page, '下一页').click()
+  await expect(page.locator('.page').getByText('夏').first()).toBeVisible()
+  await button(page, '手写').click()
+  await page.locator('.pen-pad.live').waitFor()
+  await drag(page, [100, 200], [300, 200])
+  // The browser's own button asks too, and closing the question keeps the lesson open.
+  await page.goBack()
+  await page.getByRole('button', { name: '关闭此对话框' }).click()
+  await expectInk(page, [[200, 200]])
+  await button(page, '返回').click()
+  await button(page, '保存').click()
+  await expect(page.getByText('成绩保存成功！')).toBeVisible()
+  await expect(page).toHaveURL(/homekid/)
+
+  await withhold(String(pages[0]!.ID))
+  await openRecord()
+  await expect(page.locator('.page').getByText('夏').first()).toBeVisible()
+  await expectInk(page, [[200, 200]])
+  await withhold('')
+  await openRecord()
+  await expect(page.locator('.page').getByText('春').first()).toBeVisible()
+  await expectInk(page, [], [[200, 200]])
+  await button(page, '下一页').click()
+  await expectInk(page, [[200, 200]])
+})

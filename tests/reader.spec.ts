@@ -472,7 +472,7 @@ test('a lesson plays by itself to its end, and each question waits for its last 
   }
   await run(10)
   expect((await names()).slice(-4)).toEqual(['对', '填一填！', '翻页', '再见'])
-  await expect(page.getByText('已经完成本课程的学习！')).toBeVisible()
+  await expect(button(page, '播放')).toBeVisible()
 })
 
 test('on a phone held sideways the keys leave the answer in sight, and two taps on 确定 turn no page', async ({

@@ -20,7 +20,7 @@ function remember(bitmap: Bitmap, url: string, picture: Promise<Drawable>) {
 
 /**
  * The drawing of a page. Its URL, empty while nothing is drawn, is kept in a reactive place of the host:
- * `new Bitmap(toRef(reading.handpic, index))`.
+ * `new Bitmap(toRef(reading.handpic, pageId))`.
  */
 export class Bitmap extends Raster<string> {
   protected override readonly hasLastingVersions = true

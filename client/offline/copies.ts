@@ -56,7 +56,7 @@ export function completeLesson(
     lessonaudios: voicesOf(fields),
     lessonsteps: lessonsteps ?? [],
     selectcartoons: selectcartoons ?? [],
-    results: (results ?? []).map((record) => ({ ...record, ID: newID(), Result: remapResult(record.Result, newIDs) })),
+    results: (results ?? []).map((record) => ({ ...record, ID: newID(), ...remapResult(record, newIDs) })),
   }
   setLessonID(complete, own.ID || newID())
   renumberLesson(complete)

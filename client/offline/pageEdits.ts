@@ -2,7 +2,7 @@ import { withChildren } from '../../records/copies'
 import { answerKinds, displays } from '../../records/item0'
 import type { FileItem, FileLesson } from '../../records/lessonFile'
 import { seqAfter } from '../../records/order'
-import type { Readresult } from '../../records/result'
+import { type Drawings, drawingsOf, listDrawings, type Readresult } from '../../records/result'
 import { heightOf, newCover, newFileItem } from './items'
 import { putPicture } from './media'
 import type { PageImage } from './pageImage'
@@ -11,7 +11,7 @@ import { itemOf, lessonOf, renumberLesson } from './store'
 /** Changes a lesson at one of its pages, and returns the page to show afterwards. */
 export type PageEdit = (lesson: FileLesson, page: FileItem) => FileItem
 
-type Handwriting = Partial<Pick<Readresult, 'handpic' | 'result'>>
+type Handwriting = Pick<Readresult, 'result'> & { handpic: Drawings }
 
 /** Adds an empty page that follows `page`. */
 function addPage(lesson: FileLesson, page: FileItem, fields: Pick<FileItem, 'Title' | 'Bgheight'>) {
@@ -55,26 +55,32 @@ export const updatePage =
     Object.assign(page, fields)
 
 /**
- * Runs an edit, and makes the handwriting in the lesson's saved results follow it. Returns the page to show with its number,
- * and `follow`, which does the same for handwriting that is not saved yet.
+ * Runs an edit, and drops from the lesson's saved results what was drawn and written on a removed page. Returns the page to
+ * show with its number, and `follow`, which does the same for handwriting that is not saved yet.
  */
 export function editPages(lessonId: number, pageId: number, edit: PageEdit) {
   const lesson = lessonOf(lessonId)
   // A file may come with any order numbers, and a new page needs the gap after the current one.
   renumberLesson(lesson)
   const before = [...lesson.itemvs]
+  const pagesBefore = before.map(({ ID }) => ID)
   const shown = edit(lesson, itemOf(pageId))
   renumberLesson(lesson)
 
   const removed = new Set(withChildren(before.filter((page) => !lesson.itemvs.includes(page))).map(({ ID }) => ID))
   const follow = ({ handpic, result }: Handwriting): Handwriting => ({
-    handpic: handpic && lesson.itemvs.map((page) => handpic[before.indexOf(page)] ?? ''),
-    result: result?.filter(({ id }) => !removed.has(id)),
+    handpic: Object.fromEntries(Object.entries(handpic).filter(([id]) => !removed.has(Number(id)))),
+    result: result.filter(({ id }) => !removed.has(id)),
   })
   for (const record of lesson.results) {
     try {
-      const saved = JSON.parse(record.Result)
-      record.Result = JSON.stringify({ ...saved, ...follow(saved) })
+      const saved: Partial<Readresult> = JSON.parse(record.Result)
+      const kept = follow({ result: saved.result ?? [], handpic: drawingsOf(saved, record.Pages, pagesBefore) })
+      const { handpic, Pages } = listDrawings(
+        kept.handpic,
+        lesson.itemvs.map(({ ID }) => ID),
+      )
+      Object.assign(record, { Result: JSON.stringify({ ...saved, result: kept.result, handpic }), Pages })
     } catch {
       continue // A damaged result stays as it is.
     }

@@ -38,7 +38,7 @@ export async function pagePicture(view: Element, state: ReaderState, options: { 
   context.resetTransform()
 
   // The drawing comes from its bitmap, which is sharper than the screen.
-  const drawing = reading.handpic[state.currentPage - 1]
+  const drawing = reading.handpic[state.runItem!.ID]
   const picture = drawing && (await loadPicture(drawing).catch(() => Promise.reject(new Error('笔迹图片加载失败'))))
   if (picture) context.drawImage(picture, 0, 0, width, pageSize(pane.value, state.runItem).height * scale)
 

@@ -133,11 +133,15 @@ export function withSecretContent(context: ServerContext, user: Caller, lessons:
 }
 
 /** Returns the IDs of the pages or questions that were withheld from a student when his lessons were assigned. */
-export const withheldItems = ({ tables }: ServerContext, user: Caller) =>
+export const withheldItems = ({ tables }: ServerContext, user: Pick<Caller, 'ID' | 'Role'>) =>
   user.Role === roles.student ? tables.selectlessons.where({ Userid: user.ID }).flatMap(({ Itemids }) => idsOf(Itemids)) : []
 
-/** Returns the items that the caller may read: all but those withheld from him, and their elements and answers. */
-export function visibleToStudent<R extends { ID: number; Pid: number }>(context: ServerContext, user: Caller, rows: R[]): R[] {
+/** Returns the items that a user may read: all but those withheld from him, and their elements and answers. */
+export function visibleToStudent<R extends { ID: number; Pid: number }>(
+  context: ServerContext,
+  user: Pick<Caller, 'ID' | 'Role'>,
+  rows: R[],
+): R[] {
   const withheld = new Set(withheldItems(context, user))
   return rows.filter(({ ID, Pid }) => !withheld.has(ID) && !withheld.has(Pid))
 }

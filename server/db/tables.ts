@@ -104,7 +104,13 @@ export function openTables(store: Store) {
     results: store.table(
       'result',
       { ...result, Filename: '' },
-      { Userid: diesWith('user'), Lessonid: diesWith('lesson'), Cid: outlives('user'), Filename: namesFile },
+      {
+        Userid: diesWith('user'),
+        Lessonid: diesWith('lesson'),
+        Cid: outlives('user'),
+        Pages: outlives('item', { isList: true }),
+        Filename: namesFile,
+      },
       [['Userid', 'Lessonid'], 'Filename'],
     ),
     templates: store.table('template', template, { Cid: diesWith('user') }),

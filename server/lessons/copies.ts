@@ -158,7 +158,14 @@ export function insertLessonTree(context: ServerContext, user: Caller, lesson: L
   for (const step of lesson.lessonsteps) lessonsteps.insert({ ...lessonsteps.fields(step), ID: 0, Userid: 0, Lessonid })
   for (const Cartoonid of findScenes(context, user, lesson.selectcartoons))
     selectcartoons.insert({ Cartoonid, Cid: user.ID, Lessonid })
-  for (const { Title, Result, Cdate } of lesson.results)
-    results.insert({ Title, Cdate, Result: remapResult(Result, newIDs), Lessonid, Userid: user.ID, Cid: user.ID })
+  for (const record of lesson.results)
+    results.insert({
+      Title: record.Title,
+      Cdate: record.Cdate,
+      ...remapResult(record, newIDs),
+      Lessonid,
+      Userid: user.ID,
+      Cid: user.ID,
+    })
   return Lessonid
 }

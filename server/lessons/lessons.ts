@@ -27,6 +27,7 @@ import { MemoryCache } from '../http/memoryCache'
 import { grantedLessonsSql } from '../access/grants'
 import { inBody, inQuery, listed } from '../http/idReaders'
 import { lessonsForReply, addItemTitles, itemTreeForReply } from './replies'
+import { withPageLinks } from './pageLinks'
 
 const maxCachedLessonBytes = 32 * 2 ** 20
 
@@ -85,7 +86,7 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
     if (version && cached?.version === version) return cached.reply
     const reply = new CompressedJson({
       ...lesson,
-      itemvs: visibleToStudent(context, user, itemTreeForReply(context, row.ID, voice)),
+      itemvs: withPageLinks(itemTreeForReply(context, row.ID, voice), (pages) => visibleToStudent(context, user, pages)),
     })
     return openedLessons.set(key, { size: reply.size, version, reply }).reply
   }

@@ -9,6 +9,7 @@ import { actsFor } from '../access/users'
 import { heldLessons, mayPlay, mayRemoveLessons } from '../access/lessons'
 import { storeText } from '../media/privateTexts'
 import { BatchedList } from '../http/largeReplies'
+import { pagesFor } from './drawnPages'
 import { lessonsForReply } from './replies'
 import { resultOf } from './resultTexts'
 
@@ -28,7 +29,7 @@ export function resultEndpoints(context: ServerContext): Endpoints {
     const owner = number(body.userid) || user.ID
     if (!keepsResultsOf(user, owner)) refuse('没有权限查看学习记录！')
     const lesson = number(body.lessonid)
-    const sql = `SELECT ID, Userid, Cid, Lessonid, Title, Cdate FROM result
+    const sql = `SELECT ID, Userid, Cid, Lessonid, Title, Pages, Cdate FROM result
       WHERE Userid = @owner AND @lesson IN (0, Lessonid) ORDER BY Cdate DESC, ID DESC`
     const rows = store.db.prepare(sql).all({ owner, lesson }) as Omit<Result, 'Result'>[]
     const types = idsOf(body.ltypes)
@@ -42,7 +43,9 @@ export function resultEndpoints(context: ServerContext): Endpoints {
       const { Title, Type, Pictype0, Picfilename0 } = lessonByID.get(row.Lessonid)!
       const isWanted = lesson && (body.id === undefined || number(body.id) === id)
       const Result = isWanted ? await resultOf(context, id!) : ''
-      return [{ ...row, Result, Ltitle: Title, Ltype: Type, Pictype: Pictype0, Picfilename: Picfilename0 }]
+      // An older result has its drawings in the order of the pages that their owner gets, not of those that the caller gets.
+      const Pages = row.Pages || (Result && pagesFor(context, owner, row.Lessonid))
+      return [{ ...row, Result, Pages, Ltitle: Title, Ltype: Type, Pictype: Pictype0, Picfilename: Picfilename0 }]
     }
     return new BatchedList([...listed.keys()], read, 1)
   }
@@ -70,7 +73,9 @@ export function resultEndpoints(context: ServerContext): Endpoints {
       return store.transaction(() => {
         // The lesson may have been deleted or withdrawn while the file was stored.
         checkLesson()
-        const record = { Lessonid, Userid: user.ID, Cid: user.ID, Title, Result: '', Filename, Cdate: new Date().toISOString() }
+        const Pages = text(body.pages) || pagesFor(context, user.ID, Lessonid)
+        const saved = { Title, Result: '', Filename, Pages, Cdate: new Date().toISOString() }
+        const record = { Lessonid, Userid: user.ID, Cid: user.ID, ...saved }
         const [existing] = Title ? results.ids({ Lessonid, Userid: user.ID, Title }) : []
         if (existing) results.update(existing, record)
         return done('', { id: existing ?? results.insert(record) })

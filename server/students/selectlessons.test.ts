@@ -1,4 +1,7 @@
 import { afterAll, expect, test } from 'vitest'
+import { uses } from '../../records/item0'
+import { lessonTypes } from '../../records/lesson'
+import { newItem, newLesson } from '../lessons/itemTree'
 import { startTestServer } from '../testing/testServer'
 
 const { context, people, call, close } = await startTestServer()
@@ -20,4 +23,27 @@ test('an author gives his students what he may play himself, each lesson once', 
   const given = await call(student, 'selectlesson/getselectlessons', { body: {} })
   expect(given).toMatchObject([{ Lessonid: own, Ltitle: '春', Treeid: folder }])
   expect(await call(student, 'selectlesson/getselectlessons', { body: { ltitle: '秋' } })).toEqual([])
+})
+
+test('a page that is withheld moves neither the drawings on the others nor the links to them', async () => {
+  const maker = { ...author, device: 0 }
+  const lesson = newLesson(context, maker, { Type: lessonTypes.pages })
+  const pages = ['一', '二', '三'].map((Title, i) => newItem(context, maker, { Lid: lesson, Title, Seq: 10 * (i + 1) }))
+  for (const Link of ['1', '3']) newItem(context, maker, { Lid: lesson, Pid: pages[1]!, Link, Static: uses.static })
+  await call(author, 'selectlesson/insertselectlesson', { body: { ids: lesson, userid: student.ID } })
+  const [given] = await call(student, 'selectlesson/getselectlessons', { body: {}, query: { treeid: '0' } }).then((rows) =>
+    rows.filter(({ Lessonid }: { Lessonid: number }) => Lessonid === lesson),
+  )
+  const withhold = (...ids: number[]) =>
+    call(author, 'selectlesson/updateselectlesson', { body: { itemids: ids.join() }, query: { id0: given.ID } })
+  const drawn = async (who: typeof author) =>
+    (await call(who, 'lesson/getresults', { body: { userid: student.ID, lessonid: lesson } }))[0].Pages
+
+  // A result of an older version doesn't name its pages.
+  context.tables.results.insert({ Userid: student.ID, Lessonid: lesson, Result: '{"handpic":["甲","乙"]}' })
+  await withhold(pages[0]!)
+  expect([await drawn(student), await drawn(author)]).toEqual([pages.join(), pages.join()])
+  const { itemvs } = await call(student, 'lesson/getlesson', { body: { id: lesson } })
+  expect(itemvs.map(({ Title }: { Title: string }) => Title)).toEqual(['二', '三'])
+  expect(itemvs[0].itemvstatics.map(({ Link }: { Link: string }) => Link)).toEqual(['', '2'])
 })

@@ -9,6 +9,7 @@ import { idsOf, int, type Keys } from '../http/values'
 import { favouriteRootOf, folderTree, ownerOfFolder } from '../db/folderTrees'
 import { sharersOf } from '../access/classes'
 import { closedLessons, heldLessons, mayGive } from '../access/lessons'
+import { keepDrawnPages } from '../lessons/drawnPages'
 import { lessonsForReply } from '../lessons/replies'
 import { mayTakeBack } from '../access/students'
 import { actsFor } from '../access/users'
@@ -98,6 +99,7 @@ export function favouriteEndpoints(context: ServerContext): Endpoints {
   function deleteSelectlessons({ user, body }: FolderCall) {
     const rows = selectlessons.where({ ID: idsOf(body) })
     if (!rows.every((row) => mayTakeBack(context, user, row))) refuse('没有权限！')
+    rows.forEach((row) => keepDrawnPages(context, row))
     selectlessons.remove(rows.map((row) => row.ID))
     return done(`移除了${rows.length}门课程！`)
   }
@@ -128,8 +130,10 @@ export function favouriteEndpoints(context: ServerContext): Endpoints {
 
   /** Sets the items that the student does not get. */
   function updateSelectlesson(call: FolderCall) {
-    const { ID } = rowOrRefuse(call, call.query.id0)
-    if (call.body.itemids !== undefined) selectlessons.update(ID, { Itemids: idsOf(call.body.itemids).join() })
+    const row = rowOrRefuse(call, call.query.id0)
+    if (call.body.itemids === undefined) return done()
+    keepDrawnPages(context, row)
+    selectlessons.update(row.ID, { Itemids: idsOf(call.body.itemids).join() })
     return done()
   }
 
@@ -147,7 +151,7 @@ export function favouriteEndpoints(context: ServerContext): Endpoints {
     'selectlesson/getselectlessons': { roles: members, handler: getSelectlessons },
     'selectlesson/getselectlesson': { roles: members, handler: getSelectlesson },
     'selectlesson/getformerstudents': { roles: authors, handler: getFormerStudents },
-    'selectlesson/updateselectlesson': { roles: authors, handler: updateSelectlesson },
+    'selectlesson/updateselectlesson': transactional(context, authors, updateSelectlesson),
     'selectlesson/insertselectlesson': transactional(context, authors, insertSelectlesson),
     'selectlesson/moveselectlesson': transactional(context, authors, moveSelectlesson),
     'selectlesson/deleteselectlessons': transactional(context, authors, deleteSelectlessons),

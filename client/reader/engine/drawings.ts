@@ -12,7 +12,7 @@ export const drawings = shallowReactive<Partial<Record<PaneName, Drawing>>>({})
 const bitmaps = new WeakMap<object, Map<number, Bitmap>>()
 
 /**
- * Returns the bitmaps of the pages by their index. They belong to one `handpic` list, so a change that is still under way
+ * Returns the bitmaps of the pages by their IDs. They belong to one `handpic`, so a change that is still under way
  * never reaches another lesson or a record that was chosen meanwhile.
  */
 export function pageBitmaps() {

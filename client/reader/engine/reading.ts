@@ -1,7 +1,7 @@
 import { markRaw, reactive, watch } from 'vue'
 import { answerKinds, type Item0 } from '../../../records/item0'
 import type { Lesson } from '../../../records/lesson'
-import type { Readresult } from '../../../records/result'
+import type { Drawings, Readresult } from '../../../records/result'
 import { common } from '../../core/common'
 
 const initialProgress = () => ({
@@ -17,15 +17,17 @@ const initialProgress = () => ({
   getstars: [] as number[],
   /** writing on handwriting areas */
   result: [] as Readresult['result'],
-  /** a drawing for each page, '' for none */
-  handpic: [] as Readresult['handpic'],
+  /** the drawings on the pages, also on those that were withheld since */
+  handpic: {} as Drawings,
   /** how far the content is moved, as fractions of the page */
   positionLeft: 0,
   positionTop: 0,
   /** the zoom frame is shown */
   doscale: false,
-  /** there is progress that is not saved */
+  /** there are drawings, writing or answers that are not saved */
   haveDraw: false,
+  /** there are stars that are not saved */
+  hasNewStars: false,
 })
 
 /**

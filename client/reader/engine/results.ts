@@ -1,7 +1,8 @@
 import { computed, reactive, watch } from 'vue'
-import type { Readresult, Result } from '../../../records/result'
+import { drawingsOf, listDrawings, type Readresult, type Result } from '../../../records/result'
 import { isDone, type ServerReply } from '../../../records/record'
 import { common } from '../../core/common'
+import { parseTime } from '../../core/dates'
 import type { LessonSource } from '../../core/lessonSource'
 import { updatehand } from './drawings'
 import { reading } from './reading'
@@ -13,19 +14,28 @@ import { reading } from './reading'
 export const savedResults = reactive({ results: [] as Result[], rID: 0 })
 export const resultTitle = computed(() => savedResults.results.find(({ ID }) => ID === savedResults.rID)?.Title ?? '')
 
+/** The title under which progress is saved unless the user chooses another, so that a child who can't write only has to confirm. */
+export const titleToSave = () => resultTitle.value || parseTime(new Date(), 'M月D日 HH:mm')!
+
 /** Clears the list for another lesson, so that the old results are gone even if the new list fails to load. */
 export const clearResults = () => Object.assign(savedResults, { results: [], rID: 0 })
 
+const lessonPages = () => (reading.lesson?.itemvs ?? []).map(({ ID }) => ID)
+
 /** Returns the child's progress in the form in which a result stores it. */
-const currentProgress = (): Readresult => ({
-  scale: common.scale,
-  stars: reading.getstars,
-  result: reading.result,
-  handpic: reading.handpic,
-  positionleft: reading.positionLeft,
-  positiontop: reading.positionTop,
-  heightscale: common.heightscale / 100,
-})
+function currentProgress() {
+  const { handpic, Pages } = listDrawings(reading.handpic, lessonPages())
+  const progress: Readresult = {
+    scale: common.scale,
+    stars: reading.getstars,
+    result: reading.result,
+    handpic,
+    positionleft: reading.positionLeft,
+    positiontop: reading.positionTop,
+    heightscale: common.heightscale / 100,
+  }
+  return { result: JSON.stringify(progress), pages: Pages }
+}
 
 function parse(text: string): Partial<Readresult> {
   try {
@@ -48,11 +58,12 @@ watch(
 
 /** Puts a saved result on screen; without one it clears the handwriting and leaves the stars, which stay unsaved. */
 function restoreProgress(saved?: Result) {
-  Object.assign(reading, { result: [], handpic: [] })
+  Object.assign(reading, { result: [], handpic: {} })
   savedResults.rID = saved?.ID ?? 0
   if (!saved) return
-  reading.haveDraw = false
-  const { scale, heightscale, stars, result, handpic, positionleft, positiontop } = parse(saved.Result)
+  reading.haveDraw = reading.hasNewStars = false
+  const progress = parse(saved.Result)
+  const { scale, heightscale, stars, result, positionleft, positiontop } = progress
   common.scale = scale ?? common.scale
   if (heightscale) {
     pageHeight = { restored: Math.round(heightscale * 100), own: pageHeight?.own ?? common.heightscale }
@@ -60,7 +71,7 @@ function restoreProgress(saved?: Result) {
   }
   reading.getstars = stars ?? reading.getstars
   reading.result = result ?? []
-  reading.handpic = handpic ?? []
+  reading.handpic = drawingsOf(progress, saved.Pages, lessonPages())
   reading.positionLeft = positionleft ?? 0
   reading.positionTop = positiontop ?? 0
 }
@@ -84,10 +95,9 @@ export function createResultStore(source: LessonSource, userid: number, lessonid
   /** Saves the progress, which counts as unsaved until the server has confirmed it. */
   async function save(title: string): Promise<ServerReply> {
     await updatehand()
-    const result = JSON.stringify(currentProgress())
-    const reply = await source.insertResult({ userid: common.userID, lessonid, title, result })
+    const reply = await source.insertResult({ userid: common.userID, lessonid, title, ...currentProgress() })
     if (isDone(reply)) {
-      reading.haveDraw = false
+      reading.haveDraw = reading.hasNewStars = false
       await getResults(title)
     }
     return reply

@@ -31,7 +31,7 @@ export function useStars(state: ReaderState, trigger: (element: Item0) => void) 
     const { ID, itemvstars = [] } = state.runItem!
     if (!reading.getstars.includes(ID)) {
       reading.getstars.push(ID)
-      reading.haveDraw = true
+      reading.hasNewStars = true
     }
     state.showstar = starStates.earned
     starClock.begin(async (signal) => {
