@@ -1,4 +1,4 @@
-import { elementLists, type Item } from '../../records/item'
+import { elementsOf, type Item } from '../../records/item'
 import { clamp } from '../../records/clamp'
 
 /**
@@ -8,7 +8,7 @@ import { clamp } from '../../records/clamp'
 export function withPageLinks(pages: readonly Item[], select: (pages: Item[]) => Item[]): Item[] {
   const selected = select([...pages])
   if (selected.length === pages.length) return selected
-  for (const element of selected.flatMap((page) => elementLists.flatMap((list) => page[list] ?? []))) {
+  for (const element of selected.flatMap(elementsOf)) {
     if (!/^\s*\d+\s*$/.test(element.Link)) continue
     const target = pages[clamp(Number(element.Link), 1, pages.length) - 1]!
     element.Link = String(selected.indexOf(target) + 1 || '')
