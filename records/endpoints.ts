@@ -64,6 +64,7 @@ interface Operations {
     | 'getcomponents'
     | 'getitems'
     | 'getlesson'
+    | 'getresultlesson'
     | 'getlessonitem0titles'
     | 'getlessonitems'
     | 'getlessonitemtitles'

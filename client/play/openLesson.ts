@@ -2,6 +2,7 @@ import { getCurrentScope } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { type Lesson, lessonTypes } from '../../records/lesson'
 import { withoutSpinner } from '../core/api/http'
+import { getResultLesson } from '../core/api/lesson'
 import { useLessonSource } from '../core/lessonSource'
 import { rootWindow } from '../core/rootWindow'
 import { notifyError, notifySuccess } from '../kit/messages'
@@ -13,6 +14,8 @@ interface Player {
   types?: readonly number[]
   /** Returns the lesson on screen, if there is one. */
   current(): Lesson | null
+  /** The user whose results are reviewed. Whoever may read these gets their lesson, also one that he may not play. */
+  resultsOf?: number
   /** Puts the lesson on screen. A promise that it returns is awaited while the media are preloaded. */
   show(lesson: Lesson): unknown
   /** Preloads the lesson's media: pass `load` of the screen's `MediaLoading`. */
@@ -44,7 +47,10 @@ export function useOpenLesson(player: Player) {
     void leave(lessonId)
   }
 
-  const fetchLesson = (id: number, voice: number) => source.getLesson(id, 0, 1, Number(query.treeid0) || 0, voice)
+  const fetchLesson = (id: number, voice: number) =>
+    player.resultsOf
+      ? getResultLesson(player.resultsOf, id, voice)
+      : source.getLesson(id, 0, 1, Number(query.treeid0) || 0, voice)
 
   /** The visit cannot be logged without a network; a lesson file plays all the same. */
   function logVisit({ ID }: Lesson) {

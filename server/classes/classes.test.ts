@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { feeKinds } from '../../records/lesson'
 import { shareKinds, shareStatuses } from '../../records/share'
 import { rootOf } from '../db/folderTrees'
+import { newItem, newLesson } from '../lessons/itemTree'
 import { startTestServer } from '../testing/testServer'
 
 type Server = Awaited<ReturnType<typeof startTestServer>>
@@ -57,6 +58,29 @@ test('a master deletes the results of agreed members only', async () => {
   await answer('author', request, agreed)
   await call('author', 'lesson/deleteresults', [result])
   expect(tables.results.get(result)).toBeUndefined()
+})
+
+test('a master opens the lesson of a result as its owner has it, and gets no other right to that lesson', async () => {
+  const maker = { ...server.people.stranger, device: 0 }
+  const lessonid = newLesson(server.context, maker, { Title: '家里的课' })
+  const [first] = ['一', '二'].map((Title) => newItem(server.context, maker, { Lid: lessonid, Title }))
+  const userid = id('strangerStudent')
+  tables.selectlessons.insert({ Userid: userid, Lessonid: lessonid, Giverid: id('stranger'), Itemids: String(first) })
+  const { id: request } = await apply('strangerStudent')
+  const opened = async () => (await call('author', 'lesson/getresultlesson', { userid, lessonid })).itemvs?.length
+  await answer('author', request, agreed)
+  expect(await opened()).toBeUndefined()
+  tables.results.insert({ Userid: userid, Lessonid: lessonid, Result: '[]' })
+  expect(await opened()).toBe(1)
+  for (const [endpoint, body] of [
+    ['lesson/getlesson', { id: lessonid }],
+    ['lesson/copylesson', [lessonid]],
+    ['lesson/insertresult', { lessonid, result: '[]' }],
+    ['selectlesson/insertselectlesson', { ids: lessonid, userid: id('student') }],
+  ] as const)
+    expect(await call('author', endpoint, body)).toMatchObject({ code: 1 })
+  await answer('author', request, refused)
+  expect(await opened()).toBeUndefined()
 })
 
 test('a deleted folder takes its requests along', async () => {

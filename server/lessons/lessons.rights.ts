@@ -76,6 +76,11 @@ export default {
 
   'lesson/countresults':                ['no', 'no',     'own',    'all', (fixture) => ({ body: [own(fixture).lesson] })],
   'lesson/getresults':                  ['no', 'own',    'family', 'all', (fixture) => (result(fixture), { body: { userid: fixture.owner.ID } })],
+  'lesson/getresultlesson':             ['no', 'own',    'family', 'all', (fixture) => {
+    const lessonid = own(fixture).lesson
+    fixture.context.tables.results.insert({ Userid: fixture.owner.ID, Lessonid: lessonid, Result: '[]' })
+    return { body: { userid: fixture.owner.ID, lessonid } }
+  }],
   'lesson/insertresult':                ['no', 'own',    'own',    'all', (fixture) => ({ body: { lessonid: own(fixture).lesson, result: '[]' } })],
   'lesson/deleteresult':                ['no', 'own',    'family', 'all', (fixture) => ({ body: { id: result(fixture) } })],
   'lesson/deleteresults':               ['no', 'own',    'family', 'all', (fixture) => ({ body: [result(fixture)] })],

@@ -4,7 +4,7 @@ import type { Body } from '../../records/record'
 import { roles } from '../../records/user'
 import type { ServerContext } from '../db/context'
 import { hashOf } from '../http/credentials'
-import { authors, type Call, done, type Endpoints, everyone, refuse, transactional } from '../http/endpoint'
+import { authors, type Call, type Caller, done, type Endpoints, everyone, members, refuse, transactional } from '../http/endpoint'
 import { idsOf, type Keys, number } from '../http/values'
 import { foldersUnderSql } from '../db/folderTrees'
 import { insertLessonTree, readLessonTree } from './copies'
@@ -22,6 +22,7 @@ import {
   withheldItems,
   withSecretContent,
 } from '../access/lessons'
+import { readerOfResults } from '../access/results'
 import { BatchedList, CompressedJson } from '../http/largeReplies'
 import { MemoryCache } from '../http/memoryCache'
 import { grantedLessonsSql } from '../access/grants'
@@ -75,12 +76,22 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
     })
   }
 
-  /** A whole class opens the same lesson, so the reply is kept until anything that it was built from changes. */
   function getLesson({ user, body, query }: Call<Keys<'id'>, 'setseq' | 'lessonaudioid'>) {
-    const row = lessons.get(number(body.id)) ?? refuse('课程不存在！')
-    if (query.setseq === '1' && mayChangeLessons(context, user, [row.ID])) renumberLesson(context, row.ID)
+    const id = number(body.id)
+    if (query.setseq === '1' && mayChangeLessons(context, user, [id])) renumberLesson(context, id)
+    return openLesson(user, id, number(query.lessonaudioid))
+  }
+
+  /** Returns the lesson of a user's results to somebody who may read these. */
+  function getResultLesson({ user, body, query }: Call<Keys<'userid' | 'lessonid'>, 'lessonaudioid'>) {
+    const id = number(body.lessonid)
+    return openLesson(readerOfResults(context, user, number(body.userid), id), id, number(query.lessonaudioid))
+  }
+
+  /** A whole class opens the same lesson, so the reply is kept until anything that it was built from changes. */
+  function openLesson(user: Caller, id: number, voice: number) {
+    const row = lessons.get(id) ?? refuse('课程不存在！')
     const [lesson] = lessonsForReply(context, [row], user)
-    const voice = number(query.lessonaudioid)
     const key = hashOf(JSON.stringify([lesson, voice, withheldItems(context, user)]))
     const [cached, version] = [openedLessons.get(key), itemsVersion()]
     if (version && cached?.version === version) return cached.reply
@@ -135,6 +146,7 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
   return {
     'lesson/getlessons': { roles: everyone, handler: getLessons },
     'lesson/getlesson': readsLesson(context, inBody('id'), getLesson),
+    'lesson/getresultlesson': { roles: members, handler: getResultLesson },
     'lesson/getcomponents': { roles: authors, handler: getComponents },
     'lesson/insertlesson': transactional(context, authors, insertLesson),
     'lesson/updatelesson': editsLesson(context, inQuery('id0'), updateLesson),

@@ -4,9 +4,8 @@ import type { ServerContext } from '../db/context'
 import { contains } from '../db/textSearch'
 import { authors, type Caller, type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
 import { idsOf, type Keys, number, text } from '../http/values'
-import { isMasterOf } from '../access/classes'
-import { actsFor } from '../access/users'
 import { heldLessons, mayPlay, mayRemoveLessons } from '../access/lessons'
+import { keepsResultsOf } from '../access/results'
 import { storeText } from '../media/privateTexts'
 import { BatchedList } from '../http/largeReplies'
 import { pagesFor } from './drawnPages'
@@ -18,16 +17,13 @@ export function resultEndpoints(context: ServerContext): Endpoints {
   const { store, tables } = context
   const { results, lessons } = tables
 
-  /** A user's results are read and deleted by those who act for him, and by the masters of his classes. */
-  const keepsResultsOf = (user: Caller, owner: number) => actsFor(context, user, owner) || isMasterOf(context, user, owner)
-
   /**
    * Returns results, newest first. What they hold can be megabytes of pictures and recordings, so it is sent only when one
    * lesson is requested. With an `id` as well, only the record of that ID has it.
    */
   function getResults({ user, body }: Call<Keys<'id' | 'userid' | 'lessonid' | 'ltitle' | 'ltypes'>>) {
     const owner = number(body.userid) || user.ID
-    if (!keepsResultsOf(user, owner)) refuse('没有权限查看学习记录！')
+    if (!keepsResultsOf(context, user, owner)) refuse('没有权限查看学习记录！')
     const lesson = number(body.lessonid)
     const sql = `SELECT ID, Userid, Cid, Lessonid, Title, Pages, Cdate FROM result
       WHERE Userid = @owner AND @lesson IN (0, Lessonid) ORDER BY Cdate DESC, ID DESC`
@@ -87,7 +83,7 @@ export function resultEndpoints(context: ServerContext): Endpoints {
 
   function deleteResults(user: Caller, ids: readonly number[]) {
     const owners = store.db.prepare('SELECT DISTINCT Userid FROM result WHERE ID IN (SELECT value FROM json_each(?))')
-    const allowed = (owners.pluck().all(JSON.stringify(ids)) as number[]).every((owner) => keepsResultsOf(user, owner))
+    const allowed = (owners.pluck().all(JSON.stringify(ids)) as number[]).every((owner) => keepsResultsOf(context, user, owner))
     if (!allowed) refuse('没有权限删除学习记录！')
     results.remove(ids)
     return done('删除成功！')

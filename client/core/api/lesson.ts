@@ -22,6 +22,10 @@ export const getLessonList = (filter: LessonFilter, seq?: 0 | 1, item?: 0 | 1) =
 export const getLesson = (id: number, setseq?: 0 | 1, fromwhat?: 0 | 1, sharetreeid?: number, lessonaudioid?: number) =>
   read<Lesson>('lesson/getlesson', { id }, { setseq, uid: common.userID, fromwhat, sharetreeid, lessonaudioid })
 
+/** Returns the lesson of a user's results, for everybody who may read these. */
+export const getResultLesson = (userid: number, lessonid: number, lessonaudioid = 0) =>
+  read<Lesson>('lesson/getresultlesson', { userid, lessonid }, { lessonaudioid })
+
 /** Returns whether the server lets the user open a lesson. A refusal is not shown. */
 export const mayOpenLesson = async (id: number) => !isRefusal(await post('lesson/getlesson', { id }))
 

@@ -1,0 +1,23 @@
+// Permissions on results: the saved records of what a user did in a lesson.
+import type { ServerContext } from '../db/context'
+import { type Caller, refuse } from '../http/endpoint'
+import { isMasterOf } from './classes'
+import { mayPlay } from './lessons'
+import { actsFor } from './users'
+
+/** A user's results are read and deleted by those who act for him, and by the masters of his classes. */
+export const keepsResultsOf = (context: ServerContext, user: Caller, owner: number) =>
+  actsFor(context, user, owner) || isMasterOf(context, user, owner)
+
+/**
+ * Returns the user as whom the caller reads the lesson of somebody's results: himself if he may play it, else their owner.
+ * He gets no other right to that lesson.
+ */
+export function readerOfResults(context: ServerContext, user: Caller, owner: number, lesson: number): Caller {
+  if (!keepsResultsOf(context, user, owner)) refuse('没有权限查看学习记录！')
+  if (mayPlay(context, user, [lesson])) return user
+  const account = context.tables.users.get(owner)
+  const student = account && { ID: account.ID, Role: account.Role, device: 0 }
+  const hasResults = context.tables.results.ids({ Userid: owner, Lessonid: lesson }).length > 0
+  return student && hasResults && mayPlay(context, student, [lesson]) ? student : refuse('没有权限使用该课程！')
+}
