@@ -16,6 +16,8 @@ interface Player {
   current(): Lesson | null
   /** The user whose results are reviewed. Whoever may read these gets their lesson, also one that he may not play. */
   resultsOf?: number
+  /** Returns the lesson to open in place of one that can't be played, if there is one. */
+  passOver?(lessonId: number): number | undefined
   /** Puts the lesson on screen. A promise that it returns is awaited while the media are preloaded. */
   show(lesson: Lesson): unknown
   /** Preloads the lesson's media: pass `load` of the screen's `MediaLoading`. */
@@ -40,9 +42,17 @@ export function useOpenLesson(player: Player) {
   const source = useLessonSource()
 
   const leave = (lessonId: number) => router.push(backRoute(query, lessonId))
-  const loader = useLessonLoader({ load, leave })
+  const loader = useLessonLoader({ load, leave: (lessonId) => goOn(lessonId) || leave(lessonId) })
+
+  /** Opens the lesson after one that can't be played, and returns whether there is one. */
+  function goOn(lessonId: number): boolean {
+    const next = player.passOver?.(lessonId)
+    if (next) loader.open(next)
+    return !!next
+  }
 
   function refuse(message: string, lessonId: number) {
+    if (goOn(lessonId)) return
     notifyError(message)
     void leave(lessonId)
   }
