@@ -60,12 +60,21 @@ function layoutIn(cols: number, pane: Pane, lesson: Lesson, page: Item, answers:
     { ...slots[0], low: lowBox.question, rows: 1, pictures: page.Txtpic && page.Pictype1 ? [questionPicture] : [] },
     { ...slots[1], low: lowBox.answer, rows, pictures: answerPictures },
   ]
-  const heights = boxHeights(boxes, (100 * room) / pane.height)
+  const given = boxHeights(boxes, (100 * room) / pane.height)
   /** A box is as wide as its widest picture, if there is room for it. */
   const widths = boxes.map(({ width, pictures }, i) => {
     const ratios = pictures.map((picture) => (picture.width && picture.height ? picture.width / picture.height : 1))
-    const widest = percent((heights[i]! * pane.height * Math.max(0, ...ratios)) / 100)
+    const widest = percent((given[i]! * pane.height * Math.max(0, ...ratios)) / 100)
     return Math.max(width, Math.min(widest, i ? cellWidth : textWidth))
+  })
+
+  /** In an upright window a box is often far higher than its pictures, and gives up the empty part. */
+  const heights = given.map((each, i) => {
+    const ratios = boxes[i]!.pictures.map((picture) =>
+      picture.width && picture.height ? picture.height / picture.width : Infinity,
+    )
+    const filled = (widths[i]! * pane.width * Math.max(0, ...ratios)) / pane.height
+    return pane.width < pane.height ? Math.min(each, filled) : each
   })
 
   const forPictures = heights.reduce((sum, each, i) => sum + (each * boxes[i]!.rows * pane.height) / 100, 0)
