@@ -14,9 +14,5 @@ export function pagesFor(context: ServerContext, userid: number, lessonid: numbe
  * before other pages are withheld from him, as the drawings are in the order of those that he gets now.
  */
 export function keepDrawnPages(context: ServerContext, { Userid, Lessonid }: { Userid: number; Lessonid: number }) {
-  const { results } = context.tables
-  const older = results.ids({ Userid, Lessonid, Pages: '' })
-  if (!older.length) return
-  const Pages = pagesFor(context, Userid, Lessonid)
-  for (const id of older) results.update(id, { Pages })
+  context.tables.results.updateWhere({ Userid, Lessonid, Pages: '' }, { Pages: pagesFor(context, Userid, Lessonid) })
 }
