@@ -8,6 +8,7 @@ import { randfilename } from '../core/files/randfilename'
 import { notifyError } from '../kit/messages'
 import { windowSize } from '../kit/windowSize'
 import { useFonts, withChosenFont } from '../play/chosenFont'
+import { gridOffset } from './gridOffset'
 import { rotate, withoutAnnotations } from './text'
 
 /** Returns a cell's pixels at zoom 1: five fill the window's height, and in a narrow window four fill a line. */
@@ -30,7 +31,10 @@ export function useDictionary() {
   })
   watch(
     [Ffamily, pvFont],
-    () => (common.top0 = pvFont.value.find(({ Vstring }) => Vstring === Ffamily.value)?.Vinteger ?? common.top0),
+    () => {
+      const font = pvFont.value.find(({ Vstring }) => Vstring === Ffamily.value)
+      if (font) common.top0 = gridOffset(font.Vstring, font.Vinteger)
+    },
     { immediate: true },
   )
 

@@ -36,7 +36,7 @@ export function lessonMenu(
   return [
     ...(player ? [{ label: '播放', icon: IconPlay, run: () => router.push(player) }] : []),
     ...screens.filter((screen) => screen !== design),
-    ...((rules.编辑?.(lesson.Type) ?? true) ? [{ label: '编辑', icon: IconEdit, run: edit }] : []),
+    { label: '编辑', icon: IconEdit, run: edit },
     ...(design ? [design] : []),
     { label: '删除', icon: IconDelete, danger: true, run: remove },
   ]
