@@ -35,8 +35,6 @@ export function lessonstepEndpoints(context: ServerContext): Endpoints {
       const [value, { min, max }] = [settings[field], stepLimits(field)]
       if (value !== undefined && !(Number.isInteger(value) && value >= min && value <= max)) refuse('数值超出了范围！', field)
     }
-    const { Step1, Step2, Step3, Step4, Step5 } = { ...lessonsteps.get(id)!, ...settings }
-    if (!(Step1 || Step2 || Step3 || Step4 || Step5)) refuse('至少选择选择一个环节！', 'steps')
     lessonsteps.update(id, settings)
     return done()
   }
