@@ -35,7 +35,10 @@ const maxProbeSeconds = 20
 /** the transfer functions HLG and PQ */
 const hdrTransfers = ['arib-std-b67', 'smpte2084']
 
-/** Returns a video's or sound's codecs, its size in pixels after rotation, its length in seconds, and its frames. */
+/**
+ * Returns a video's or sound's codecs, its size in pixels after rotation, its length in seconds, and its frames, as far as its
+ * header tells. Browsers record into WebM without a length or a frame rate, which then are 0.
+ */
 export async function probe(file: string, demuxer: string) {
   const args = ['-v', 'error', '-f', demuxer, '-show_entries', probeEntries, '-of', 'json', file]
   const { streams, format } = JSON.parse((await run('ffprobe', args, maxProbeSeconds)).toString()) as ProbeOutput
@@ -54,4 +57,14 @@ export async function probe(file: string, demuxer: string) {
     isHdr: hdrTransfers.includes(video?.color_transfer ?? ''),
   }
   return { codecs, Width, Height, Videolength, Framerate, Frames }
+}
+
+/** Like `probe`, but a video whose header lacks its length or its frames is read through to count them. */
+export async function measureVideo(file: string, demuxer: string) {
+  const facts = await probe(file, demuxer)
+  if (!facts.codecs.video || (facts.Frames && facts.Videolength)) return facts
+  const copying = ['-map', '0:V:0', '-c', 'copy', '-f', 'null', '-']
+  const progress = (await ffmpeg('-progress', 'pipe:1', '-f', demuxer, '-i', file, ...copying)).toString()
+  const last = (key: string) => Number(progress.match(new RegExp(`.*^${key}=(\\d+)`, 'ms'))?.[1] ?? 0)
+  return { ...facts, Frames: last('frame'), Videolength: facts.Videolength || last('out_time_us') / 1e6 }
 }

@@ -3,8 +3,8 @@ import sharp from 'sharp'
 import { mediaKinds } from '../../records/media'
 import { refuse } from '../http/endpoint'
 import { MissingProgram } from '../services/run'
-import { ffmpeg, probe } from './ffmpeg'
-import { isPlayable, makePlayable, refuseAsUnplayable } from './playable'
+import { ffmpeg, measureVideo, probe } from './ffmpeg'
+import { addLength, isPlayable, makePlayable, refuseAsUnplayable } from './playable'
 import { sanitizeSvg } from './svg'
 
 /** What a file is, judged by its content and never by its name. */
@@ -38,7 +38,8 @@ const containers: Container[] = [
     videoExtension: 'mp4',
     soundExtension: 'm4a',
   },
-  { signature: /^.E\xdf\xa3.{4,60}webm/s, demuxer: 'matroska', videoExtension: 'webm', soundExtension: 'webm' },
+  // Chromium records H.264 into Matroska, under the name of WebM.
+  { signature: /^.E\xdf\xa3.{4,60}(webm|matroska)/s, demuxer: 'matroska', videoExtension: 'webm', soundExtension: 'webm' },
   { signature: /^OggS/, demuxer: 'ogg', videoExtension: 'ogg', soundExtension: 'ogg' },
   { signature: /^RIFF....WAVE/s, demuxer: 'wav', soundExtension: 'wav' },
   { signature: /^(ID3|\xff[\xe2-\xe7\xf2-\xf7\xfa-\xff])/, demuxer: 'mp3', soundExtension: 'mp3' },
@@ -142,17 +143,21 @@ async function inspectContainer(file: string, container: Container, header: stri
   const isVideo = Width && videoExtension
   const codecs = isVideo ? probed.codecs : { ...probed.codecs, video: undefined }
   if (!isVideo && !codecs.audio) return undefined
-  if (isPlayable(codecs)) return isVideo ? { Type: mediaKinds.video, extension: videoExtension, Width, Height, demuxer } : sound
-  await makePlayable(file, demuxer, codecs)
-  return inspectFile(file)
+  if (!isPlayable(codecs, demuxer)) {
+    await makePlayable(file, demuxer, codecs)
+    return inspectFile(file)
+  }
+  if (demuxer === 'matroska' && !probed.Videolength) await addLength(file).catch(ignoreUnreadable)
+  return isVideo ? { Type: mediaKinds.video, extension: videoExtension, Width, Height, demuxer } : sound
 }
 
 /** Returns the size of a stored picture or video, and a video's length and frames. */
 export async function measure(file: string) {
   const container = containerOf(await readHeader(file))
   if (container) {
-    const { codecs: _, ...measures } = await probe(file, container.demuxer)
-    return measures
+    const { codecs: _, ...measures } = await measureVideo(file, container.demuxer)
+    const { Frames, Videolength } = measures
+    return { ...measures, Framerate: measures.Framerate || Math.round(Frames / (Videolength || 1)) }
   }
   const { autoOrient } = await sharp(file, sharpLimits).metadata()
   return { Width: autoOrient.width, Height: autoOrient.height, Videolength: 0, Framerate: 0, Frames: 0 }

@@ -23,6 +23,7 @@ test.each([
   ['phone.mov', `${film} -c:v libx265 ${hdr}`, 'mp4', { video: 'h264', audio: 'aac', pixelFormat: 'yuv420p', isHdr: false }],
   ['untagged.mp4', `${film} -c:v libx265 -pix_fmt yuv420p10le -color_trc smpte2084`, 'mp4', { video: 'h264', isHdr: false }],
   ['camera.mov', `${film} -pix_fmt yuv420p -c:a pcm_s16be`, 'mp4', { video: 'h264', audio: 'aac' }],
+  ['chromium.webm', `${film} -c:v libx264 -pix_fmt yuv420p -c:a libopus -f matroska`, 'mp4', { video: 'h264', audio: 'aac' }],
   ['adpcm.wav', `${tone} -c:a adpcm_ms`, 'mp3', { audio: 'mp3' }],
   ['alac.m4a', `${tone} -c:a alac`, 'mp3', { audio: 'mp3' }],
   ['speex.ogg', `${tone} -c:a libspeex`, 'mp3', { audio: 'mp3' }],
@@ -38,6 +39,14 @@ test('what browsers play stays as it is', async () => {
   const before = readFileSync(file)
   expect(await inspectFile(file)).toMatchObject({ extension: 'mp4', Width: 128, Height: 72 })
   expect(readFileSync(file)).toEqual(before)
+})
+
+test.each(['', '-vn '])('a recording without a length gets one %s', async (streams) => {
+  const file = await record('recording.webm', `${film} ${streams}-c:v libvpx -live 1`)
+  const seconds = async () => (await probe(file, 'matroska')).Videolength
+  expect(await seconds()).toBe(0)
+  expect(await inspectFile(file)).toMatchObject({ extension: 'webm' })
+  expect(await seconds()).toBeCloseTo(0.3, 1)
 })
 
 test.each([

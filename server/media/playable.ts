@@ -1,7 +1,7 @@
 import { rename } from 'node:fs/promises'
 import { Refusal, refuse } from '../http/endpoint'
 import { MissingProgram, queues, run } from '../services/run'
-import { type Codecs, ffmpegOptions } from './ffmpeg'
+import { type Codecs, ffmpeg, ffmpegOptions } from './ffmpeg'
 
 /** The codecs that browsers play on every device. HEVC needs hardware that many lack. */
 const playable = {
@@ -9,8 +9,12 @@ const playable = {
   audio: /^(aac|mp3|opus|vorbis|flac|pcm_(u8|s16le|s24le|s32le|f32le))$/,
 }
 const playsVideo = ({ video, pixelFormat }: Codecs) => playable.video.test(`${video} ${pixelFormat}`)
-export const isPlayable = (codecs: Codecs) =>
-  (!codecs.video || playsVideo(codecs)) && (!codecs.audio || playable.audio.test(codecs.audio))
+/** Some browsers record H.264 or plain samples into WebM, which others don't play. */
+const fitsWebm = ({ video = 'vp8', audio = 'opus' }: Codecs) => /^(vp8|vp9|av1) (opus|vorbis)$/.test(`${video} ${audio}`)
+export const isPlayable = (codecs: Codecs, demuxer: string) =>
+  (!codecs.video || playsVideo(codecs)) &&
+  (!codecs.audio || playable.audio.test(codecs.audio)) &&
+  (demuxer !== 'matroska' || fitsWebm(codecs))
 
 export const refuseAsUnplayable = (): never => refuse('浏览器不能播放这种编码的文件，服务器没有安装 ffmpeg，无法转换！')
 
@@ -57,4 +61,11 @@ export async function makePlayable(file: string, demuxer: string, codecs: Codecs
     refuse(`浏览器不能播放这种编码（${[codecs.video, codecs.audio].filter(Boolean).join('、')}），服务器也无法转换！`)
   }
   await rename(converted, file)
+}
+
+/** Gives a WebM file the length and the index that browsers leave out when they record. Players need them to seek. */
+export async function addLength(file: string) {
+  const copy = `${file}.copy`
+  await ffmpeg('-f', 'matroska', '-i', file, '-map', '0:V:0?', '-map', '0:a:0?', '-c', 'copy', '-f', 'webm', copy)
+  await rename(copy, file)
 }

@@ -82,6 +82,6 @@ export function videoChecks({ x, y, width, height, from, to }: Selection, { Widt
     resize: [...size('目标'), ...times('目标'), length('目标', '目标视频长度')],
     overlay: [...size('图片'), inside('图片'), ...times('图片'), length('目标', '时长')],
     sound: [...times(''), length('', '音频长度')],
-    insert: times('目标'),
+    insert: [...times('目标'), [to >= from, '目标结束时间不能小于目标开始时间！', 'to']] as Check[],
   }
 }

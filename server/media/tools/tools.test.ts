@@ -116,6 +116,7 @@ test.each([
   ['videotrans', { from: 6 }, '开始时间不能大于视频长度！'],
   ['addpictovideo', { width0: 160, file: white }, '视频的尺寸已经改变，请重新打开再试！'],
   ['addvideotovideo', { file: white }, '上传文件格式错误！'],
+  ['addvideotovideo', { from: 3, to: 2, file: new Blob([video]) }, '结束时间不能小于开始时间！'],
   ['compresspicture', { format: 'hls' }, '不支持这种格式！'],
   ['compresspicture', { format: 'mp4', width: 91 }, '目标尺寸不能大于原始尺寸！'],
 ])('%s refuses %o and leaves the file', async (name, fields, msg) => {

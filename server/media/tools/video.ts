@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { refuse } from '../../http/endpoint'
 import { execute, queues } from '../../services/run'
-import { ffmpegOptions, probe } from '../ffmpeg'
+import { ffmpegOptions, measureVideo } from '../ffmpeg'
 import { containerOf, readHeader } from '../inspect'
 
 const maxSeconds = 1500
@@ -15,7 +15,7 @@ export async function slowFfmpeg(...args: string[]) {
 /** Returns the facts of a video, and the arguments with which ffmpeg reads it. */
 export async function openVideo(file: string) {
   const { demuxer } = containerOf(await readHeader(file)) ?? refuse('这个文件不是视频！')
-  const facts = await probe(file, demuxer)
+  const facts = await measureVideo(file, demuxer)
   return { ...facts, input: ['-f', demuxer, '-i', file], hasSound: Boolean(facts.codecs.audio) }
 }
 export type Video = Awaited<ReturnType<typeof openVideo>>

@@ -121,9 +121,10 @@ export function videoEditingEndpoints(context: ServerContext): Endpoints {
     return source?.Type === mediaKinds.video ? mediaPath(context.folder, source.Filename) : refuse('请选择视频格式文件！')
   }
 
-  /** Inserts a video at `from`; it ends at `to` at the latest, if that is later. Nothing of the stored video is lost. */
+  /** Inserts a video at `from`, whole if `to` is the same, and otherwise until `to` at the latest. Nothing of the stored video is lost. */
   async function insertVideo(picture: Picture, video: Video, call: EditCall) {
     const { from, to } = wholeNumbers(call.body, ['from', 'to'])
+    if (to < from) refuse('结束时间不能小于开始时间！')
     checkFrameSize(call, video)
     const inserted = await openVideo(await videoToInsert(call))
     const seconds = to > from && to - from < inserted.Videolength ? to - from : undefined
