@@ -139,6 +139,59 @@ test('a second is cut out of a recording and kept as WAV; without it the slot ca
   await expect(page.getByRole('dialog', { name: '语音合成' }).getByRole('button', { name: '停止' })).toBeVisible()
 })
 
+test('a recording is asked for before it is lost, and 确定 waits for its end', async ({ page, signIn, lesson, itemOf }) => {
+  const recorder = page.getByRole('dialog', { name: '录制语音' })
+  const question = page.getByRole('dialog', { name: '提示' })
+  const file = async () => (await itemOf(lesson)).Aufilename
+  const record = async () => {
+    await click(page, '录制')
+    await click(page, '开始录音')
+    await expect(page.getByText('录音时长：1.')).toBeVisible()
+  }
+  await signIn('author', `/#/itemmgmt?lid=${lesson.lid}`)
+  await openSound(page, '小草')
+  await record()
+  await page.evaluate(() => {
+    const button = (name: string) =>
+      [...document.querySelectorAll('button')].findLast(({ ariaLabel, innerText }) => (ariaLabel ?? innerText.trim()) === name)!
+    button('停止录音').click()
+    button('确定').click()
+  })
+  await expect(recorder).toBeHidden()
+  const first = await file()
+  expect(first).toMatch(/\.wav$/)
+
+  // The sound that is there comes back when a new recording is cancelled during the countdown.
+  await click(page, '录制')
+  await click(page, '重新录音')
+  await click(page, '准备……')
+  await expect(page.getByLabel('结束时间（秒）')).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(recorder).toBeHidden()
+
+  await click(page, '录制')
+  await click(page, '重新录音')
+  await expect(page.getByText('录音时长：1.')).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(question).toContainText('录音还没有保存')
+  await page.keyboard.press('Escape')
+  await expect(question).toBeHidden()
+  await click(page, '停止录音')
+  await expect(page.getByLabel('结束时间（秒）')).toBeVisible()
+  await recorder.getByRole('button', { name: '取消' }).click()
+  await question.getByRole('button', { name: '不保存' }).click()
+  await expect(recorder).toBeHidden()
+  expect(await file()).toBe(first)
+
+  await click(page, '录制')
+  await click(page, '重新录音')
+  await expect(page.getByText('录音时长：1.')).toBeVisible()
+  await page.keyboard.press('Escape')
+  await question.getByRole('button', { name: '保存', exact: true }).click()
+  await expect(recorder).toBeHidden()
+  expect(await file()).not.toBe(first)
+})
+
 test('a long song can be cut, although its WAV file would be too large', async ({
   page,
   server,
@@ -157,7 +210,8 @@ test('a long song can be cut, although its WAV file would be too large', async (
   await page.getByLabel('开始时间（秒）').press('Enter')
   await expect(page.getByText('上传音频成功！')).toBeVisible()
   const file = Buffer.from(await (await fetch(server + (await itemOf(lesson)).Aufilename)).arrayBuffer())
-  expect(file.length / 2 / file.readUInt32LE(24)).toBeCloseTo(129, 0)
+  const kbits = 64
+  expect((8 * file.length) / kbits / 1000).toBeCloseTo(129, 0)
 })
 
 test('a lesson file refuses a sound that browsers cannot play', async ({ page, signIn }) => {

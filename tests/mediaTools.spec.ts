@@ -105,6 +105,70 @@ test('a picture lands on a video where it was shown, whatever the scale', async 
   expect([isWhite(50, 85), isWhite(40, 85), isWhite(50, 75)]).toEqual([true, false, false])
 })
 
+/** Records a canvas that is red, lime and blue for a second each, in parts, so that the file has no length. */
+const recordVideo = (page: Page) =>
+  page.evaluate(async () => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 160, height: 90 })
+    const context = canvas.getContext('2d')!
+    const recorder = new MediaRecorder(canvas.captureStream(20), { mimeType: 'video/webm;codecs=vp8' })
+    const parts: Blob[] = []
+    recorder.addEventListener('dataavailable', ({ data }) => parts.push(data))
+    recorder.start(500)
+    const start = performance.now()
+    const colours = ['red', 'lime', 'blue']
+    for (let seconds = 0; seconds < colours.length; seconds = (performance.now() - start) / 1000) {
+      context.fillStyle = colours[Math.floor(seconds)]!
+      context.fillRect(0, 0, canvas.width, canvas.height)
+      await new Promise((resolve) => setTimeout(resolve, 50))
+    }
+    const stopped = new Promise((resolve) => recorder.addEventListener('stop', resolve))
+    recorder.stop()
+    await stopped
+    return [...new Uint8Array(await new Blob(parts).arrayBuffer())]
+  })
+
+test('a video recorded in the browser is cut, gives a frame, and one second of it is inserted', async ({
+  page,
+  openInLibrary,
+  stored,
+  post,
+}) => {
+  await page.goto('/nothing')
+  const recording = Buffer.from(await recordVideo(page))
+  await openInLibrary(recording)
+  const seconds = async () => (await post('administrator', 'pic/getpicinfo', { query: { id: (await stored()).ID } })).Videolength
+  const details = dialog(page, '编辑图片')
+  const openEditor = async () => {
+    await page.getByRole('button', { name: '样本' }).click()
+    await details.getByRole('button', { name: '编辑', exact: true }).click()
+  }
+  expect(await seconds()).toBeCloseTo(3, 0)
+
+  await details.getByRole('button', { name: '压缩' }).click()
+  await page.getByText('图像格式缩略图').click()
+  await page.getByLabel('缩略图截取帧').fill('10')
+  await page.getByRole('combobox', { name: '目标图片格式' }).selectOption('png')
+  await click(page, '开始压缩')
+  await click(page, '确定替换')
+  await expect(details).toBeHidden()
+  expect((await stored()).Filename_0).toMatch(/\.png$/)
+
+  await openEditor()
+  await page.getByLabel('目标结束时间（秒）').first().fill('2')
+  await click(page, '保留目标时间内视频')
+  await click(page, '确定替换')
+  await expect(details).toBeHidden()
+  expect(await seconds()).toBeCloseTo(2, 0.5)
+
+  await openEditor()
+  await page.getByLabel('目标开始时间（秒）').first().fill('1')
+  await page.getByLabel('目标结束时间（秒）').first().fill('2')
+  await choose(page, '嵌入本地视频', picked('录屏.webm', recording))
+  await click(page, '确定替换')
+  await expect(page.getByText('只嵌入了它的前 1 秒')).toBeVisible()
+  expect(await seconds()).toBeCloseTo(3, 0.5)
+})
+
 test('keywords are checked and kept as a template; without a service nothing is drawn', async ({ page, openInLibrary }) => {
   await openInLibrary(await white())
   await click(page, '创建')

@@ -40,6 +40,8 @@ export async function openMicrophone() {
   const chunks: Blob[] = []
   recorder.addEventListener('dataavailable', ({ data }) => chunks.push(data))
   const next = (event: string) => new Promise((resolve) => recorder.addEventListener(event, resolve, { once: true }))
+  // The recorder also stops by itself, when the microphone is unplugged.
+  const stopped = next('stop')
   const recorded = async () => decode(await new Blob(chunks).arrayBuffer(), speechRate)
 
   return {
@@ -56,8 +58,8 @@ export async function openMicrophone() {
       return next('dataavailable').then(recorded)
     },
     stop(): Promise<Sound> {
-      recorder.stop()
-      return next('stop').then(recorded)
+      if (recorder.state !== 'inactive') recorder.stop()
+      return stopped.then(recorded)
     },
     /** Returns the current input level, from 0 to 1. */
     level() {

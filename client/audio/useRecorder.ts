@@ -74,14 +74,15 @@ export function useRecorder({ countdownSeconds = 3, onFailure }: { countdownSeco
   }
   /** Returns what has been recorded so far. */
   const read = () => microphone!.read()
-  /** Ends the recording and returns it. */
-  async function stop(): Promise<Sound> {
+  /** Ends the recording and returns it, or undefined if it was cancelled meanwhile. */
+  async function stop(): Promise<Sound | undefined> {
     state.value = 'ending'
+    const isCurrent = () => state.value === 'ending'
     try {
-      return await microphone!.stop()
+      const recorded = await microphone!.stop()
+      return isCurrent() ? recorded : undefined
     } finally {
-      // A new recording may have been started meanwhile.
-      if (state.value === 'ending') cancel()
+      if (isCurrent()) cancel()
     }
   }
   return proxyRefs({ state, countdown, seconds, level, start, pause, resume, read, stop, cancel })
