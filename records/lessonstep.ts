@@ -62,7 +62,8 @@ export const stepKinds = {
   fillIn: 9,
   sorting: 10,
   relations: 11,
-}
+} as const
+export type StepKind = (typeof stepKinds)[keyof typeof stepKinds]
 
 const { steps, fillIn, sorting, relations } = lessonTypes
 

@@ -1,6 +1,7 @@
 import { computed } from 'vue'
 import { lessonTypes } from '../../records/lesson'
 import { lessonstep, stepKinds, stepsOf } from '../../records/lessonstep'
+import { isOneOf } from '../../records/record'
 import { common } from '../core/common'
 
 /** The designer's step lists number some steps in their own way; every other number is that of `stepKinds`. */
@@ -26,8 +27,8 @@ export function codeOf(step: number, type: number) {
 }
 
 /** Returns whether the step shows all questions at once. */
-export const showsAllQuestions = () => [stepKinds.preview, stepKinds.fillIn, stepKinds.summary].includes(shownStep.value)
+export const showsAllQuestions = () => isOneOf([stepKinds.preview, stepKinds.fillIn, stepKinds.summary], shownStep.value)
 
 /** Returns whether the step shows the answers of a question. */
 export const showsAnswers = () =>
-  [stepKinds.review, stepKinds.test, stepKinds.sorting, stepKinds.relations].includes(shownStep.value)
+  isOneOf([stepKinds.review, stepKinds.test, stepKinds.sorting, stepKinds.relations], shownStep.value)

@@ -1,5 +1,5 @@
 import type { Component } from 'vue'
-import { stepKinds } from '../../records/lessonstep'
+import { type StepKind, stepKinds } from '../../records/lessonstep'
 import ChoiceStep from './steps/ChoiceStep.vue'
 import FillInStep from './steps/FillInStep.vue'
 import LearnStep from './steps/LearnStep.vue'
@@ -11,7 +11,7 @@ import SummaryStep from './steps/SummaryStep.vue'
 import WritingStep from './steps/WritingStep.vue'
 
 /** The component of each learning step; it takes `StepProps`. */
-export const stepViews: Record<number, Component> = {
+export const stepViews: Record<StepKind, Component> = {
   [stepKinds.preview]: PreviewStep,
   [stepKinds.learn]: LearnStep,
   [stepKinds.review]: ChoiceStep,
