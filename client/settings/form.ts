@@ -1,26 +1,21 @@
 import { computed, reactive, toRefs } from 'vue'
 import { pick } from '../../records/record'
-import { readColours, readLines, type templateFields } from '../../records/template'
+import { readColours, readLines } from '../../records/template'
 import { common } from '../core/common'
 import { playSetting } from '../core/playSetting'
 import { activePane, rootWindow, setActivePane, visiblePanes } from '../core/rootWindow'
 import { ask } from '../kit/messages'
 import { reading } from '../reader/engine/reading'
-import { type Effect, fieldsThat } from './rows'
+import { type Effect, fieldsThat, type PlayForm, type Staytime } from './rows'
 import { onPlayer } from './screens'
 
-/** What the rows of the play settings edit. */
-export type PlayForm = Settings &
-  Record<'Lessonaudioid' | 'positionLeft' | 'positionTop', number> &
-  Record<(typeof templateFields.reading)[number], string>
-type Settings = typeof common
-const fieldsOf = (effect: Effect) => fieldsThat(effect) as (keyof Settings)[]
+const fieldsOf = (effect: Effect) => fieldsThat(effect) as (keyof typeof common)[]
 
 const confirmedFields = fieldsOf('confirmed')
 const previewedFields = fieldsOf('previewed')
 
 const readDraft = () => ({
-  ...(pick(common, [...confirmedFields, ...fieldsOf('split'), 'sizeSN']) as Settings),
+  ...(pick(common, [...confirmedFields, ...fieldsOf('split'), 'sizeSN']) as typeof common),
   Lessonaudioid: rootWindow.Lessonaudioid,
 })
 const draft = reactive(readDraft())
@@ -48,12 +43,11 @@ export const form: PlayForm = reactive({
 })
 
 /** Each stay time, with the screen's own value that holds while the time is not set. */
-const ownStaytimes = {
+const ownStaytimes: Record<Staytime, () => number | undefined> = {
   staytiemL: () => rootWindow.Lessonstep?.Staytime,
   staytiemI: () => activePane()?.reader?.staytimes().page,
   staytiemI0: () => activePane()?.reader?.staytimes().element,
 }
-export type Staytime = keyof typeof ownStaytimes
 
 /** Puts the screen's own time on the slider of a stay time that is left at 缺省. */
 function showOwnStaytime(field: Staytime) {

@@ -1,12 +1,20 @@
 import { pageTypes, isPlacedPage } from '../../records/item'
 import { isPageLesson, lessonTypes } from '../../records/lesson'
 import { sysNodes } from '../../records/sys'
+import type { templateFields } from '../../records/template'
+import type { common } from '../core/common'
 import { rootWindow } from '../core/rootWindow'
 import { splitLayout, splitLayouts } from '../core/split'
 import { fieldBuilders } from '../kit/fieldBuilders'
 import type { Field } from '../kit/fields'
-import type { PlayForm, Staytime } from './form'
 import { onDesigner, onDictionary, onExercise, onPlayer, onReader, onScreen, onViewer } from './screens'
+
+/** What the rows edit: the shared settings, the voice, the page's pan in percent, and what templates of reading hold. */
+export type PlayForm = typeof common &
+  Record<'Lessonaudioid' | 'positionLeft' | 'positionTop', number> &
+  Record<(typeof templateFields.reading)[number], string>
+/** The waits that the settings can replace: those of the answer popup, the page and the element. */
+export type Staytime = 'staytiemL' | 'staytiemI' | 'staytiemI0'
 
 /** When a changed setting takes effect. */
 export type Effect =
