@@ -80,7 +80,12 @@ test('links survive a save while a search hides one of them', async ({ page, cre
   const [cat] = created.ids.map(String)
   await editRow(page, '猫')
   await page.getByText('选择从题目').click()
-  for (const title of ['猫尾巴', '小鱼']) await page.getByRole('option', { name: title }).click()
+  for (const title of ['猫尾巴', '小鱼']) {
+    // The keyboards of phones add a blank.
+    await page.getByRole('combobox', { name: '从题目' }).fill(`${title} `)
+    await expect(page.getByRole('option')).toHaveCount(1)
+    await page.getByRole('option', { name: title }).click()
+  }
   await field(page, '题目').click()
   await click(page, '确定')
   await expect(page.getByRole('dialog')).toBeHidden()

@@ -1,5 +1,5 @@
-// A search minds neither capitals nor blanks at its ends, in any script. SQLite's own LIKE and lower() know only A to Z, and a
-// function of ours would take several times as long as GLOB, which accepts alternatives for each character.
+// The rule of `contains` in records/search.ts for SQL. SQLite's own LIKE and lower() know only A to Z, and a function of ours would
+// take several times as long as GLOB, which accepts alternatives for each character.
 
 /** SQLite refuses longer patterns. */
 const maxLength = 1000
@@ -17,6 +17,3 @@ function eitherCase(character: string): string {
 
 /** Returns the pattern of the fields that contain a text: `Title GLOB @title`, with `{ title: containing('apple') }`. */
 export const containing = (typed: string) => `*${[...typed.trim()].slice(0, maxLength).map(eitherCase).join('')}*`
-
-/** Returns whether a text contains what was typed, by the same rule. */
-export const contains = (text: string, typed: string) => text.toUpperCase().includes(typed.trim().toUpperCase())

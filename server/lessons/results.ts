@@ -1,7 +1,7 @@
 import type { Body } from '../../records/record'
 import type { Result } from '../../records/result'
+import { contains } from '../../records/search'
 import type { ServerContext } from '../db/context'
-import { contains } from '../db/textSearch'
 import { authors, type Caller, type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
 import { idsOf, type Keys, number, text } from '../http/values'
 import { heldLessons, mayPlay, mayRemoveLessons } from '../access/lessons'
