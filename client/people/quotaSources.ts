@@ -23,6 +23,7 @@ export function useQuotaSources() {
       label: '资源来源',
       field: 'fromDept',
       as: 'select',
+      clearable: true,
       placeholder: '选择资源来源',
       options: depts.value.map(({ ID, Title }) => ({ Title, value: ID })),
     }),
