@@ -70,7 +70,7 @@ test('on a shared tablet open lesson files wait for their owner', async ({ page,
   await choose(page, '打开', fileOf('春天.vorn', [spring]))
   await page.getByRole('cell', { name: '春天' }).waitFor()
   await click(page, '菜单')
-  await click(page, '退出登录')
+  await Promise.all([page.waitForEvent('load'), click(page, '退出登录')])
   await page.getByRole('banner').getByRole('link', { name: '登录' }).waitFor()
   await logIn('author')
   await openFiles()
