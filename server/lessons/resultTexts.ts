@@ -1,5 +1,8 @@
+import { once } from 'node:events'
 import type { ServerContext } from '../db/context'
-import { readText, storeText } from '../media/privateTexts'
+import { readText } from '../media/privateTexts'
+import { limitConcurrency } from '../services/limitConcurrency'
+import { forkScript } from '../services/workerProcess'
 
 /**
  * Returns what a learning record holds: megabytes of recordings and drawings, which have a file of their own. Records of earlier
@@ -14,19 +17,14 @@ export async function resultOf(context: ServerContext, id: number): Promise<stri
   })
 }
 
-/** Moves what learning records hold from the database into files, one at a time, while the server answers requests. */
-export async function moveResultsToFiles(context: ServerContext) {
-  const { store, tables } = context
-  // Bytes need no decoding, during which requests would wait.
-  const next = `SELECT ID, CAST(ifnull(Result, '') AS BLOB) AS bytes FROM result WHERE Filename = '' AND ID > ? ORDER BY ID LIMIT 1`
-  for (let last = 0; store.db.open;) {
-    const row = store.db.prepare(next).get(last) as { ID: number; bytes: Buffer } | undefined
-    if (!row) return
-    const Filename = await storeText(context, row.bytes)
-    if (!store.db.open) return
-    // The record may have been replaced or deleted meanwhile.
-    tables.results.updateWhere({ ID: row.ID, Filename: '' }, { Filename, Result: '' })
-    store.releaseFiles([Filename])
-    last = row.ID
-  }
-}
+const inTurn = limitConcurrency(1)
+
+/**
+ * Moves what learning records hold from the database into files. A process of its own does it: reading megabytes out of the
+ * database blocks a thread, and a large store takes minutes.
+ */
+export const moveResultsToFiles = ({ tables, folder }: ServerContext) =>
+  inTurn(async () => {
+    if (!tables.results.ids({ Filename: '' }).length) return
+    await once(forkScript(new URL('./resultMover.ts', import.meta.url), [folder]), 'exit')
+  })

@@ -48,7 +48,7 @@ test('records of an earlier version, and those that a lesson file brings, move o
   const file = await call(author, 'lesson/downloadlesson', { body: [lessonid], query: { rst: 1 } })
   expect(file).not.toContain('.private')
   expect(await call(author, 'lesson/uploadlesson', { form: { tid: 0, file: new Blob([file]) } })).toMatchObject({ code: 0 })
-  await expect.poll(textsInDatabase).toEqual(['', ''])
+  await expect.poll(textsInDatabase, { timeout: 30_000 }).toEqual(['', ''])
   const [copy] = results.where({ ID: results.ids({}).slice(-1) })
   const [moved] = await call(author, 'lesson/getresults', { body: { lessonid: copy!.Lessonid } })
   expect(JSON.parse(moved.Result)).toMatchObject([{ sf: `data:audio/wav;base64,${btoa('old')}` }])

@@ -9,6 +9,14 @@ type Reply<Result> = { result: Result } | { refusal: string }
 
 const typeScriptLoader = pathToFileURL(createRequire(import.meta.url).resolve('tsx')).href
 
+/** Runs a script of the server in a process of its own, which doesn't keep the server alive. */
+export function forkScript(script: URL, args: string[] = []): ChildProcess {
+  const started = fork(script, args, { execArgv: ['--import', typeScriptLoader], serialization: 'advanced' })
+  started.unref()
+  started.channel?.unref()
+  return started
+}
+
 /**
  * Returns a function that runs jobs in a worker process, one at a time. The process starts with the first job, and again
  * after it has ended. A job that ends it or outlasts `timeoutSeconds` is refused with the message `failure`.
@@ -18,11 +26,8 @@ export function workerProcess<Job extends object, Result>(script: URL, timeoutSe
   let worker: ChildProcess | undefined
 
   function start() {
-    const started = fork(script, { execArgv: ['--import', typeScriptLoader], serialization: 'advanced' })
-    // An idle worker doesn't keep the server alive, and ends when its channel closes.
-    started.unref()
-    started.channel?.unref()
-    return started.on('error', (error) => console.error(`${failure} ${error.message}`))
+    // An idle worker ends when its channel closes.
+    return forkScript(script).on('error', (error) => console.error(`${failure} ${error.message}`))
   }
 
   const run = (job: Job) =>
