@@ -22,8 +22,12 @@ export function setQuotas({ tables: { users } }: ServerContext, caller: Caller, 
   }
 }
 
-/** Gives what is left of a student's quotas back to his parent. */
-export function returnQuotas({ tables: { users } }: ServerContext, student: Account) {
-  const parent = users.get(student.Pid)
-  for (const quota of quotas) if (parent) users.update(parent.ID, { [quota]: parent[quota] + student[quota] })
+/** Gives what is left of a student's quotas back to his parent, before the student leaves him. */
+export function returnQuotas({ tables: { users } }: ServerContext, { ID, Pid }: Account) {
+  const [student, parent] = [users.get(ID), users.get(Pid)]
+  if (!student || !parent) return
+  for (const quota of quotas) {
+    users.update(Pid, { [quota]: parent[quota] + student[quota] })
+    users.update(ID, { [quota]: 0 })
+  }
 }

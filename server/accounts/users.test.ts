@@ -52,6 +52,13 @@ test('authors hand quotas to their students and take them back, never more than 
   expect(left()).toEqual([15, 0])
 })
 
+test('a student who changes teachers leaves what the former one gave him', async () => {
+  const [former, next] = [users.insert({ Role: roles.author, Aipic: 3 }), users.insert({ Role: roles.author })]
+  const pupil = users.insert({ Role: roles.student, Pid: former, Aipic: 7 })
+  await call(administrator, 'user/updateuser', { query: { id0: pupil }, body: { pid: next, aipic: 7 } })
+  expect([former, next, pupil].map((id) => users.get(id)!.Aipic)).toEqual([10, 0, 0])
+})
+
 test('the chief administrator sets the quotas of authors', async () => {
   const set = (who: typeof author) => call(who, 'user/updateuser', { query: { id0: stranger.ID }, body: { yyhc: 50 } })
   await set(stranger)

@@ -124,6 +124,7 @@ export function userEndpoints(context: ServerContext): Endpoints {
     checkParent(Pid)
     const staysParent = Pid === account.ID || (Pid && users.ids({ Pid: account.ID }).length)
     if (account.Role === roles.administrator || staysParent) refuse('这个用户不能成为学生！', 'Pid')
+    returnQuotas(context, account)
     keepLessons(context, account, () => users.update(account.ID, { Pid, Role: roleByParent(Pid) }))
   }
 
