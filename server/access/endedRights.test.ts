@@ -60,6 +60,9 @@ test('a student who changes teachers keeps his lessons, and the former one can t
   const titles = (who: typeof author) => Promise.all(lessonIDs.map((id) => titleFor(who, id)))
   expect(await titles(student)).toEqual(['春', '春', '春', '春'])
   expect(await titles(stranger)).toEqual([undefined, undefined, undefined, '春'])
+  await call(student, 'lesson/insertresult', { body: { lessonid: given, result: '[]' } })
+  const ofResult = { body: { userid: student.ID, lessonid: given } }
+  expect(await call(stranger, 'lesson/getresultlesson', ofResult)).toMatchObject({ code: 1 })
 
   const rows = selectlessons.ids({ Userid: student.ID })
   expect(await call(author, 'selectlesson/deleteselectlessons', { body: rows })).toMatchObject({ code: 1 })

@@ -1,5 +1,6 @@
 // Permissions on results: the saved records of what a user did in a lesson.
 import type { ServerContext } from '../db/context'
+import type { Account } from '../db/tables'
 import { type Caller, refuse } from '../http/endpoint'
 import { isMasterOf } from './classes'
 import { mayPlay } from './lessons'
@@ -9,6 +10,14 @@ import { actsFor } from './users'
 export const keepsResultsOf = (context: ServerContext, user: Caller, owner: number) =>
   actsFor(context, user, owner) || isMasterOf(context, user, owner)
 
+/** The teacher of a student has no right to the lessons of a former one. A master of one of his classes opens those too. */
+const isClosedTo = (context: ServerContext, user: Caller, student: Account, Lessonid: number) =>
+  student.Pid === user.ID &&
+  !isMasterOf(context, user, student.ID) &&
+  context.tables.selectlessons
+    .where({ Userid: student.ID, Lessonid })
+    .some(({ Giverid }) => ![0, student.ID, student.Pid].includes(Giverid))
+
 /**
  * Returns the user as whom the caller reads the lesson of somebody's results: himself if he may play it, else their owner.
  * He gets no other right to that lesson.
@@ -17,7 +26,8 @@ export function readerOfResults(context: ServerContext, user: Caller, owner: num
   if (!keepsResultsOf(context, user, owner)) refuse('没有权限查看学习记录！')
   if (mayPlay(context, user, [lesson])) return user
   const account = context.tables.users.get(owner)
-  const student = account && { ID: account.ID, Role: account.Role, device: 0 }
   const hasResults = context.tables.results.ids({ Userid: owner, Lessonid: lesson }).length > 0
-  return student && hasResults && mayPlay(context, student, [lesson]) ? student : refuse('没有权限使用该课程！')
+  if (!account || !hasResults || isClosedTo(context, user, account, lesson)) refuse('没有权限使用该课程！')
+  const student = { ID: account.ID, Role: account.Role, device: 0 }
+  return mayPlay(context, student, [lesson]) ? student : refuse('没有权限使用该课程！')
 }
