@@ -255,7 +255,7 @@ test('the oddities of other JSON writers cost no lesson', async ({ page, signIn 
   await expect(page.getByRole('link', { name: '播放' })).toHaveCount(1)
   const { lessons } = await saveOpenLessons(page, '下载学习记录')
   expect(lessons).toMatchObject([
-    { Title: '2026', itemvs: [{ Title: '一' }, { Title: '二' }], results: [{ Result: '{' }] },
+    { Title: '2026', itemvs: [{ Title: '一' }, { Title: '二' }, { Title: '三' }], results: [{ Result: '{' }] },
     { Title: '新课', Type: 99 },
   ])
 })
