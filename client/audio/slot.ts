@@ -19,6 +19,8 @@ export interface SlotSound {
   file: string
   /** The text to synthesise. */
   text: string
+  /** What the sound says, if that is another text. */
+  otherText: string
   /** The text that is underlined during playback. */
   title: string
   /** hundredths of a second by which the reading progress leads the sound */
@@ -41,10 +43,13 @@ export interface SoundOptions {
 /** Returns the sound in one of a record's slots. `ID0` is the ID under which the record is stored. */
 export function soundInSlot(record: SoundFields & { ID0: number }, suffix: Suffix): SlotSound {
   const title = suffix ? record.Content : record.Title
+  const [file, stored] = [record[`Aufilename${suffix}`], record[`Autxt${suffix}`]]
+  const otherText = file && title && stored !== title ? stored : ''
   return {
     id: record[`Auid${suffix}`],
-    file: record[`Aufilename${suffix}`],
-    text: record[`Autxt${suffix}`] || title,
+    file,
+    text: otherText ? title : stored || title,
+    otherText,
     title,
     pointspeed: record.Pointspeed,
     lid: record.Lid,
@@ -53,11 +58,15 @@ export function soundInSlot(record: SoundFields & { ID0: number }, suffix: Suffi
 }
 
 /**
- * Copies one slot from a reloaded record into the form, and leaves the form's other fields alone. A speech text equal to what is
- * read is left empty, so that it follows its changes.
+ * Returns a slot's stored text for a form. A sound keeps the text that it says. Before there is a sound, a text equal to what is
+ * written is left empty, so that it follows its changes.
  */
+export const speechText = (stored: string, file: string, written: string) =>
+  file ? stored || written : stored === written ? '' : stored
+
+/** Copies one slot from a reloaded record into the form, and leaves the form's other fields alone. */
 export function copySoundSlot(form: SoundFields, { Pointspeed, ...record }: SoundFields, suffix: Suffix) {
   const [text, file] = [`Autxt${suffix}`, `Aufilename${suffix}`] as const
-  const read = suffix ? form.Content : form.Title
-  Object.assign(form, { Pointspeed, [text]: record[text] === read ? '' : record[text], [file]: record[file] })
+  const written = suffix ? form.Content : form.Title
+  Object.assign(form, { Pointspeed, [text]: speechText(record[text], record[file], written), [file]: record[file] })
 }

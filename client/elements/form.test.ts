@@ -27,6 +27,8 @@ test('an edited element is saved with all that it had', () => {
   expect(updateBody({ ...form, Static: uses.dynamic }).mid).toBe('')
   const renamed = (Autxt: string) => updateBody({ ...toForm({ ...stored, Autxt }), Title: '夏' }).autxt
   expect(['', '春', '春天'].map(renamed)).toEqual(['夏', '夏', '春天'])
+  const spoken = toForm({ ...stored, Autxt: '春', Aufilename: 'a.mp3' })
+  expect(updateBody({ ...spoken, Title: '夏' }).autxt).toBe('春')
   expect(toForm(element({ Audioids: '{' })).audios).toEqual([])
   for (const key of ['cid', 'cdate', 'picid', 'picfilename', 'pointspeed']) expect(updateBody(form)).not.toHaveProperty(key)
 })

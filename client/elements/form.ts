@@ -1,6 +1,7 @@
 import { answerKinds, displays, type Item0, item0, item0ReplyFields, uses } from '../../records/item0'
 import { type Cue, cuesOf, idsIn } from '../../records/links'
 import { fieldsOf, pick, toBody } from '../../records/record'
+import { speechText } from '../audio/slot'
 import { dependentsOf } from './links'
 import type { ElementContext } from './context'
 
@@ -30,9 +31,8 @@ export function toForm(element: Item0, elements: readonly Item0[] = []): Element
   return {
     ...unchanged,
     ID0: element.ID,
-    // A speech text equal to what is read is left empty, so that it follows its changes.
-    Autxt: element.Autxt === element.Title ? '' : element.Autxt,
-    Autxt0: element.Autxt0 === element.Content ? '' : element.Autxt0,
+    Autxt: speechText(element.Autxt, element.Aufilename, element.Title),
+    Autxt0: speechText(element.Autxt0, element.Aufilename0, element.Content),
     Star0: Number(Star > 0),
     delayStar: Math.abs(Star) - 1,
     Medal0: Number(Medal > 0),

@@ -1,6 +1,7 @@
 import { clamp } from '../../records/clamp'
 import { isFixedPage, type Item, item, itemReplyFields } from '../../records/item'
 import { fieldsOf, pick, toBody } from '../../records/record'
+import { speechText } from '../audio/slot'
 
 /** A page or question as its dialog edits it. `ID` is null until it is created. */
 export type ItemForm = Omit<Item, 'ID'> & {
@@ -31,9 +32,8 @@ export function toForm(row: Item): Omit<ItemForm, 'createitem0'> {
   return {
     ...copy,
     ID0: row.ID,
-    // A speech text equal to what is read is left empty, so that it follows its changes.
-    Autxt: row.Autxt === row.Title ? '' : row.Autxt,
-    Autxt0: row.Autxt0 === row.Content ? '' : row.Autxt0,
+    Autxt: speechText(row.Autxt, row.Aufilename, row.Title),
+    Autxt0: speechText(row.Autxt0, row.Aufilename0, row.Content),
     Bgheight: clamp(row.Bgheight, ...pageHeightRange(row.Bgfixed)),
   }
 }

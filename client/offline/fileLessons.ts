@@ -154,7 +154,9 @@ export const fileLessons: LessonSource = {
     const title = `${common.realName}${new Date().toLocaleString()}离线`
     const reply = await testAudio({ ...spoken, tid: common.offlineautreeID, title })
     if (!reply.url) return refuse(reply.msg ?? '')
-    return { url: await putSound(Number(id), await fetchFile(reply.url), lessonaudioid) }
+    const url = await putSound(Number(id), await fetchFile(reply.url), lessonaudioid)
+    if (!lessonaudioid) await fileLessons.updateAudio({ txt: spoken.txt }, Number(id))
+    return { url }
   }),
   deleteAudio: withReply((id, _, lessonaudioid) => clearSound(id, lessonaudioid)),
   updateAudio: withReply(({ txt, pointspeed }, id) => {
