@@ -8,7 +8,7 @@ import { asksAnswer, isSettled, readable } from './answers'
 import { turnLinkedPanes } from './linkedPanes'
 import { linkOf } from './links'
 import type { Answering } from './answering'
-import { reading } from './reading'
+import { reading, writingOn } from './reading'
 import type { ReaderState } from './state'
 
 export interface AutoplayHost {
@@ -18,6 +18,8 @@ export interface AutoplayHost {
   lessonDone(): void
   /** Opens the film's next or previous lesson. */
   turnFilm(step: 1 | -1): void
+  /** Resolves when the page's videos have been shown to their end. */
+  videosShown(signal: AbortSignal): Promise<void>
   scrollToElement(element: Item0): void
   scrollToTop(): void
 }
@@ -106,8 +108,9 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
     await finishPage(signal)
   }
 
-  /** Waits for the page's stay time, then turns the page while playing. */
+  /** Waits for the page's stay time, then turns the page while playing. One with a place to write on waits for the child. */
   async function finishPage(signal: AbortSignal) {
+    if (state.runItem!.itemvhands?.some((element) => !writingOn(element))) return
     await wait(pageStay(), signal)
     if (state.playing) forword1()
   }
@@ -127,8 +130,9 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
     if (!isPlacedPage(page.Type)) return waitForAnswer(signal)
     await wait(isStart && !page.Aufilename ? 0 : page.Staytime1, signal)
     const first = firstAfter()
-    // A video with cues is watched to its end.
+    // Where nothing is read, a video is watched to its end. One with cues turns the page itself.
     if (!first && state.videoID && !state.videoOver) return
+    if (!first) await host.videosShown(signal)
     await readOn(first, signal)
   }
 
@@ -137,13 +141,17 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
     if (state.playing) narration.begin(finishPage)
   }
 
-  /** Plays the page's answer sound after its last right answer, and then turns the page while playing. */
+  /**
+   * Plays the page's answer sound after its last right answer, and then turns the page while playing. A child has time to see
+   * the stars, which appear `Star - 1` seconds after that answer.
+   */
   function completePage() {
-    const { ID, Aufilename0 } = state.runItem!
+    const { ID, Aufilename0, itemvstars = [] } = state.runItem!
     state.finished.add(ID)
     narration.begin(async (signal) => {
       await effectsOver(signal)
       await speak({ file: Aufilename0, lead: 0 }, { signal, progress: () => undefined })
+      await wait(Math.max(0, ...itemvstars.map(({ Star }) => Star + 1)), signal)
       await finishPage(signal)
     })
   }

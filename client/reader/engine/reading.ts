@@ -47,6 +47,10 @@ export function withChanges(element: Item0): Item0 {
   return changes ? { ...element, ...changes } : element
 }
 
+/** Returns the picture of what was written on a handwriting area, '' if nothing was. */
+export const writingOn = ({ ID, Picfilename }: Pick<Item0, 'ID' | 'Picfilename'>) =>
+  reading.result.find(({ id }) => id === ID)?.pic ?? Picfilename
+
 export const changeElement = (element: Pick<Item0, 'ID'>, fields: Partial<Item0>) =>
   void reading.changed.set(element.ID, { ...reading.changed.get(element.ID), ...fields })
 
