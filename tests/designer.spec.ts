@@ -440,8 +440,20 @@ test('a sound that says the old word is marked, and the new one is offered', asy
   await design({ itemvs: [lessonPage({ elements: [element({ Title: '春', Autxt: '春', Aufilecontent: sound(1) })] })] })
   await word(page, '春').dblclick()
   await page.getByRole('textbox', { name: '题目', exact: true }).fill('夏')
-  await click(page, '标题语音（还是“春”，请重新合成）')
+  await click(page, '确定')
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await page.reload()
+  await word(page, '夏').dblclick()
+  await click(page, '标题语音（说的是“春”）')
   await expect(page.getByRole('textbox', { name: '文字', exact: true })).toHaveValue('夏')
+})
+
+test('an empty background asks for its picture', async ({ page, design }) => {
+  const backdrop = element({ Title: '背景图片', Static: uses.static, Txtpic: displays.picture, Width0: 100, Height0: 141 })
+  await design({ itemvs: [lessonPage({ elements: [backdrop] })] })
+  await click(page, '选择图片')
+  await page.getByRole('dialog').getByRole('button', { name: '图片', exact: true }).click()
+  await expect(page.getByRole('dialog', { name: '编辑图片' })).toBeVisible()
 })
 
 test("a page's background element lies behind its question, and both can be edited", async ({ page, design }) => {

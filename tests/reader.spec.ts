@@ -82,6 +82,26 @@ test('a page is read in its order and at its times, and turns; once stopped, not
   await expect(page.getByText('小鸟')).toBeVisible()
 })
 
+test('a solved page shows its star for a while, and one to write on waits for the child', async ({ page, open }) => {
+  const { run } = await open({
+    itemvs: [
+      lessonPage({
+        Type: pageTypes.choice,
+        ...withSound,
+        elements: [element({ Title: '花', Correct: answerKinds.right }), star()],
+      }),
+      lessonPage({ elements: [element({ Title: '手写', Static: uses.hand })] }),
+      lessonPage({ Title: '第三页' }),
+    ],
+  })
+  await button(page, '播放').click()
+  await page.getByText('花').click()
+  await run(2)
+  await expect(page.getByText('⭐')).toBeVisible()
+  await run(60)
+  await expect(button(page, '手写区')).toBeVisible()
+})
+
 test('a wrong choice forfeits the star of its page alone, and only what was earned is saved', async ({
   page,
   post,

@@ -55,6 +55,10 @@ export const showsText = (context: ElementContext, element: Traits) =>
 export const showsPicture = (context: ElementContext, element: Traits) =>
   element.Static !== uses.hand && displayOf(context, element) > displays.text
 
+/** The element shows a picture that is not chosen yet. */
+export const lacksPicture = ({ Static, Txtpic, Pictype, Pictype1 }: Item0) =>
+  Static !== uses.hand && Txtpic !== displays.text && !Pictype && !Pictype1
+
 /** The element has a picture for its effect face, or beneath its writing area. */
 export const hasSecondPicture = (context: ElementContext, element: Traits) =>
   context.placed && (element.Static === uses.hand || (hasEffect(context, element) && showsPicture(context, element)))

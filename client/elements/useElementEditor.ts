@@ -32,8 +32,10 @@ export interface EditorParams {
   readonly elements: readonly Item0[]
   /** The element to edit. Without it a new one is created. */
   element?: Item0
-  /** A new element follows this one and takes over its settings. Without it, it comes first. */
+  /** A new element follows this one. Without it, it comes first. */
   after?: Item0
+  /** A new element takes over the settings of this one. */
+  model?: Item0
   /** The element being pasted, from any lesson. The new one copies its texts, boxes and media. */
   pasted?: CopiedElement
   /** More elements are queued for editing, so 暂存 goes on to the next. */
@@ -182,12 +184,12 @@ export function useElementEditor(reload: () => unknown) {
 
   async function open(openParams: EditorParams) {
     params.value = openParams
-    const { element, after, pasted, lesson, page } = openParams
+    const { element, after, model, pasted, lesson, page } = openParams
     if (element) loadElement(element)
     else {
       const copied = pasted && pick(pasted, ['Title', 'Content', 'Static', 'Fcolor0', ...boxFieldNames])
       const initial = { Lid: lesson.ID, Pid: page.ID, Seq: seqAfter(after), ...copied }
-      Object.assign(form, formForNew(context.value, initial, pasted ?? after))
+      Object.assign(form, formForNew(context.value, initial, model))
       // The unused box of an answer in a grid says nothing about the page.
       const below = after && isPositioned(context.value, after) ? topBelow(after, pageHeightOf(page)) : undefined
       if (!pasted) form.Top0 = below ?? item0.Top0
