@@ -58,19 +58,22 @@ export class UnreadableFile extends Error {
   }
 }
 
-/** Copying in slices leaves the page responsive, and only one of them in its memory. */
-const sliceBytes = 2 ** 22
-
-/** Copies a chosen file into the browser's own storage. The file itself is only a link to the disk, where it may change or go. */
+/**
+ * Copies a chosen file into the browser's own storage. The file itself is only a link to the disk, where it may change or go.
+ * Fetching it leaves the work to the browser, which keeps large files out of memory.
+ */
 export async function copyFromDisk(file: Blob): Promise<Blob> {
-  const slices: Blob[] = []
+  const url = URL.createObjectURL(file)
   try {
-    for (let from = 0; from < file.size; from += sliceBytes)
-      slices.push(new Blob([await file.slice(from, from + sliceBytes).arrayBuffer()]))
+    const copy = await (await fetch(url)).blob()
+    // A file that is cut short meanwhile gives a short copy, and no error.
+    if (copy.size !== file.size) throw new Error('The file has changed.')
+    return copy
   } catch (failure) {
     throw new UnreadableFile(failure)
+  } finally {
+    URL.revokeObjectURL(url)
   }
-  return new Blob(slices, { type: file.type })
 }
 
 /** A file's name without its extension. */
