@@ -183,7 +183,7 @@ test('a picture becomes a page, whose background is drawn on and shows in its sn
   await expect.poll(() => page.getByRole('dialog').locator('canvas').evaluateAll(hasDarkPixel)).toBe(true)
 })
 
-test('a writing lesson plays from a file, without a way back or a link to share', async ({ page, signIn }) => {
+test('a writing lesson plays from a file and leads back to the list, without a link to share', async ({ page, signIn }) => {
   await signIn('author', '/#/offlinefile')
   await openAndPlay(
     page,
@@ -191,5 +191,7 @@ test('a writing lesson plays from a file, without a way back or a link to share'
   )
   await expect(page.locator('.words p')).toHaveText(['天地'])
   await expect(page.getByRole('button', { name: '播放设置' })).toBeVisible()
-  await expect(page.getByRole('button', { name: /返回|分享链接/ })).toHaveCount(0)
+  await expect(page.getByRole('button', { name: '分享链接' })).toHaveCount(0)
+  await click(page, '返回')
+  await expect(page).toHaveURL(/offlinefile/)
 })
