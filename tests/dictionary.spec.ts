@@ -1,4 +1,5 @@
-import type { Page } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
+import sharp from 'sharp'
 import { expectAccessible } from './accessibility'
 import { click, tile } from './actions'
 import { expect, test } from './start'
@@ -32,6 +33,17 @@ const ink = (page: Page) =>
       canvases.some((canvas) => canvas.getContext('2d')!.getImageData(x! * canvas.width, y! * canvas.height, 1, 1).data[3]),
     ),
   )
+
+/** Returns where the middle of the black character in a cell is, as a fraction of the cell's height. */
+async function middleOf(cell: Locator) {
+  const { data, info } = await sharp(await cell.screenshot())
+    .greyscale()
+    .raw()
+    .toBuffer({ resolveWithObject: true })
+  const isInked = (row: number) => data.subarray(row * info.width, (row + 1) * info.width).some((grey) => grey < 60)
+  const rows = Array.from({ length: info.height }, (_, row) => row).filter(isInked)
+  return (rows[0]! + rows.at(-1)!) / 2 / info.height
+}
 
 test.describe(() => {
   test.use({ withSamples: true })
@@ -92,4 +104,21 @@ test('any text shows plainly, and what is scratched out of a mask becomes writin
 
   await click(page, '整行语音')
   await expect(page.getByRole('dialog', { name: '设置' }).locator('textarea')).toHaveValue('天龘')
+})
+
+test('the same character again begins on a clean pad, and every font stands in the middle of its cell', async ({ page }) => {
+  await page.goto('/#/dict')
+  await click(page, '编')
+  await page.getByPlaceholder('请输入文字').fill('妈妈')
+  await page.keyboard.press('Escape')
+  await click(page, '写')
+  await draw(page, across)
+  await click(page, '下一个字')
+  expect(await ink(page)).toEqual([false, false, false])
+
+  await page.getByRole('tab', { name: '字帖' }).click()
+  for (const font of ['宋体', '黑体', '仿宋']) {
+    await page.getByLabel('选择字体').selectOption(font)
+    await expect.poll(() => middleOf(page.locator('.models .cell').first())).toBeCloseTo(0.5, 1)
+  }
 })

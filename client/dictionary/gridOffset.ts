@@ -10,10 +10,14 @@ const bundled = fontFaces['楷书']!.family
 export function gridOffset(name: string, stored: number): number {
   const face = fontFaces[name]
   if (!face || face.family === bundled || face.grid !== stored) return stored
-  const context = document.createElement('canvas').getContext('2d')!
+  const canvas = document.createElement('canvas')
+  // The language of the page decides which font `serif` is. A canvas follows it only inside the page.
+  document.body.append(canvas)
+  const context = canvas.getContext('2d')!
   context.font = `100px ${face.family}`
   const { fontBoundingBoxAscent, fontBoundingBoxDescent, actualBoundingBoxAscent, actualBoundingBoxDescent } =
-    context.measureText('国')
+    context.measureText('永')
+  canvas.remove()
   /** how far the middles of the line and of the character lie above the baseline, in hundredths of an em */
   const line = (fontBoundingBoxAscent - fontBoundingBoxDescent) / 2
   const character = (actualBoundingBoxAscent - actualBoundingBoxDescent) / 2

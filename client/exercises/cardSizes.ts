@@ -51,8 +51,8 @@ interface Cards {
 const titlesOf = (records: Cards['records'], display: number) =>
   display === displays.picture ? [] : records.map(({ Title }) => withoutBrackets(Title))
 
-/** Returns the font sizes at which groups of cards, with their pictures, share a height. */
-function fit(lesson: Lesson, question: Item | undefined, groups: Cards[], height: number) {
+/** Returns the font sizes at which groups of cards, with their pictures, share a height. None is below `smallest`. */
+function fit(lesson: Lesson, question: Item | undefined, groups: Cards[], height: number, smallest = minSize) {
   const shown = asShown(lesson, question)
   let frames = -gap()
   const blocks = groups.map(({ records, kind, display, width, rows = 1 }) => {
@@ -64,17 +64,17 @@ function fit(lesson: Lesson, question: Item | undefined, groups: Cards[], height
     const size = Math.min(slot.size, newLesson[`Fsize${kind}`])
     return { texts: titlesOf(records, display), size, width, lineHeight, enlargement: slot.size / size || 1 }
   })
-  const sizes = fittedSizes(blocks, height - frames, Math.max(minSize, percent(least.text)))
+  const sizes = fittedSizes(blocks, height - frames, Math.max(smallest, percent(least.text)))
   return sizes.map((size, index) => size * blocks[index]!.enlargement)
 }
 
 /** Returns the columns and the font size of the grid of all questions. It scrolls, so only each card has to fit. */
-export function listLayout(lesson: Lesson) {
+export function listLayout(lesson: Lesson, smallest?: number) {
   const records = lesson.itemvs ?? []
   const titles = titlesOf(records, lesson.Type === lessonTypes.fillIn ? displays.text : lesson.Txtpic)
   const cols = columnsFor(asShown(lesson)[0].Col1, titles)
   const cards = { records, kind: gridSlots.list, display: displays.text, width: cellWidth(cols) }
-  return { cols, size: fit(lesson, undefined, [cards], heightShare.list * stepHeight())[0]! }
+  return { cols, size: fit(lesson, undefined, [cards], heightShare.list * stepHeight(), smallest)[0]! }
 }
 
 export function learnSize(lesson: Lesson, question: Item) {
