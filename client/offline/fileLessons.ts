@@ -78,7 +78,7 @@ export const fileLessons: LessonSource = {
     if (createitem0 && !item.Pid) item.itemvs.push(newCover(item))
     reuseMedia(item, media)
     renumberLesson(lessonOf(item.Lid))
-    return { id: item.ID }
+    return { id: item.ID, copied: !!original }
   }),
   updateItem: withReply((body, id, media) => {
     const item = itemOf(id)

@@ -1,5 +1,7 @@
 import { usedVoiceIDs } from '../../records/copies'
+import { isDone } from '../../records/record'
 import { downloadItem, downloadItem0, uploadItem, uploadItem0 } from '../core/api/lesson'
+import { rootWindow } from '../core/rootWindow'
 import { type Destination, insertCopies } from './copies'
 import { itemsAsJson, readItems } from './lessonFile'
 import { itemOf, lessonOf, refuse, withReply } from './store'
@@ -21,4 +23,10 @@ export async function uploadToOnline(id: number, { Lid, Pid, Seq }: Destination)
   const record = { ...item, lessonaudios: lessonOf(item.Lid).lessonaudios.filter(({ ID }) => used.has(ID)) }
   const file = new File([await itemsAsJson([record])], `item${Pid ? '0' : ''}_${id}.json`, { type: 'application/json' })
   return Pid ? uploadItem0(file, Pid, Seq) : uploadItem(file, Lid, Seq)
+}
+
+/** Copies an element to where the user works from the other side. Returns the copy's ID, or 0 if there is nothing to copy. */
+export async function bringElement(id: number, destination: Destination) {
+  const reply = await (rootWindow.isOffline ? downloadToOffline : uploadToOnline)(id, destination).catch(() => undefined)
+  return reply && isDone(reply) ? Number(reply.msg) : 0
 }

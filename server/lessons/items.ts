@@ -53,7 +53,7 @@ export function itemEndpoints(context: ServerContext): Endpoints {
     if (copied) {
       items.update(copied, form)
       if (form.ID) changeID(copied, form.ID)
-      return done('', { id: form.ID || copied })
+      return done('', { id: form.ID || copied, copied: true })
     }
     const id = newItem(context, user, { ...items.fields({ Pointspeed: query.pointspeed }), ...form, Lid, Pid })
     if (query.createitem0 === 'true' && !Pid) newBackground(context, user, items.get(id)!)

@@ -69,10 +69,10 @@ type Media = { aufilename?: string; aufilename0?: string; picfilename?: string; 
 
 /**
  * With `createitem0` a new page gets an element for its background picture. With `copyof`, the ID of an element of any lesson,
- * the new one has all its media.
+ * the new one has all its media, and the reply says `copied` unless that element is gone.
  */
 export const insertItem = (body: ItemBody, createitem0 = false, media?: Media & { copyof?: number }) =>
-  write('lesson/insertitem', body, {
+  write<{ copied: boolean }>('lesson/insertitem', body, {
     cid: common.userID,
     ...lessonFolders(),
     createitem0,
