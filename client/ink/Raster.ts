@@ -8,10 +8,10 @@ import type { StrokeGroup } from './strokes'
 type Context = OffscreenCanvasRenderingContext2D
 
 /**
- * Paints on a bitmap, in its own pixels. Before each step it awaits `keep` with the area that the step will paint, so that
+ * Paints on a bitmap, in its own pixels. Before each step it awaits `keep` with the areas that the step will paint, so that
  * undo can put it back. It returns false when it has changed nothing.
  */
-export type Draw = (context: Context, keep: (area: Box) => Promise<void>) => unknown
+export type Draw = (context: Context, keep: (...areas: Box[]) => Promise<void>) => unknown
 
 /** The part of a bitmap that a flood fill has changed. */
 export interface Filled {
@@ -25,9 +25,13 @@ export interface Step {
   bytes: number
 }
 
-/** Undo reaches back at least so many steps, and further while they take no more than `maxBytes`. */
+/**
+ * Undo reaches back at least `minSteps`, and further while they take no more than `spareBytes`. Only steps that each change most
+ * of a photograph can reach `maxBytes`. Then there are fewer, or a classroom's computer would run out of memory.
+ */
 const minSteps = 10
-const maxBytes = 64e6
+const spareBytes = 64e6
+const maxBytes = 300e6
 
 /**
  * The pixels under a drawing surface, and the steps that led to them. Changes run one after another, and each gives a new
@@ -102,8 +106,11 @@ export abstract class Raster<Version = unknown> {
   private remember(...steps: Step[]) {
     this.steps.push(...steps)
     let bytes = 0
-    const first = this.steps.findLastIndex((step, i) => (bytes += step.bytes) > maxBytes && i < this.steps.length - minSteps)
-    this.steps.splice(0, first + 1)
+    const tooOld = this.steps.findLastIndex((step, i) => {
+      const age = this.steps.length - i
+      return (bytes += step.bytes) > (age > minSteps ? spareBytes : maxBytes) && age > 1
+    })
+    this.steps.splice(0, tooOld + 1)
   }
 
   /**
@@ -120,8 +127,8 @@ export abstract class Raster<Version = unknown> {
     const steps: Step[] = []
     let count = 0
     context.save()
-    const result = await draw(context, async (area) => {
-      if (count++ || !outlasts) steps.push(await this.keepPixels(context, area))
+    const result = await draw(context, async (...areas) => {
+      if (count++ || !outlasts) steps.push(await this.keepPixels(context, areas))
     })
     context.restore()
     if (result === false) return
@@ -133,9 +140,9 @@ export abstract class Raster<Version = unknown> {
     if (last) this.remember({ ...last, undo: async () => (await undo(), last.undo()) })
   }
 
-  private async keepPixels(context: Context, area: Box): Promise<Step> {
+  private async keepPixels(context: Context, areas: Box[]): Promise<Step> {
     const parts: { pixels: ImageData; left: number; top: number }[] = []
-    const bands = bandsOf(within(area, context.canvas))
+    const bands = areas.flatMap((area) => bandsOf(within(area, context.canvas)))
     for await (const { left, top, width, height } of bands.length > 1 ? inTimeSlices(bands) : bands)
       parts.push({ pixels: context.getImageData(left, top, width, height), left, top })
     const undo = async () => {

@@ -11,7 +11,7 @@ import { createContext, type Size } from './pictures'
 import type { Draw, Raster } from './Raster'
 import { type GuideKind, guidePath } from './shapes'
 import { copyStamp } from './stamps'
-import { type Point, scaleStroke, strokeArea, type StrokeGroup } from './strokes'
+import { type Point, scaleStroke, strokeAreas, type StrokeGroup } from './strokes'
 import { leaveEraser, type Tools } from './tools'
 
 interface Dependencies {
@@ -41,8 +41,7 @@ const drawStrokes =
     }
     for await (const group of inTimeSlices(groups)) {
       const [scaled, nib] = scaleStroke(group, sx, sy)
-      const place = strokeArea(scaled)
-      await keep({ ...place, left: place.left + left, top: place.top + top })
+      await keep(...strokeAreas(scaled).map((place) => ({ ...place, left: place.left + left, top: place.top + top })))
       paintStroke(context, scaled, nib)
       // A canvas defers its painting until it is read, and would then do it all in one long task.
       context.getImageData(0, 0, 1, 1)

@@ -65,6 +65,16 @@ export function strokeArea({ points, maxWidth, dotSize }: StrokeGroup) {
   return areaOf(points, Math.max(maxWidth, dotSize) + gap + 1)
 }
 
+const pointsPerArea = 8
+
+/** Returns boxes that together hold all ink of a stroke. A single one would be nearly the whole page for a long diagonal. */
+export function strokeAreas(group: StrokeGroup) {
+  const count = Math.max(1, Math.ceil((group.points.length - 1) / pointsPerArea))
+  return Array.from({ length: count }, (_, i) =>
+    strokeArea({ ...group, points: group.points.slice(i * pointsPerArea, (i + 1) * pointsPerArea + 1) }),
+  )
+}
+
 export function positionAt({ start, control1, control2, end }: StrokeCurve, t: number): Point {
   const u = 1 - t
   const along = (axis: keyof Point) =>
