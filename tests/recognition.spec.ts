@@ -68,6 +68,8 @@ test('copying is judged by what was written, and the summary shows the writing',
   await write(page, '地', 1)
   await write(page, '一')
   await click(page, '撤销')
+  await click(page, '清空')
+  await click(page, '撤销')
   await expectVerdict(page, '答对了', '文字识别：天地')
   // The question was missed once, so it is asked again.
   await expectVerdict(page, '答对了', '文字识别：天地')
