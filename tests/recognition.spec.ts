@@ -62,6 +62,8 @@ test('copying is judged by what was written, and the summary shows the writing',
   await write(page, '天天')
   await expectVerdict(page, '答错了', '文字识别：天天')
 
+  // Every try begins on a clean pad.
+  await write(page, '天天')
   await page.getByText('橡皮擦').click()
   await write(page, '天', 1)
   await page.getByText('触摸屏').click()
@@ -72,6 +74,7 @@ test('copying is judged by what was written, and the summary shows the writing',
   await click(page, '撤销')
   await expectVerdict(page, '答对了', '文字识别：天地')
   // The question was missed once, so it is asked again.
+  await write(page, '天地')
   await expectVerdict(page, '答对了', '文字识别：天地')
   await expect(page.locator('.score')).toHaveText('2/3')
   await expect(page.getByText('成绩保存成功！')).toBeVisible()
@@ -83,10 +86,10 @@ test('dictation hides the question, and a child whose writing is never recognise
   const lid = await createLesson(post, exercise('龘'))
   await storeSteps(post, lid, { ...noSteps, Step7: 1 })
   await signIn('author', `/#/showlessonreme?lid=${lid}`)
-  await write(page, '人')
   await expect(page.getByText('龘')).toBeHidden()
   for (let attempt = 0; attempt < 3; attempt++) {
     await expect(page.getByRole('button', { name: '下一题' })).toBeHidden()
+    await write(page, '人')
     await expectVerdict(page, '答错了', '文字识别：人')
   }
   await click(page, '下一题')
