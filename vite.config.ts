@@ -24,5 +24,7 @@ export default defineConfig({
       '^/(?!$|[?@~]|__|index\\.html|client/|records/|node_modules/)': `http://127.0.0.1:${process.env.PORT ?? 8080}`,
     },
   },
+  // The preview of a build has everything itself.
+  preview: { proxy: {} },
   test: { include: ['{records,client,server}/**/*.test.ts', 'tests/contract/*.test.ts'], testTimeout: 120_000 },
 })
