@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import { Raster, type Step } from './Raster'
+import { Raster } from './Raster'
 
-/** A raster whose versions are numbers, and whose steps hold what the test says. */
+/** A raster whose versions are numbers, and whose steps hold as much memory as the test says. */
 class Numbers extends Raster<number> {
   version = 0
-  constructor(private held: () => Omit<Step, 'undo'>) {
+  constructor(private bytes: number) {
     super()
   }
   picture = async () => undefined
@@ -14,17 +14,17 @@ class Numbers extends Raster<number> {
   protected show() {}
   protected noteVersion() {
     const { version } = this
-    return () => ({ undo: () => void (this.version = version), ...this.held() })
+    return () => ({ undo: () => void (this.version = version), picture: { countBytes: () => this.bytes } })
   }
 }
 
 test.each([
-  { what: 'small', held: { bytes: 1e6 }, steps: 20 },
-  { what: 'large', held: { bytes: 20e6 }, steps: 10 },
-  { what: 'as large as a photograph', held: { bytes: 48e6 }, steps: 6 },
-  { what: 'enormous', held: { bytes: 1e9 }, steps: 1 },
-])('steps that are $what: $steps of 20 can be undone', async ({ held, steps }) => {
-  const raster = new Numbers(() => ({ ...held }))
+  { what: 'small', bytes: 1e6, steps: 20 },
+  { what: 'large', bytes: 20e6, steps: 10 },
+  { what: 'as large as a photograph', bytes: 48e6, steps: 6 },
+  { what: 'enormous', bytes: 1e9, steps: 1 },
+])('steps that are $what: $steps of 20 can be undone', async ({ bytes, steps }) => {
+  const raster = new Numbers(bytes)
   for (let i = 1; i <= 20; i++) await raster.replace(() => (raster.version = i))
   while (await raster.undo());
   expect(raster.version).toBe(20 - steps)

@@ -1,7 +1,8 @@
 import { onScopeDispose, type Ref, ref, shallowRef, watch } from 'vue'
 import { notifyError } from '../kit/messages'
 import { type Mark, paintScaled } from './paintMarks'
-import type { Drawable, Size } from './pictures'
+import type { Painting } from './Painting'
+import type { Size } from './pictures'
 import type { Raster } from './Raster'
 
 /** Shows a bitmap on a canvas, and over it the marks that are still on their way into it. The picture is stretched to `pictureSize`. */
@@ -11,7 +12,7 @@ export function useBitmapView(
   size: () => Size,
   pictureSize = size,
 ) {
-  const picture = shallowRef<Drawable>()
+  const picture = shallowRef<Size & { draw: Awaited<ReturnType<Painting['painter']>> }>()
   const pending = new Set<Mark>()
   /** A canvas takes its memory only once there is something to show. */
   const isUsed = ref(false)
@@ -36,7 +37,7 @@ export function useBitmapView(
     if (shown)
       paint((context) => {
         context.imageSmoothingQuality = needsMipmaps && !isFirst ? 'medium' : 'low'
-        context.drawImage(shown, 0, 0, pictureSize().width, pictureSize().height)
+        shown.draw(context, pictureSize())
       })
     pending.forEach(paint)
   }
@@ -49,13 +50,16 @@ export function useBitmapView(
   }
   onScopeDispose(() => cancelAnimationFrame(frame))
 
+  async function load() {
+    const loaded = await bitmap.picture()
+    return loaded && { width: loaded.width, height: loaded.height, draw: await loaded.painter() }
+  }
   watch(
     () => bitmap.version,
     async (version) => {
-      const loaded = await bitmap.picture().catch(() => void notifyError('笔迹图片加载失败！'))
+      const loaded = await load().catch(() => void notifyError('笔迹图片加载失败！'))
       if (version !== bitmap.version) return
       picture.value = loaded
-      // It may be the same canvas, painted on.
       invalidate()
     },
     { immediate: true },

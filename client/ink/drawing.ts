@@ -1,10 +1,11 @@
-import { inTimeSlices } from '../core/timeSlices'
 import type { Box } from '../kit/box'
 import { notifyError, notifySuccess } from '../kit/messages'
 import type { BitmapView } from './bitmapView'
 import { toColour, toRgba } from './floodFill'
+import { inWorker } from './inWorker'
 import { noStampMessage, type Overlay } from './overlay'
-import { inBox, type Mark, paintFigure, paintScaled, turnedArea } from './paintMarks'
+import { inBox, type Mark, paintFigure, turnedArea } from './paintMarks'
+import type { Painting } from './Painting'
 import { paintStroke } from './paintStrokes'
 import type PenPad from './PenPad.vue'
 import { createContext, type Size } from './pictures'
@@ -30,21 +31,23 @@ interface Dependencies {
 
 /** Returns the drawing of strokes that were written at `size`, at the resolution of the bitmap. Each is a step. */
 const drawStrokes =
-  (groups: StrokeGroup[], size: Size, area?: Box): Draw =>
-  async (context, keep) => {
-    const [sx, sy] = [context.canvas.width / size.width, context.canvas.height / size.height]
-    const [left, top] = [(area?.left ?? 0) * sx, (area?.top ?? 0) * sy]
-    if (area) {
-      context.translate(left, top)
-      context.rect(0, 0, area.width * sx, area.height * sy)
-      context.clip()
-    }
-    for await (const group of inTimeSlices(groups)) {
+  (groups: StrokeGroup[], size: Size, area: Box = { left: 0, top: 0, ...size }): Draw =>
+  async (picture, paint) => {
+    const [sx, sy] = [picture.width / size.width, picture.height / size.height]
+    const [left, top] = [area.left * sx, area.top * sy]
+    for (const group of groups) {
       const [scaled, nib] = scaleStroke(group, sx, sy)
-      await keep(...strokeAreas(scaled).map((place) => ({ ...place, left: place.left + left, top: place.top + top })))
-      paintStroke(context, scaled, nib)
-      // A canvas defers its painting until it is read, and would then do it all in one long task.
-      context.getImageData(0, 0, 1, 1)
+      const places = strokeAreas(scaled).map((place) => ({ ...place, left: place.left + left, top: place.top + top }))
+      await paint(
+        (context) => {
+          context.translate(left, top)
+          context.beginPath()
+          context.rect(0, 0, area.width * sx, area.height * sy)
+          context.clip()
+          paintStroke(context, scaled, { ...nib })
+        },
+        ...places,
+      )
     }
   }
 
@@ -95,10 +98,13 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
   /** Puts a mark into the bitmap. It paints only inside `area`. The screen shows it at once, until `hide` takes it away. */
   async function burn(mark: Mark, area: Box, hide = view.show(mark)) {
     const { width, height } = size()
-    const isDone = await change(async (context, keep) => {
-      const [sx, sy] = [context.canvas.width / width, context.canvas.height / height]
-      await keep({ left: area.left * sx, top: area.top * sy, width: area.width * sx, height: area.height * sy })
-      paintScaled(context, { width, height }, mark)
+    const isDone = await change((picture, paint) => {
+      const [sx, sy] = [picture.width / width, picture.height / height]
+      const scaled: Mark = (context) => {
+        context.scale(sx, sy)
+        mark(context)
+      }
+      return paint(scaled, { left: area.left * sx, top: area.top * sy, width: area.width * sx, height: area.height * sy })
     })
     hide()
     return isDone
@@ -141,9 +147,17 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
     change,
     fillBox,
     hasStrokes: () => waitingStrokes().length > 0,
-    /** Paints the pad's strokes on another canvas that stands for the surface, and leaves them on the pad. */
-    copyStrokes: (context: OffscreenCanvasRenderingContext2D) =>
-      drawStrokes(waitingStrokes(), size(), padArea())(context, async () => undefined),
+    /** Returns another picture that stands for the surface, with the pad's strokes. They stay on the pad. */
+    async withStrokes(picture: Painting) {
+      await drawStrokes(
+        waitingStrokes(),
+        size(),
+        padArea(),
+      )(picture, async (...mark) => {
+        picture = await picture.paint(...mark)
+      })
+      return picture
+    },
     dropStrokes: () => pad()?.clearSignature(),
     leaveEraser: () => leaveEraser(tools),
 
@@ -160,7 +174,7 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
     /** Returns the cached version, for a host whose cache outlasts the surface. */
     async cache(): Promise<unknown> {
       void merge()
-      undoPic = await bitmap.keep()
+      undoPic = await bitmap.settled()
       notifySuccess('图片已缓存，需要的时候可恢复！')
       return undoPic
     },
@@ -175,22 +189,20 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
       const { lineColor, colordist } = tools
       if (!lineColor) return notifySuccess('请选择填充颜色！')
       let hide: (() => void) | undefined
-      await change(async (context, keep) => {
-        const { canvas } = context
-        const filled = await bitmap.fill(canvas, ...pixelAt(point, canvas), toRgba(lineColor), colordist)
+      await change(async (picture, paint) => {
+        const filled = await inWorker('fill', picture, ...pixelAt(point, picture), toRgba(lineColor), colordist)
         if (!filled) return false
         const { left, top, width, height } = filled.area
         const paste: Mark = (target) => {
           target.clearRect(left, top, width, height)
           target.drawImage(filled.picture, left, top)
         }
-        await keep(filled.area)
-        paste(context)
-        // The result is shown before it is encoded, which takes longer than the fill.
+        // The result is shown before it is stored, which takes longer than the fill.
         hide = view.show((target) => {
-          target.scale(size().width / canvas.width, size().height / canvas.height)
+          target.scale(size().width / picture.width, size().height / picture.height)
           paste(target)
         })
+        await paint(paste, filled.area)
         return true
       })
       hide?.()
@@ -201,7 +213,8 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
       if (!picture) return
       const [x, y] = pixelAt(point, picture)
       const pixel = createContext({ width: 1, height: 1 })
-      pixel.drawImage(picture, -x, -y)
+      pixel.translate(-x, -y)
+      ;(await picture.painter())(pixel, picture)
       tools.lineColor = toColour(pixel.getImageData(0, 0, 1, 1).data)
     },
 

@@ -12,6 +12,7 @@ import {
   strokeArea,
   type StrokeCurve,
   type StrokeGroup,
+  transformBox,
 } from './strokes'
 
 export type Context = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
@@ -23,11 +24,15 @@ export type Context = CanvasRenderingContext2D | OffscreenCanvasRenderingContext
 export function paintCoat(context: Context, colour: string, area: Box, paint: (context: Context, colour: string) => void) {
   const [opaque, opacity] = splitOpacity(colour)
   if (opacity === 1) return paint(context, colour)
-  const { a, b, c, d } = context.getTransform()
-  const [kx, ky] = [Math.hypot(a, b), Math.hypot(c, d)]
+  const toCanvas = context.getTransform()
+  const [kx, ky] = [Math.hypot(toCanvas.a, toCanvas.b), Math.hypot(toCanvas.c, toCanvas.d)]
+  const { width, height } = context.canvas
+  const seen = transformBox({ left: 0, top: 0, width, height }, toCanvas.inverse())
   // Whole pixels, or the coat would be blurred.
-  const [left, top] = [Math.floor(area.left * kx), Math.floor(area.top * ky)]
-  const [right, bottom] = [Math.ceil((area.left + area.width) * kx), Math.ceil((area.top + area.height) * ky)]
+  const [left, top] = [Math.max(area.left, seen.left) * kx, Math.max(area.top, seen.top) * ky].map(Math.floor) as [number, number]
+  const right = Math.ceil(Math.min(area.left + area.width, seen.left + seen.width) * kx)
+  const bottom = Math.ceil(Math.min(area.top + area.height, seen.top + seen.height) * ky)
+  if (right <= left || bottom <= top) return
   const coat = createContext({ width: right - left, height: bottom - top })
   coat.setTransform(kx, 0, 0, ky, -left, -top)
   paint(coat, opaque)

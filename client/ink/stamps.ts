@@ -1,6 +1,8 @@
 import { fontFamily } from '../../records/fonts'
 import type { Box } from '../kit/box'
+import { inWorker } from './inWorker'
 import type { LineStyle } from './paintMarks'
+import { type Painting, toMatrix } from './Painting'
 import { createContext, type Drawable, loadPicture, type Size } from './pictures'
 import { previewDashes } from './shapes'
 
@@ -52,16 +54,16 @@ export function svgStamp(source: string, { lineColor, lineWidth, linetype }: Lin
 }
 
 /** Returns the part of a picture under a box, upright and at the picture's density. The picture is shown at `size`. */
-export function copyStamp(picture: Drawable, size: Size, { left, top, width, height, angle = 0 }: Box) {
+export function copyStamp(picture: Painting, size: Size, { left, top, width, height, angle = 0 }: Box) {
   const [kx, ky] = [picture.width / size.width, picture.height / size.height]
-  const context = createContext({ width: width * kx, height: height * ky })
-  context.scale(context.canvas.width / width, context.canvas.height / height)
-  context.translate(width / 2, height / 2)
-  context.rotate((-angle * Math.PI) / 180)
-  context.drawImage(picture, -left - width / 2, -top - height / 2, size.width, size.height)
-  // A canvas defers its painting until it is read, and the picture may have changed by then.
-  context.getImageData(0, 0, 1, 1)
-  return context.canvas
+  const stamp = { width: Math.max(1, Math.round(width * kx)), height: Math.max(1, Math.round(height * ky)) }
+  const matrix = new DOMMatrix()
+    .scale(stamp.width / width, stamp.height / height)
+    .translate(width / 2, height / 2)
+    .rotate(-angle)
+    .translate(-left - width / 2, -top - height / 2)
+    .scale(1 / kx, 1 / ky)
+  return inWorker('transform', picture, stamp, toMatrix(matrix))
 }
 
 export function blurStamp(stamp: Drawable) {

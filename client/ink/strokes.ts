@@ -59,6 +59,12 @@ export function areaOf(points: Point[], margin: number): Box {
   return { left: left - margin, top: top - margin, width: right - left + 2 * margin, height: bottom - top + 2 * margin }
 }
 
+/** Returns the box that holds another one after a transform. */
+export function transformBox({ left, top, width, height }: Box, matrix: DOMMatrix): Box {
+  const corners = [left, left + width].flatMap((x) => [top, top + height].map((y) => matrix.transformPoint({ x, y })))
+  return areaOf(corners, 0)
+}
+
 /** Returns a box that holds all ink of a stroke. Between two points a curve swings out by less than the longest gap. */
 export function strokeArea({ points, maxWidth, dotSize }: StrokeGroup) {
   const gap = points.reduce((longest, point, i) => Math.max(longest, distance(point, points[i - 1] ?? point)), 0)

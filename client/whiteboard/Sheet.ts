@@ -1,22 +1,26 @@
 import { markRaw, ref, shallowRef } from 'vue'
-import { copyPicture } from '../ink/bands'
-import { createContext, type Drawable, loadPicture, type Size } from '../ink/pictures'
-import { type Draw, type Filled, Raster } from '../ink/Raster'
+import { stretch } from '../ink/inWorker'
+import { Painting } from '../ink/Painting'
+import { loadPicture, type Size } from '../ink/pictures'
+import { type Draw, Raster } from '../ink/Raster'
 import { atOrigin, composition, covers, defaultSize, extentOf, sameSize } from './geometry'
-import { inWorker } from './inWorker'
 
 /** A state of the picture: its pixels, unless it has none yet, and the size at which they are shown. */
 export interface SheetVersion {
-  load?: () => Promise<Drawable>
+  load?: () => Promise<Painting>
   size: Size
 }
 
 /** Returns a loader that loads a picture once, and again after a failure. `onLoad` gets the picture before any caller. */
-export function loaderOf(url: string, onLoad?: (picture: Drawable) => void) {
-  let loading: Promise<Drawable> | undefined
+export function loaderOf(url: string, onLoad?: (picture: Painting) => void) {
+  let loading: Promise<Painting> | undefined
   return () =>
     (loading ??= loadPicture(url).then(
-      (picture) => (onLoad?.(picture), picture),
+      (loaded) => {
+        const picture = new Painting(loaded, loaded)
+        onLoad?.(picture)
+        return picture
+      },
       (error: unknown) => {
         loading = undefined
         throw error
@@ -24,7 +28,7 @@ export function loaderOf(url: string, onLoad?: (picture: Drawable) => void) {
     ))
 }
 
-export const versionOf = (picture: Drawable, size: Size): SheetVersion => ({ load: async () => picture, size })
+export const versionOf = (picture: Painting, size: Size): SheetVersion => ({ load: async () => picture, size })
 
 /**
  * What the whiteboard works on: a picture, and over it the board, the rectangle that takes the pen. Lengths are pixels on
@@ -86,16 +90,16 @@ export class Sheet extends Raster<SheetVersion> {
     return this.version.load === this.stored
   }
 
-  /** Returns the picture, or if it doesn't reach as far as the board or has too few pixels, a canvas with it that does. */
-  private async compose(scale: number): Promise<Drawable> {
+  /** Returns the picture, or if it doesn't reach as far as the board or has too few pixels, one that does. */
+  private async compose(scale: number): Promise<Painting> {
     let picture = await this.picture()
     const pixels = composition(picture, this.size, this.extent, Math.max(this.density, scale))
-    if (!picture) return createContext(pixels.canvas).canvas
+    if (!picture) return new Painting(pixels.canvas)
     if (!sameSize(picture, pixels.picture)) {
-      const { width, height } = pixels.picture
-      picture = await inWorker('transform', picture, pixels.picture, [width / picture.width, 0, 0, height / picture.height, 0, 0])
+      const stretched = await stretch(picture, pixels.picture)
+      picture = new Painting(stretched, stretched)
     }
-    return sameSize(picture, pixels.canvas) ? picture : (await copyPicture(picture, pixels.canvas)).canvas
+    return sameSize(picture, pixels.canvas) ? picture : picture.extend(pixels.canvas)
   }
 
   read() {
@@ -111,16 +115,16 @@ export class Sheet extends Raster<SheetVersion> {
       })
       const [before, extent] = [this.size, this.extent]
       // A size that was chosen meanwhile stays.
-      const show = (canvas: OffscreenCanvas) => this.show(canvas, this.size === before ? extent : this.size)
+      const show = (picture: Painting) => this.show(picture, this.size === before ? extent : this.size)
       await this.paint(draw, await this.compose(scale), show)
     })
   }
 
-  protected show(canvas: OffscreenCanvas, size = this.size) {
-    this.version = versionOf(canvas, size)
+  protected show(picture: Painting, size = this.size) {
+    this.version = versionOf(picture, size)
   }
 
-  protected noteVersion(picture?: Drawable) {
+  protected noteVersion(picture?: Painting) {
     const [{ load, size }, board] = [this.version, { ...this.board.value }]
     return () => {
       const resizes = !sameSize(size, this.size)
@@ -130,19 +134,10 @@ export class Sheet extends Raster<SheetVersion> {
           this.version = { load, size: resizes ? size : this.size }
           if (resizes) this.board.value = { ...board }
         },
-        bytes: picture ? 4 * picture.width * picture.height : 0,
+        picture,
       }
     }
   }
-
-  /** Changes paint on the picture, so what is kept becomes one that they copy. */
-  override keep = () =>
-    this.enqueue(async () => {
-      const [picture, { isStored }] = [await this.picture(), this]
-      if (picture instanceof OffscreenCanvas) this.version = versionOf(await createImageBitmap(picture), this.size)
-      if (isStored) this.setStored()
-      return this.version
-    })
 
   /** Pads the picture with transparent pixels as far as the board reaches. */
   async extend() {
@@ -155,13 +150,9 @@ export class Sheet extends Raster<SheetVersion> {
     const { load, size } = this.version
     if (!load) return this.version
     const blank = load().then(
-      (picture) => createContext(picture).canvas,
-      () => createContext(size).canvas,
+      (picture) => new Painting(picture),
+      () => new Painting(size),
     )
     return { load: () => blank, size }
-  }
-
-  override fill(...[ground, ...place]: Parameters<Raster['fill']>): Promise<Filled | undefined> {
-    return inWorker('fill', ground, ...place)
   }
 }

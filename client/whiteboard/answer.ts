@@ -2,11 +2,12 @@ import { ref, watch } from 'vue'
 import { toDataUrl } from '../core/files/content'
 import type { AnswerOpening } from '../core/whiteboard'
 import type { Drawing } from '../ink/drawing'
-import { createContext, loadPicture } from '../ink/pictures'
+import { stretch, toFile } from '../ink/inWorker'
+import { Painting } from '../ink/Painting'
+import { loadPicture } from '../ink/pictures'
 import { notifyError } from '../kit/messages'
 import { maxUploadBytes, pickPicture } from '../kit/pickFiles'
-import { composition } from './geometry'
-import { toFile } from './inWorker'
+import { atOrigin, composition } from './geometry'
 import { reportUpload } from './reportUpload'
 import type { Sheet } from './Sheet'
 import type { Workspace } from './workspace'
@@ -28,11 +29,15 @@ export function createAnswer(sheet: Sheet, { url, underlay: firstUnderlay, write
     const ground = await loadPicture(underlay.value).catch(() => notifyError('背景图片加载失败！'))
     if (!ground) return
     await sheet.settled()
-    const context = createContext(composition(ground, sheet.size, sheet.size).canvas)
-    for (const layer of [ground, holdsEarlierAnswer ? undefined : await sheet.picture()])
-      if (layer) context.drawImage(layer, 0, 0, context.canvas.width, context.canvas.height)
-    await drawing.copyStrokes(context)
-    const file = await toFile(context.canvas, { maxBytes: maxUploadBytes() })
+    let merged = new Painting(composition(ground, sheet.size, sheet.size).canvas)
+    const whole = atOrigin(merged)
+    merged = await merged.paint((context) => context.drawImage(ground, 0, 0, merged.width, merged.height), whole)
+    const picture = holdsEarlierAnswer ? undefined : await sheet.picture()
+    if (picture) {
+      const layer = await stretch(picture, merged)
+      merged = await merged.paint((context) => context.drawImage(layer, 0, 0), whole)
+    }
+    const file = await toFile(await drawing.withStrokes(merged), { maxBytes: maxUploadBytes() })
     if (!(await reportUpload(owner!.save(file)))) return
     underlay.value = await toDataUrl(file)
     drawing.dropStrokes()

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { contentBox, refineBoard } from './edges'
+import { contentBox, refineBoard } from '../ink/edges'
 import { composition, firstSize, fitToWrite } from './geometry'
 
 const size = (width: number, height: number) => ({ width, height })

@@ -1,11 +1,12 @@
 import { saveFile } from '../core/files/saveFile'
 import type { Drawing } from '../ink/drawing'
+import { inWorker, toFile } from '../ink/inWorker'
+import { type Matrix, Painting } from '../ink/Painting'
 import { type Drawable, loadPicture, type Size } from '../ink/pictures'
+import type { Encoding } from '../ink/pixelWorker'
 import { notifyError, notifyInfo, notifySuccess, notifyWarning } from '../kit/messages'
 import { captureScreen, printPicture } from './device'
 import { atOrigin, firstSize, scaleBox, scaleSize } from './geometry'
-import { inWorker, toFile } from './inWorker'
-import type { Encoding, Matrix } from './pixelWorker'
 import { type Sheet, versionOf } from './Sheet'
 
 /** Returns the commands on the picture as a whole. Each first merges the pad's strokes. `room` is the largest drawing area. */
@@ -26,12 +27,12 @@ export function pictureCommands(sheet: Sheet, drawing: Drawing, room: () => Size
     return picture && toFile(picture, encoding)
   }
 
-  const atFirstSize = (picture: Drawable) => versionOf(picture, firstSize(picture, room()))
+  const atFirstSize = (picture: Painting) => versionOf(picture, firstSize(picture, room()))
 
   async function takePicture(picture: Drawable) {
     await drawing.merge()
     await sheet.replace(() => {
-      sheet.version = atFirstSize(picture)
+      sheet.version = atFirstSize(new Painting(picture, picture))
       sheet.board.value = atOrigin(sheet.size)
     })
   }
@@ -39,8 +40,7 @@ export function pictureCommands(sheet: Sheet, drawing: Drawing, room: () => Size
   async function transform(failure: string, plan: (picture: Size) => [Size, Matrix]) {
     const picture = await merged(failure)
     if (!picture) return
-    const changed = atFirstSize(await inWorker('transform', picture, ...plan(scaleSize(picture, 1))))
-    await sheet.replace(() => sheet.setPicture(changed))
+    await sheet.replace(() => sheet.setPicture(atFirstSize(picture.transform(...plan(picture)))))
   }
   const flipFailure = '图片加载失败，无法进行翻转！'
 
@@ -95,7 +95,7 @@ export function pictureCommands(sheet: Sheet, drawing: Drawing, room: () => Size
       const { left, top, ...size } = scaleBox(board, picture.width / sheet.extent.width, picture.height / sheet.extent.height)
       const cut = await inWorker('transform', picture, size, [1, 0, 0, 1, -left, -top])
       await sheet.replace(() => {
-        sheet.version = versionOf(cut, scaleSize(board, 1))
+        sheet.version = versionOf(new Painting(cut, cut), scaleSize(board, 1))
         sheet.board.value = atOrigin(board)
       })
     },

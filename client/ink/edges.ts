@@ -1,4 +1,4 @@
-import type { Size } from '../ink/pictures'
+import type { Size } from './pictures'
 import type { Box } from '../kit/box'
 
 export type Pixels = Pick<ImageData, 'data' | 'width' | 'height'>
