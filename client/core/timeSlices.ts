@@ -10,9 +10,11 @@ export const nextTask = () =>
     port2.postMessage(null)
   })
 
+/** Short loops that follow one another share a slice. */
+let sliceEnd = 0
+
 /** Yields the items for a loop that would otherwise freeze the page, and lets the page react before and between them. */
 export async function* inTimeSlices<Item>(items: Iterable<Item>) {
-  let sliceEnd = 0
   for (const item of items) {
     if (performance.now() > sliceEnd) {
       await nextTask()

@@ -16,7 +16,7 @@ export interface Shared extends Size {
 }
 
 /** The first touch of new memory is slow: a tile takes a millisecond, and a photograph at once would freeze the page. */
-const tileSize = 256
+const tileSize = 128
 
 interface Tile {
   left: number
@@ -71,11 +71,14 @@ export class Painting implements Size {
     for await (const { key, left, top } of inTimeSlices(this.tilesAt(areas))) {
       const context = createContext({ width: tileSize, height: tileSize })
       const before = tiles.get(key)
+      // It spares the canvas clearing its memory first.
+      context.globalCompositeOperation = 'copy'
       if (before) context.drawImage(before.canvas, 0, 0)
       else if (base) context.drawImage(base, -left, -top, base.width, base.height)
       context.setTransform(new DOMMatrix([1, 0, 0, 1, -left, -top]).multiply(this.turn.inverse()))
       context.rect(0, 0, this.width, this.height)
       context.clip()
+      context.globalCompositeOperation = 'source-over'
       mark(context)
       // A canvas defers its painting until it is read, and would then do it all in one long task.
       context.getImageData(0, 0, 1, 1)

@@ -5,6 +5,9 @@ import type { Painting } from './Painting'
 import type { Size } from './pictures'
 import type { Raster } from './Raster'
 
+/** Making the mipmaps of a photograph takes longer than a frame, so the page first reacts to its user, in milliseconds. */
+const mipmapDelay = 200
+
 /** Shows a bitmap on a canvas, and over it the marks that are still on their way into it. The picture is stretched to `pictureSize`. */
 export function useBitmapView(
   canvas: Readonly<Ref<HTMLCanvasElement | null>>,
@@ -16,27 +19,37 @@ export function useBitmapView(
   const pending = new Set<Mark>()
   /** A canvas takes its memory only once there is something to show. */
   const isUsed = ref(false)
+  let hasMipmaps = false
 
   function paint(mark: Mark) {
     if (!isUsed.value) repaint()
     if (canvas.value) paintScaled(canvas.value.getContext('2d')!, size(), mark)
   }
 
+  /** Makes the canvas empty, and as large as it is on screen. */
+  function clear() {
+    const { width, height } = size()
+    const pixels = { width: Math.floor(width * devicePixelRatio), height: Math.floor(height * devicePixelRatio) }
+    isUsed.value = true
+    // New memory is slow to touch, so the canvas keeps its own.
+    if (canvas.value!.width !== pixels.width || canvas.value!.height !== pixels.height) Object.assign(canvas.value!, pixels)
+    paint((context) => context.clearRect(0, 0, width, height))
+  }
+
   function repaint() {
     if (!canvas.value) return
-    const [{ width, height }, shown, isFirst] = [size(), picture.value, !isUsed.value]
-    isUsed.value = true
-    const pixels = { width: Math.floor(width * devicePixelRatio), height: Math.floor(height * devicePixelRatio) }
-    // New memory is slow to touch, so the canvas keeps its own.
-    if (canvas.value.width === pixels.width && canvas.value.height === pixels.height)
-      paint((context) => context.clearRect(0, 0, width, height))
-    else Object.assign(canvas.value, pixels)
+    clear()
+    const shown = picture.value
     // Thin lines break up when a picture is shrunk to less than half without mipmaps. A photograph is shown before it has them.
     const needsMipmaps = !!shown && shown.width > 2 * canvas.value.width
-    if (needsMipmaps && isFirst) invalidate()
+    if (needsMipmaps && !hasMipmaps)
+      setTimeout(() => {
+        hasMipmaps = true
+        invalidate()
+      }, mipmapDelay)
     if (shown)
       paint((context) => {
-        context.imageSmoothingQuality = needsMipmaps && !isFirst ? 'medium' : 'low'
+        context.imageSmoothingQuality = needsMipmaps && hasMipmaps ? 'medium' : 'low'
         shown.draw(context, pictureSize())
       })
     pending.forEach(paint)
@@ -59,6 +72,8 @@ export function useBitmapView(
     async (version) => {
       const loaded = await load().catch(() => void notifyError('笔迹图片加载失败！'))
       if (version !== bitmap.version) return
+      // Taking the memory and painting on it within one frame would hold the page up.
+      if (loaded && canvas.value && !isUsed.value) clear()
       picture.value = loaded
       invalidate()
     },

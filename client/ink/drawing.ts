@@ -193,9 +193,10 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
         const filled = await inWorker('fill', picture, ...pixelAt(point, picture), toRgba(lineColor), colordist)
         if (!filled) return false
         const { left, top, width, height } = filled.area
+        const place = [left, top, width, height] as const
         const paste: Mark = (target) => {
-          target.clearRect(left, top, width, height)
-          target.drawImage(filled.picture, left, top)
+          target.clearRect(...place)
+          target.drawImage(filled.picture, ...place, ...place)
         }
         // The result is shown before it is stored, which takes longer than the fill.
         hide = view.show((target) => {

@@ -37,10 +37,13 @@ const jobs = {
   /** Resizes, turns or crops a picture onto a canvas of `size`. */
   transform: (picture: Context, size: Size, matrix: Matrix) => paint(picture, size, matrix).canvas.transferToImageBitmap(),
 
-  async fill(picture: Context, x: number, y: number, colour: Rgba, tolerance: number) {
+  /** Returns the picture with the flood fill from a pixel, and the area that this has changed. */
+  fill(picture: Context, x: number, y: number, colour: Rgba, tolerance: number) {
     const image = pixelsOf(picture)
     const area = floodFill(image, x, y, colour, tolerance)
-    return area && { area, picture: await createImageBitmap(image, area.left, area.top, area.width, area.height) }
+    if (!area) return undefined
+    picture.putImageData(image, 0, 0, area.left, area.top, area.width, area.height)
+    return { area, picture: picture.canvas.transferToImageBitmap() }
   },
 
   refineBoard: (picture: Context, shown: Size, board: Box, inwards: boolean) =>
