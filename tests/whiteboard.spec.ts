@@ -64,13 +64,13 @@ const expectInk = (page: Page, on: Spot[], off: Spot[] = []) =>
     )
     .toEqual([...on.map(() => true), ...off.map(() => false)])
 
-const yellow = (height = 500) => plainPng(800, height, '#ffe9a8')
+const yellow = ({ width, height } = { width: 800, height: 500 }) => plainPng(width, height, '#ffe9a8')
 
 /** Opens the picture of a lesson's element on the whiteboard, from the page designer. */
-const editPicture = test.extend<{ height: number; stored(): Promise<string> }>({
-  height: [500, { option: true }],
-  stored: async ({ page, post, signIn, height }, use) => {
-    const Picfilecontent = `data:image/png;base64,${(await yellow(height)).toString('base64')}`
+const editPicture = test.extend<{ size: { width: number; height: number }; stored(): Promise<string> }>({
+  size: [{ width: 800, height: 500 }, { option: true }],
+  stored: async ({ page, post, signIn, size }, use) => {
+    const Picfilecontent = `data:image/png;base64,${(await yellow(size)).toString('base64')}`
     const id = await createLesson(post, {
       itemvs: [lessonPage({ elements: [element({ Title: '春', Txtpic: 1, Picfilecontent })] })],
     })
@@ -110,7 +110,7 @@ editPicture('a picture shown at half its size is saved at its own, and the lesso
   await expect(page.locator('.design-page img')).toHaveAttribute('src', await stored())
 })
 
-editPicture.extend({ height: 800 })(
+editPicture.extend({ size: { width: 800, height: 800 } })(
   'a picture that fails to load is neither overwritten nor distorted',
   async ({ page, stored }) => {
     const before = await stored()
@@ -133,6 +133,32 @@ editPicture.extend({ height: 800 })(
     await page.keyboard.press('Escape')
     await press(page, '放弃')
     await expect(board(page)).toBeHidden()
+  },
+)
+
+editPicture.extend({ size: { width: 4000, height: 3000 } })(
+  'eleven steps on a photograph can be taken back, and then nothing is left to save',
+  async ({ page, stored }) => {
+    const before = await stored()
+    await edit(page)
+    await drag(page, [100, 100], [300, 300])
+    await tab(page, '调整')
+    const shape = async () => {
+      const { width, height } = (await page.locator('.sheet-view').boundingBox())!
+      return width > height ? 'wide' : 'tall'
+    }
+    for (let turn = 1; turn <= 10; turn++) {
+      await press(page, '旋转图片')
+      await expect.poll(shape).toBe(turn % 2 ? 'tall' : 'wide')
+    }
+    await tab(page, '写画')
+    for (let turn = 9; turn >= 0; turn--) {
+      await press(page, '撤销')
+      await expect.poll(shape).toBe(turn % 2 ? 'tall' : 'wide')
+    }
+    await press(page, '撤销')
+    await close(page)
+    expect(await stored()).toBe(before)
   },
 )
 
