@@ -53,7 +53,7 @@ test('a lesson file is designed without the server, and saved with its media', a
   const [grass, flower] = lesson!.itemvs[0]!.itemvs
   expect([grass!.Title, flower!.Title]).toEqual(['小草', '小花开了'])
   expect(grass!.Aufilecontent).toBe(sound(1))
-  expect(lesson!.itemvs.slice(1).map(({ Picfilecontent }) => Picfilecontent)).toEqual([picture('二'), picture('二')])
+  expect(lesson!.itemvs.slice(1).map(({ Picfilecontent }) => Picfilecontent)).toEqual([picture('二'), ''])
   await expect(page.getByText('尝试连接服务器时发生错误')).toHaveCount(0)
 })
 

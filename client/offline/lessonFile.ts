@@ -1,28 +1,13 @@
 import { lessonTypes } from '../../records/lesson'
 import { isOneOf } from '../../records/record'
-import { withChildren } from '../../records/copies'
-import { type FileItem, type FileLesson, itemFiles, lessonFiles, restoreTypes } from '../../records/lessonFile'
+import { type FileItem, type FileLesson, restoreTypes } from '../../records/lessonFile'
 import type { Lessonaudio } from '../../records/media'
 import { inTimeSlices } from '../core/timeSlices'
 import { assignNewIDs, completeItem, completeLesson, renewVoices } from './copies'
 import { pack } from './pack'
-import { isOnServer } from './replies'
+import { fillReferences } from './sharedPictures'
 import { refuse } from './store'
 import { unpack } from './unpack'
-
-/** Fills the slots that refer to a picture of the same lesson: they name its file, which is embedded only once. */
-function fillReferences(lesson: FileLesson) {
-  const items = withChildren(lesson.itemvs).map((item) => [item, itemFiles] as const)
-  const slots = [[lesson, lessonFiles] as const, ...items].flatMap(([record, files]) =>
-    Object.entries(files).map(([name, content]) => ({ record: record as unknown as Record<string, string>, name, content })),
-  )
-  const embedded = new Map(
-    slots.flatMap(({ record, name, content }) => (record[content] ? [[record[name], record[content]]] : [])),
-  )
-  for (const { record, name, content } of slots)
-    if (!record[content] && isOnServer(record[name])) record[content] = embedded.get(record[name]) ?? ''
-  return lesson
-}
 
 /** Returns the lessons of a lesson file. */
 export function readLessons(file: Blob): Promise<FileLesson[]> {
@@ -44,7 +29,7 @@ export function readLessons(file: Blob): Promise<FileLesson[]> {
       const pages = (lesson.itemvs ?? []).map((page) => completed.get(page) ?? completeItem(page))
       const [newIDs, voiceIDs] = [new Map<number, number>(), renewVoices(lesson)]
       for await (const page of inTimeSlices(pages)) for (const pair of assignNewIDs([page], voiceIDs)) newIDs.set(...pair)
-      complete.push(fillReferences(completeLesson(lesson, pages, newIDs)))
+      complete.push(await fillReferences(completeLesson(lesson, pages, newIDs)))
     }
     return complete
   }

@@ -28,6 +28,7 @@ const maxDescribed = 5
 
 /** Returns the words by which a user finds the media with the given object URLs. */
 export function describeMedia(records: readonly object[], urls: readonly string[]) {
+  if (!urls.length) return ''
   const places = records.flatMap((record) => [...objectUrlsIn(record)]).filter(({ url }) => urls.includes(url))
   // A picture and its preview have the same words.
   const described = [...new Set(places.map(describeMedium))]

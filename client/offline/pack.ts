@@ -10,14 +10,21 @@ type Tree = { itemvs: readonly Tree[] }
 /** The JSON goes to the worker in parts of about this many characters. */
 const partLength = 2 ** 20
 
-/** Yields the JSON of a list of lessons or items, one record at a time. `lineStart` begins each line of the list itself. */
-function* jsonOf(records: readonly Tree[], indent: string, lineStart = indent && '\n'): Generator<string> {
+/** Returns a function that gives what is stored of each record in a tree. */
+type Slimming = () => (record: object) => object
+
+/**
+ * Yields the JSON of a list of lessons or items, one record at a time. `slim` is called for each tree in the list. `lineStart`
+ * begins each line of the list itself.
+ */
+function* jsonOf(records: readonly Tree[], indent: string, slim: Slimming, lineStart = indent && '\n'): Generator<string> {
   const recordLine = lineStart + indent
   yield '['
   for (const [i, { itemvs, ...fields }] of records.entries()) {
-    const json = JSON.stringify({ ...fields, itemvs: [] }, null, indent).replaceAll('\n', recordLine)
+    const stored = slim()
+    const json = JSON.stringify({ ...stored(fields), itemvs: [] }, null, indent).replaceAll('\n', recordLine)
     yield `${i ? ',' : ''}${recordLine}${json.slice(0, json.lastIndexOf('[]'))}`
-    yield* jsonOf(itemvs, indent, recordLine + indent)
+    yield* jsonOf(itemvs, indent, () => stored, recordLine + indent)
     yield `${recordLine}}`
   }
   yield records.length ? `${lineStart}]` : ']'
@@ -27,10 +34,10 @@ function* jsonOf(records: readonly Tree[], indent: string, lineStart = indent &&
  * Returns a gzipped file of lessons or items, with their media embedded. Media that can't be read are left out, and
  * `unreadable` tells the user which ones.
  */
-export async function pack(records: readonly Tree[], indent = '') {
+export async function pack(records: readonly Tree[], indent = '', slim: Slimming = () => (record) => record) {
   const parts: Blob[] = []
   let part = ''
-  for await (const text of inTimeSlices(jsonOf(records, indent))) {
+  for await (const text of inTimeSlices(jsonOf(records, indent, slim))) {
     part += text
     if (part.length < partLength) continue
     parts.push(new Blob([part]))
