@@ -495,6 +495,50 @@ test('a lesson plays by itself to its end, and each question waits for its last 
   await expect(button(page, '播放')).toBeVisible()
 })
 
+test('two voices never speak at once: an early answer ends its question, and a star waits until all is said', async ({
+  page,
+  post,
+  open,
+}) => {
+  const spoken = { ...withSound, Aufilecontent0: sound(0.1) }
+  const praise = element({ Title: '⭐', Static: uses.star, Star: 1, Aufilecontent0: sound(0.1) })
+  const { run, heard } = await open({
+    ...(await uploadSoundEffects(post)),
+    itemvs: [
+      lessonPage({
+        ...withSound,
+        Type: pageTypes.free,
+        Content: '开,飞',
+        elements: [spokenElement('花【?】了', { Content: '开', ...spoken })],
+      }),
+      lessonPage({
+        ...spoken,
+        Title: '哪是花？',
+        Type: pageTypes.choice,
+        elements: [spokenElement('桃花', { Correct: answerKinds.right }), praise],
+      }),
+    ],
+  })
+  await page.getByText('花?了').click()
+  await run(0.6)
+  await expect(page.locator('.spoken')).not.toBeEmpty()
+  await page.getByRole('dialog').getByRole('button', { name: '开', exact: true }).click()
+  await expect(page.getByText('花开了')).toBeVisible()
+  await expect(page.locator('.spoken')).toBeEmpty()
+  await run(5)
+
+  await button(page, '下一页').click()
+  await run(5)
+  await page.getByText('桃花').click()
+  await run(10)
+  const [verdict, ...voices] = (await heard()).slice(-4)
+  expect(voices.map(([seconds, name]) => [Math.floor(seconds - verdict![0]), name])).toEqual([
+    [1, '桃花'],
+    [2, '哪是花？！'],
+    [3, '⭐！'],
+  ])
+})
+
 test('on a phone held sideways the keys leave the answer in sight, and two taps on 确定 turn no page', async ({
   page,
   post,

@@ -1,8 +1,7 @@
 import type { Item } from '../../records/item'
 import type { Item0 } from '../../records/item0'
-import { common } from '../core/common'
 import { type AnswerQuestion, fillBlank, isRight, shortNumber, withoutBrackets } from '../play/blank'
-import { playEffect } from '../play/narration'
+import { playAnswer } from '../play/narration'
 import type { Exercise, Filling } from './exercise'
 import { playVerdict } from './narrator'
 import { sentencePopup } from './popups'
@@ -49,7 +48,7 @@ export function showFilling(
 ) {
   const { isRight } = filling
   if (record.Audiocf !== 0) playVerdict(lesson, isRight)
-  if (isRight) playEffect(record.Aufilename0, common.volume)
+  if (isRight) playAnswer(record.Aufilename0)
   const sentence = sentencePopup(record, filledTitle(record, filling))
   const looks = { isRight, question, withKeyboard: true, isFilled: true }
   return showItem({ ...sentence, ...looks, staySeconds: settings.Staytime }, signal)

@@ -89,6 +89,22 @@ export function playEffect(file: string, volume = common.volumee, rate = common.
   effect.play().catch(forget)
 }
 
+/**
+ * Plays the sentence that a right answer completes. A child may answer while its question is still being read; that ends then,
+ * since nobody understands two voices at once.
+ */
+export function playAnswer(file: string) {
+  if (!file) return
+  audio.pause()
+  audio.dispatchEvent(new Event('ended'))
+  playEffect(file, common.volume)
+}
+
+/** Resolves when nobody is speaking on the shared audio element. */
+export async function speechOver(signal: AbortSignal) {
+  while (!audio.paused && !audio.error) await wait(0.1, signal)
+}
+
 /** Resolves when the sound effects are over, and after ten seconds at the latest: one may never arrive. */
 export async function effectsOver(signal: AbortSignal) {
   for (let tries = 0; effects.size && tries < 100; tries++) await wait(0.1, signal)

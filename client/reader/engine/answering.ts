@@ -3,7 +3,7 @@ import { answerKinds, type Item0 } from '../../../records/item0'
 import { playStates } from '../../../records/playback'
 import { common } from '../../core/common'
 import { type AnswerQuestion, answerKind, fillBlank, isRight, shortNumber } from '../../play/blank'
-import { playEffect } from '../../play/narration'
+import { playAnswer, playEffect } from '../../play/narration'
 import { asksAnswer, beingAnswered, choicesFor, getCorrectAno, matchesByClick } from './answers'
 import type { Matching } from './matching'
 import type { ReaderState } from './state'
@@ -74,7 +74,7 @@ export function createAnswering(state: ReaderState, { host, matching, setSMeffec
 
   function acceptRightAnswer(element: Item0) {
     const { Type } = state.runItem!
-    playEffect(element.Aufilename0, common.volume)
+    playAnswer(element.Aufilename0)
     setSMeffect(element.ID)
     if (Type === pageTypes.free) matching.match(element, 'answered')
     if (Type === pageTypes.relation && !state.items0.length) completePage()

@@ -152,6 +152,7 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
       await effectsOver(signal)
       await speak({ file: Aufilename0, lead: 0 }, { signal, progress: () => undefined })
       await wait(Math.max(0, ...itemvstars.map(({ Star }) => Star + 1)), signal)
+      await effectsOver(signal)
       await finishPage(signal)
     })
   }

@@ -1,4 +1,5 @@
 import type { Item0 } from '../../../records/item0'
+import { speechOver } from '../../play/narration'
 import { withoutFound } from '../../play/ordering'
 import { useTask, wait } from '../../play/task'
 import { reading } from './reading'
@@ -26,7 +27,10 @@ export function useStars(state: ReaderState, trigger: (element: Item0) => void) 
     if (!reading.getstars.includes(state.runItem!.ID)) state.showstar = starStates.forfeited
   }
 
-  /** The star counts at once. Its elements are triggered a second after they appear, or after the star hides them. */
+  /**
+   * The star counts at once. Its elements are triggered a second after they appear, or after the star hides them, but never
+   * while somebody is speaking.
+   */
   function earnStar() {
     const { ID, itemvstars = [] } = state.runItem!
     if (!reading.getstars.includes(ID)) {
@@ -43,6 +47,7 @@ export function useStars(state: ReaderState, trigger: (element: Item0) => void) 
           .filter(({ Star }) => Star)
           .map(async (star) => {
             await wait(star.Star > 0 ? star.Star + 1 : 1, signal)
+            await speechOver(signal)
             trigger(star)
           }),
       ),
@@ -59,6 +64,7 @@ export function useStars(state: ReaderState, trigger: (element: Item0) => void) 
     })
     medalTriggers.begin(async (signal) => {
       await wait(2, signal)
+      await speechOver(signal)
       itemvmedals.filter(({ Medal }) => Math.abs(Medal) === reading.getstars.length).forEach(trigger)
     })
   }
