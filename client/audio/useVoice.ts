@@ -5,7 +5,7 @@ import { getAudioset, updateAudioset } from '../core/api/au'
 import { deleteLessonvoiceid, getLessonvoiceids } from '../core/api/lesson'
 import { getVoiceList } from '../core/api/sys'
 import { common } from '../core/common'
-import { notifyError } from '../kit/messages'
+import { notifyError, notifyResult } from '../kit/messages'
 import { settingsBody, applyVoice, toForm, voiceFields } from './voices'
 
 /** The user's speech synthesis settings, and the voices that a lesson already uses. */
@@ -55,10 +55,7 @@ export function useVoice() {
       return false
     }
     const reply = await updateAudioset({ ...body(), ...extra, lid, voiceid: voice.value?.ID }, form.ID)
-    if (!isDone(reply)) {
-      notifyError('更新失败！')
-      return false
-    }
+    if (!isDone(reply)) return notifyResult(reply, '更新')
     savedSnapshot = JSON.stringify(body())
     if (voice.value && lid && !isUsed(voice.value.ID)) voiceids.value.push(voice.value.ID)
     return true
@@ -67,8 +64,9 @@ export function useVoice() {
   /** Removes the chosen voice from those that the lesson uses. */
   async function forget() {
     const { ID } = voice.value!
-    if (isDone(await deleteLessonvoiceid(lid, ID))) voiceids.value = voiceids.value.filter((id) => id !== ID)
-    else notifyError('清除失败！')
+    const reply = await deleteLessonvoiceid(lid, ID)
+    if (isDone(reply)) voiceids.value = voiceids.value.filter((id) => id !== ID)
+    else notifyResult(reply, '清除')
   }
 
   const choose = () => voice.value && applyVoice(form, voice.value)

@@ -6,7 +6,7 @@ import { withoutSpinner } from '../core/api/http'
 import { useLessonSource } from '../core/lessonSource'
 import { rootWindow } from '../core/rootWindow'
 import { keepLayouts, layoutRows, layouts, withLayout } from '../elements/layouts'
-import { notifyError } from '../kit/messages'
+import { notifyResult } from '../kit/messages'
 import type { Face } from '../play/styles'
 
 /** Holds the lesson being designed as it is stored, its current page and the selection, and saves what is moved. */
@@ -88,7 +88,7 @@ export function useDesign(lid: number, itemid: number) {
     if (isStored) keepLayouts(pages.value.flatMap(elementsOf), sent)
     // They go with the next save.
     else for (const id of sent.keys()) moved.add(id)
-    if (reply && !isStored) notifyError('更新失败！')
+    if (reply && !isStored) notifyResult(reply, '更新')
     return isStored
   }
   let writing = false
