@@ -10,7 +10,8 @@ export interface Import {
   createsLessons?: boolean
   /** The browser renders the pages, not the server, so resolution and picture use are fixed. */
   rendersLocally?: boolean
-  upload(settings: ImportSettings): Promise<ServerReply>
+  /** `made` counts the lessons that exist although a later one failed. */
+  upload(settings: ImportSettings): Promise<ServerReply & { made?: number }>
 }
 
 interface ImportSettings {
