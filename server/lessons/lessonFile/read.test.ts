@@ -65,7 +65,7 @@ test('a file from another JSON writer arrives whole: media, second voice, sound 
       Vtfilecontent: subtitles.replace('; charset=utf-8', ''),
       audios: [{ Lessonaudioid: copy.lessonaudios[0].ID, Aufilecontent: sound(1) }],
     },
-    { Static: 9 },
+    { Static: 9, Picfilename: '', Picfilename1: '' },
   ])
   const played = await call(author, 'lesson/getlesson', { body: { id } })
   expect(played.itemvs).toMatchObject([{ itemvs: [], itemvstatics: [{}] }])

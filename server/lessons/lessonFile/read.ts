@@ -43,10 +43,12 @@ export async function readLessonFile<T>(
     const saveRecords = (storedFiles: StoredFile[]) => {
       for (const [i, medium] of files.entries()) {
         stored.set(medium.placeholder, storedFiles[i]!)
-        // References to a picture of the same lesson name its file, which is embedded only once.
-        if (medium.field.startsWith('Pic'))
-          stored.set(medium.records.at(-1)![medium.field.replace('content', 'name')], storedFiles[i]!)
-        else if (storedFiles[i]!.Type === mediaKinds.picture) refuse(`${describeMedium(medium)}：上传文件格式错误！`)
+        const name = medium.records.at(-1)![medium.field.replace('content', 'name')]
+        if (medium.field.startsWith('Pic')) {
+          // References to a picture of the same lesson name its file, which is embedded only once. Without a name it would fill
+          // every empty slot.
+          if (name) stored.set(name, storedFiles[i]!)
+        } else if (storedFiles[i]!.Type === mediaKinds.picture) refuse(`${describeMedium(medium)}：上传文件格式错误！`)
       }
       return save(records, stored)
     }
