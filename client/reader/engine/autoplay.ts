@@ -254,7 +254,11 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
       state.repeatL--
       playLesson()
     } else if (common.filmlist) host.turnFilm(1)
-    else common.stay = playStates.paused
+    else {
+      // The child may have ended it in the middle of a sentence.
+      narration.stop()
+      common.stay = playStates.paused
+    }
   }
 
   /** Reads an element that was clicked or stepped to, and while playing those after it. */
