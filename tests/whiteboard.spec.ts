@@ -229,6 +229,48 @@ test.extend({ hasTouch: true })('undo takes back a finger\'s strokes and the box
   }
 })
 
+test.extend({ deviceScaleFactor: 2 })('a sharp screen shows a turned drawing as large as before', async ({ page, signIn }) => {
+  await signIn('author')
+  await press(page, '白板')
+  await drag(page, [50, 50], [350, 50])
+  await press(page, '直线')
+  await tab(page, '调整')
+  const { width } = (await page.locator('.sheet-view').boundingBox())!
+  await press(page, '上下翻转')
+  await expectInk(page, [[200, 200]], [[200, 50]])
+  await expect(page.locator('.sheet-view')).toHaveCSS('width', `${width}px`)
+})
+
+test('a long scribble on a photograph is painted in seconds, and moves nothing around it', async ({ page, signIn }) => {
+  await signIn('author')
+  await press(page, '白板')
+  const lines = Array.from({ length: 40 }, (_, i) => `<path d="M${100 * i},0 V3000" stroke="#000" stroke-width="9"/>`).join('')
+  const svg = Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" width="4000" height="3000">${lines}</svg>`)
+  await choose(page, '上传', { name: '线.png', mimeType: 'image/png', buffer: await sharp(svg).png().toBuffer() })
+  await expect(page.locator('.sheet-view')).not.toHaveCSS('width', '400px')
+  await page.getByText('手写板', { exact: true }).click()
+  const { x, y } = (await page.locator('.sheet-view').boundingBox())!
+  await page.mouse.move(x + 20, y + 20)
+  await page.mouse.down()
+  for (let i = 0; i < 50; i++) await page.mouse.move(x + (i % 2 ? 20 : 500), y + 20 + 8 * i, { steps: 20 })
+  await page.mouse.up()
+  await press(page, '直线')
+  // Right of the ink, where it was painted over, the lines are the same as below.
+  await expect
+    .poll(() =>
+      page.locator('.sheet-view').evaluate((sheet) => {
+        const [bitmap, pad] = [...sheet.querySelectorAll('canvas')].map((canvas) => canvas.getContext('2d')!)
+        const row = (left: number, top: number) => bitmap!.getImageData(left, top, 200, 1).data.join()
+        return {
+          waits: pad!.getImageData(100, 200, 200, 200).data.some(Boolean),
+          hasInk: row(100, 200) !== row(100, 600),
+          keepsLines: row(510, 200) === row(510, 600),
+        }
+      }),
+    )
+    .toEqual({ waits: false, hasInk: true, keepsLines: true })
+})
+
 // prettier-ignore
 test('another picture asks for the drawing, can be taken back, and is stored only with 保存', async ({ page, post, signIn }) => {
   await signIn('author')

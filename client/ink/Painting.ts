@@ -17,6 +17,9 @@ export interface Shared extends Size {
 
 /** The first touch of new memory is slow: a tile takes a millisecond, and a photograph at once would freeze the page. */
 const tileSize = 128
+/** A tile also holds the edges of its neighbours. On screen, tiles meet on whole pixels, which may lie beyond its own. */
+const tileMargin = 8
+const canvasSize = tileSize + 2 * tileMargin
 
 interface Tile {
   left: number
@@ -41,8 +44,9 @@ export class Painting implements Size {
     /** The way from the pixels of base and tiles to those of the picture, by quarter turns and mirroring. */
     private turn = new DOMMatrix(),
   ) {
-    this.width = width
-    this.height = height
+    // A page on screen may end within a pixel.
+    this.width = Math.max(1, Math.round(width))
+    this.height = Math.max(1, Math.round(height))
   }
 
   private loadBase = async () => (typeof this.base === 'function' ? this.base() : this.base)
@@ -54,11 +58,11 @@ export class Painting implements Size {
       const [left, top] = [Math.max(area.left, 0), Math.max(area.top, 0)]
       if (left >= right || top >= bottom) continue
       const stored = transformBox({ left, top, width: right - left, height: bottom - top }, this.turn.inverse())
-      const first = (start: number) => Math.floor(start / tileSize) * tileSize
-      for (let y = first(stored.top); y < stored.top + stored.height; y += tileSize)
-        for (let x = first(stored.left); x < stored.left + stored.width; x += tileSize) {
+      const first = (start: number) => Math.floor((start - tileMargin) / tileSize) * tileSize
+      for (let y = first(stored.top); y < stored.top + stored.height + tileMargin; y += tileSize)
+        for (let x = first(stored.left); x < stored.left + stored.width + tileMargin; x += tileSize) {
           const key = `${x},${y}`
-          if (!found.has(key)) yield { key, left: x, top: y }
+          if (!found.has(key)) yield { key, left: x - tileMargin, top: y - tileMargin }
           found.add(key)
         }
     }
@@ -69,7 +73,7 @@ export class Painting implements Size {
     const base = await this.loadBase()
     const tiles = new Map(this.tiles)
     for await (const { key, left, top } of inTimeSlices(this.tilesAt(areas))) {
-      const context = createContext({ width: tileSize, height: tileSize })
+      const context = createContext({ width: canvasSize, height: canvasSize })
       const before = tiles.get(key)
       // It spares the canvas clearing its memory first.
       context.globalCompositeOperation = 'copy'
@@ -105,13 +109,13 @@ export class Painting implements Size {
       const fromCanvas = toCanvas.inverse()
       for (const { left, top, canvas } of this.tiles.values()) {
         // Tiles meet on whole pixels, or their seams would show.
-        const [start, end] = [0, tileSize].map((offset) => {
+        const [start, end] = [tileMargin, tileMargin + tileSize].map((offset) => {
           const { x, y } = toCanvas.transformPoint({ x: left + offset, y: top + offset })
           return fromCanvas.transformPoint({ x: Math.round(x), y: Math.round(y) })
         }) as [DOMPoint, DOMPoint]
         const place = [start.x, start.y, end.x - start.x, end.y - start.y] as const
         context.clearRect(...place)
-        context.drawImage(canvas, ...place)
+        context.drawImage(canvas, start.x - left, start.y - top, place[2], place[3], ...place)
       }
       context.restore()
     }
@@ -135,6 +139,6 @@ export class Painting implements Size {
   countBytes(counted: Set<unknown>) {
     const isNew = (pixels: unknown) => !counted.has(pixels) && !!counted.add(pixels)
     const base = this.base && typeof this.base !== 'function' && isNew(this.base) ? this.base.width * this.base.height : 0
-    return 4 * (base + [...this.tiles.values()].filter(isNew).length * tileSize ** 2)
+    return 4 * (base + [...this.tiles.values()].filter(isNew).length * canvasSize ** 2)
   }
 }

@@ -6,7 +6,7 @@ import { inWorker } from './inWorker'
 import { noStampMessage, type Overlay } from './overlay'
 import { inBox, type Mark, paintFigure, turnedArea } from './paintMarks'
 import type { Painting } from './Painting'
-import { paintStroke } from './paintStrokes'
+import { strokeMark } from './paintStrokes'
 import type PenPad from './PenPad.vue'
 import { createContext, type Size } from './pictures'
 import type { Draw, Raster } from './Raster'
@@ -37,6 +37,7 @@ const drawStrokes =
     const [left, top] = [area.left * sx, area.top * sy]
     for (const group of groups) {
       const [scaled, nib] = scaleStroke(group, sx, sy)
+      const mark = strokeMark(scaled, nib)
       const places = strokeAreas(scaled).map((place) => ({ ...place, left: place.left + left, top: place.top + top }))
       await paint(
         (context) => {
@@ -44,7 +45,7 @@ const drawStrokes =
           context.beginPath()
           context.rect(0, 0, area.width * sx, area.height * sy)
           context.clip()
-          paintStroke(context, scaled, { ...nib })
+          mark(context)
         },
         ...places,
       )

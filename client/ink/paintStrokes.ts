@@ -2,9 +2,11 @@ import type { Box } from '../kit/box'
 import { splitOpacity } from './floodFill'
 import { createContext } from './pictures'
 import {
+  curveArea,
   curveLength,
   dotRadius,
   type Nib,
+  overlap,
   type Point,
   positionAt,
   replayCurves,
@@ -17,6 +19,12 @@ import {
 
 export type Context = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
 
+/** Returns the area that the canvas shows, in the pixels that are painted with. */
+function seenArea(context: Context) {
+  const { width, height } = context.canvas
+  return transformBox({ left: 0, top: 0, width, height }, context.getTransform().inverse())
+}
+
 /**
  * Paints in one coat: where a translucent colour covers itself, it gets no darker. All must lie inside `area`. `paint` gets
  * the canvas and the colour to paint with.
@@ -26,8 +34,7 @@ export function paintCoat(context: Context, colour: string, area: Box, paint: (c
   if (opacity === 1) return paint(context, colour)
   const toCanvas = context.getTransform()
   const [kx, ky] = [Math.hypot(toCanvas.a, toCanvas.b), Math.hypot(toCanvas.c, toCanvas.d)]
-  const { width, height } = context.canvas
-  const seen = transformBox({ left: 0, top: 0, width, height }, toCanvas.inverse())
+  const seen = seenArea(context)
   // Whole pixels, or the coat would be blurred.
   const [left, top] = [Math.max(area.left, seen.left) * kx, Math.max(area.top, seen.top) * ky].map(Math.floor) as [number, number]
   const right = Math.ceil(Math.min(area.left + area.width, seen.left + seen.width) * kx)
@@ -72,17 +79,26 @@ export function paintCurve(context: Context, curve: StrokeCurve, maxWidth: numbe
   context.fill()
 }
 
-/** Paints a stored stroke. It begins with its dot, as it did under the pen, so that a short dab is never lost. */
-export function paintStroke(context: Context, group: StrokeGroup, nib = replayNib()) {
+/**
+ * Returns what paints a stored stroke. It begins with its dot, as it did under the pen, so that a short dab is never lost. A
+ * long stroke is painted on many small canvases, so on each only the curves that it shows.
+ */
+export function strokeMark(group: StrokeGroup, nib = replayNib()) {
   const [first] = group.points
-  if (!first) return
-  context.globalCompositeOperation = group.compositeOperation
-  paintCoat(context, group.penColor, strokeArea(group), (coat, penColor) => {
-    applyStyle(coat, penColor)
-    paintDot(coat, first, dotRadius(group))
-    for (const curve of replayCurves(group, nib)) paintCurve(coat, curve, group.maxWidth)
-  })
+  const curves = replayCurves(group, nib).map((curve) => ({ curve, area: curveArea(curve, group.maxWidth) }))
+  return (context: Context) => {
+    if (!first) return
+    context.globalCompositeOperation = group.compositeOperation
+    paintCoat(context, group.penColor, strokeArea(group), (coat, penColor) => {
+      applyStyle(coat, penColor)
+      paintDot(coat, first, dotRadius(group))
+      const seen = seenArea(coat)
+      for (const { curve, area } of curves) if (overlap(area, seen)) paintCurve(coat, curve, group.maxWidth)
+    })
+  }
 }
+
+export const paintStroke = (context: Context, group: StrokeGroup, nib?: Nib) => strokeMark(group, nib)(context)
 
 const escape = (text: string) => text.replace(/[&<>"]/g, (character) => `&#${character.charCodeAt(0)};`)
 

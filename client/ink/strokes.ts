@@ -65,6 +65,13 @@ export function transformBox({ left, top, width, height }: Box, matrix: DOMMatri
   return areaOf(corners, 0)
 }
 
+export const overlap = (a: Box, b: Box) =>
+  a.left < b.left + b.width && b.left < a.left + a.width && a.top < b.top + b.height && b.top < a.top + a.height
+
+/** Returns a box that holds all ink of a curve. */
+export const curveArea = ({ start, control1, control2, end }: StrokeCurve, maxWidth: number) =>
+  areaOf([start, control1, control2, end], maxWidth + 1)
+
 /** Returns a box that holds all ink of a stroke. Between two points a curve swings out by less than the longest gap. */
 export function strokeArea({ points, maxWidth, dotSize }: StrokeGroup) {
   const gap = points.reduce((longest, point, i) => Math.max(longest, distance(point, points[i - 1] ?? point)), 0)

@@ -43,7 +43,7 @@ export class Sheet extends Raster<SheetVersion> {
   /** `onLoadFailure` is called when a change finds the picture unreadable. `density` is the least number of pixels for each pixel on screen. */
   constructor(
     private onLoadFailure: () => void,
-    private density = 1,
+    readonly density = 1,
   ) {
     super()
     markRaw(this)

@@ -18,9 +18,15 @@ export function createAnswer(sheet: Sheet, { url, underlay: firstUnderlay, write
   /** An earlier answer, and what has been merged into it, never goes into the underlay. */
   let holdsEarlierAnswer = !!url
 
+  let handingOver: Promise<unknown> = Promise.resolve()
   const stopWatching = watch(
     () => sheet.version.load,
-    (load) => sheet.enqueue(async () => write(load ? await toDataUrl(await toFile(await load())) : '')),
+    (load) => {
+      handingOver = Promise.allSettled([handingOver]).then(async () => {
+        // Encoding a photograph takes seconds, so what the pen has replaced meanwhile is left out.
+        if (load === sheet.version.load) write(load ? await toDataUrl(await toFile(await load())) : '')
+      })
+    },
     { flush: 'sync' },
   )
 
@@ -66,7 +72,7 @@ export function createAnswer(sheet: Sheet, { url, underlay: firstUnderlay, write
     async finish() {
       await sheet.settled()
       stopWatching()
-      await sheet.settled()
+      await Promise.allSettled([handingOver])
     },
   }
 }

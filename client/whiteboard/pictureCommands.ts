@@ -1,3 +1,4 @@
+import { clamp } from '../../records/clamp'
 import { saveFile } from '../core/files/saveFile'
 import type { Drawing } from '../ink/drawing'
 import { inWorker, toFile } from '../ink/inWorker'
@@ -27,12 +28,10 @@ export function pictureCommands(sheet: Sheet, drawing: Drawing, room: () => Size
     return picture && toFile(picture, encoding)
   }
 
-  const atFirstSize = (picture: Painting) => versionOf(picture, firstSize(picture, room()))
-
   async function takePicture(picture: Drawable) {
     await drawing.merge()
     await sheet.replace(() => {
-      sheet.version = atFirstSize(new Painting(picture, picture))
+      sheet.version = versionOf(new Painting(picture, picture), firstSize(picture, room()))
       sheet.board.value = atOrigin(sheet.size)
     })
   }
@@ -40,7 +39,11 @@ export function pictureCommands(sheet: Sheet, drawing: Drawing, room: () => Size
   async function transform(failure: string, plan: (picture: Size) => [Size, Matrix]) {
     const picture = await merged(failure)
     if (!picture) return
-    await sheet.replace(() => sheet.setPicture(atFirstSize(picture.transform(...plan(picture)))))
+    const turned = picture.transform(...plan(picture))
+    // What was drawn on a sharp screen has more pixels than its size there, and is not enlarged.
+    const density = clamp(picture.width / sheet.size.width, 1, sheet.density)
+    const size = firstSize(scaleSize(turned, 1 / density), room())
+    await sheet.replace(() => sheet.setPicture(versionOf(turned, size)))
   }
   const flipFailure = '图片加载失败，无法进行翻转！'
 
