@@ -32,13 +32,13 @@ test('a refused save keeps what was typed; a new record is sent with the values 
   expect(insert).toHaveBeenLastCalledWith({ id: '', title: '识字', pid: 3 })
 })
 
-test('a row keeps the name it had when its ID is changed, and only what the form shows is sent', async () => {
+test('a row keeps the name it had when its ID is changed, and only what was changed in it is sent', async () => {
   const decision = edit.open({ ID: 7, Pid: 3, Title: '古诗', Seq: 5 })
   edit.form.ID = 8
   update.mockResolvedValueOnce({ code: 0 })
   await edit.save()
   expect(await decision).toBe('yes')
-  expect(update).toHaveBeenCalledWith({ id: 8, title: '古诗' }, 7)
+  expect(update).toHaveBeenCalledWith({ id: 8 }, 7)
 })
 
 test('a save that outlives its closed question does not settle the next one', async () => {

@@ -1,5 +1,6 @@
 import { proxyRefs, reactive, ref } from 'vue'
-import { type Body, type ServerReply, toBody } from '../../records/record'
+import type { Body, ServerReply } from '../../records/record'
+import { changedBody } from './changes'
 import type { Field } from './fields'
 import { type Invalid, notifyInvalid } from './invalid'
 import type { Row } from './list'
@@ -26,6 +27,7 @@ export function useEdit<R extends Row>({ blank, fields, missing, insert, update 
   const form = reactive({ ...blank }) as R
   /** the record edited, 0 for a new one; its ID in the form may be changed */
   const ID0 = ref(0)
+  let opened = { ...form }
   let sentFields: (keyof R & string)[] = []
 
   function open(values: Partial<R> = {}) {
@@ -33,6 +35,7 @@ export function useEdit<R extends Row>({ blank, fields, missing, insert, update 
     // Numbers that are still to be typed start empty.
     const typed = fields.filter(({ as }) => as === 'digits').map(({ field }) => [field, ''])
     Object.assign(form, blank, ID0.value ? {} : Object.fromEntries(typed), values)
+    opened = { ...form, ID: ID0.value }
     const named = fields.map(({ field }) => field)
     sentFields = ID0.value ? named : [...new Set([...named, ...(Object.keys(values) as typeof named)])]
     return question.ask()
@@ -41,7 +44,7 @@ export function useEdit<R extends Row>({ blank, fields, missing, insert, update 
   async function save() {
     const error = missing?.(form, !ID0.value)
     if (error) return typeof error === 'string' ? notifyError(error) : notifyInvalid(...error)
-    const body = toBody(form, sentFields)
+    const body = changedBody(form, opened, sentFields)
     const reply = ID0.value ? await update(body, ID0.value) : await insert(body)
     if (notifyResult(reply, ID0.value ? '更新' : '新建')) question.answer('yes')
   }
