@@ -33,6 +33,8 @@ function copyNewFiles(from: string, to: string) {
   }
 }
 
+process.once('uncaughtException', (error) => exitWith(`备份没有完成：${error.message}`))
+
 // Files are copied before the snapshot, for those that are deleted meanwhile, and after it, for those that are added.
 copyNewFiles(source, target)
 const snapshot = join(target, `${storeFileName}.part`)
