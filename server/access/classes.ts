@@ -19,9 +19,10 @@ export function deptsRunBy({ store, tables }: ServerContext, user: Caller): numb
 
 const runsDept = (context: ServerContext, user: Caller, id: number) => deptsRunBy(context, user).includes(id)
 
-/** Returns a department that the caller runs. A missing department and a foreign one get the same refusal. */
+/** Returns a department that the caller runs. To all but administrators, a missing department is as good as a foreign one. */
 export const deptOrRefuse = (context: ServerContext, user: Caller, id: number) =>
-  (runsDept(context, user, id) && context.tables.depts.get(id)) || refuse('没有权限管理该机构！')
+  (runsDept(context, user, id) && context.tables.depts.get(id)) ||
+  refuse(user.Role === roles.administrator ? '机构不存在！' : '没有权限管理该机构！')
 
 /** Matches the requests that make their users members. */
 export const membership = { Askwhat: shareKinds.join, Status: shareStatuses.agreed }

@@ -74,6 +74,9 @@ test('only administrators change the ID and the parent, and references follow', 
   const update = (who: typeof author, id0: number, body: object) => call(who, 'user/updateuser', { query: { id0 }, body })
 
   expect(await update(administrator, id, { id: author.ID })).toEqual({ code: 1, msg: 'ID已存在！', field: 'ID' })
+  expect(await update(administrator, id, { id: '9'.repeat(20) })).toEqual({ code: 1, msg: '数字太大！', field: 'ID' })
+  expect(await update(administrator, 4999, { realname: '李' })).toEqual({ code: 1, msg: '用户不存在！' })
+  expect(await update(author, 4999, { realname: '李' })).toEqual({ code: 1, msg: '没有权限！' })
   expect(await update(administrator, id, { id: 5000, pid: 0 })).toMatchObject({ code: 0 })
   expect(users.get(child)!.Pid).toBe(5000)
   expect(context.tables.lessons.get(lesson)!.Cid).toBe(5000)

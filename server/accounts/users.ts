@@ -3,7 +3,7 @@ import { fieldsOf, type ServerReply, type Body } from '../../records/record'
 import { chiefAdminID, quotas, type User, user as blank, plainName, roles, invalidAccountField } from '../../records/user'
 import type { ServerContext } from '../db/context'
 import { signOutAll } from '../http/credentials'
-import { administrators, authors, type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
+import { administrators, authors, type Call, type Caller, done, type Endpoints, members, refuse } from '../http/endpoint'
 import { BatchedList, batchSizes } from '../http/largeReplies'
 import { nest } from '../db/nest'
 import { orderFilm } from '../films/order'
@@ -128,11 +128,14 @@ export function userEndpoints(context: ServerContext): Endpoints {
     keepLessons(context, account, () => users.update(account.ID, { Pid, Role: roleByParent(Pid) }))
   }
 
+  /** Returns an account that the caller manages. Administrators manage all, so they are told when one is gone. */
+  const accountFor = (user: Caller, id: number) =>
+    actsFor(context, user, id) ? (users.get(id) ?? refuse('用户不存在！')) : refuse('没有权限！')
+
   function updateUser({ user, body, query }: Call<Body<User> & Keys<'lids'>, 'id0'>) {
     const id = Number(query.id0 ?? body.id)
     return store.transaction(() => {
-      const account = users.get(id)
-      if (!account || !actsFor(context, user, id)) refuse('没有权限！')
+      const account = accountFor(user, id)
       users.update(id, validatedForm(context, body, id))
       setQuotas(context, user, account, body)
       if (body.lids !== undefined) orderFilm(context, user, body.lids)
@@ -149,8 +152,7 @@ export function userEndpoints(context: ServerContext): Endpoints {
   function deleteUser({ user, body }: Call<Body<User>>) {
     const id = Number(body.id)
     return store.transaction(() => {
-      const account = users.get(id)
-      if (!account || !actsFor(context, user, id)) refuse('没有权限！')
+      const account = accountFor(user, id)
       if (id === user.ID || id === chiefAdminID) refuse('不能删除自己或首席管理员！')
       if (users.where({ Pid: id }).length) refuse('请先删除这个用户的学生！')
       if (tables.lessons.where({ Cid: id }).length) refuse('请先删除这个用户的课程！')

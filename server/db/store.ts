@@ -1,6 +1,6 @@
 import type { Database, Statement } from 'better-sqlite3'
 import { toFieldValue } from '../../records/record'
-import { checkValue } from './checkValue'
+import { checkValue, InvalidValue } from './checkValue'
 import { openDatabase } from './connection'
 import { type Column, enforceReferences, type Reference } from './references'
 import { containing } from './textSearch'
@@ -182,7 +182,11 @@ export class Table<F extends Row> {
       const field = this.fieldByKey.get(key.toLowerCase())
       if (!field || value === undefined || (allowed && !allowed.includes(field))) continue
       checkValue(this.name, field, value)
-      row[field] = toFieldValue(this.blank[field]!, value)
+      const converted = toFieldValue(this.blank[field]!, value)
+      // A rounded number would be another one than was typed.
+      if (typeof converted === 'number' && Math.abs(converted) > Number.MAX_SAFE_INTEGER)
+        throw new InvalidValue('数字太大！', field)
+      row[field] = converted
     }
     return row as Partial<F>
   }
