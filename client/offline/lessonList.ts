@@ -1,13 +1,13 @@
 import { lessonTypes } from '../../records/lesson'
 import type { FileLesson } from '../../records/lessonFile'
 import { seqStep } from '../../records/order'
-import { withoutRepetitions } from '../../records/sharedPictures'
 import { withSpinner } from '../core/api/http'
 import { ask, notifyError } from '../kit/messages'
 import { askFileName, askToInclude, extension, saveLessonFile } from '../lessons/exportFile'
 import { setLessonID } from './copies'
 import { releaseMedia } from './objectUrls'
 import { pack } from './pack'
+import { withReferences } from './sharedPictures'
 import { isSaved, markSaved, takeSnapshots } from './snapshots'
 import { lessons, newID } from './store'
 
@@ -72,7 +72,7 @@ export async function exportLessons(selected: readonly FileLesson[], deliver: ty
   // What is changed while the file is being written and delivered stays unsaved.
   const snapshots = await takeSnapshots(selected)
   const indent = deliver === saveLessonFile ? '  ' : ''
-  const packed = await withSpinner(pack(exported, indent, withoutRepetitions)).catch(({ message }) =>
+  const packed = await withSpinner(pack(exported, indent, withReferences)).catch(({ message }) =>
     notifyError(`文件保存失败: ${message}`),
   )
   if (!packed) return

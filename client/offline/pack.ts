@@ -10,19 +10,25 @@ type Tree = { itemvs: readonly Tree[] }
 /** The JSON goes to the worker in parts of about this many characters. */
 const partLength = 2 ** 20
 
-/** Returns a function that gives what is stored of each record in a tree. */
-type Slimming = () => (record: object) => object
+/** Returns a function that gives what the file holds of each record in a tree. */
+type Slimming<T> = (tree: T) => (record: Tree) => Tree
 
 /**
  * Yields the JSON of a list of lessons or items, one record at a time. `slim` is called for each tree in the list. `lineStart`
  * begins each line of the list itself.
  */
-function* jsonOf(records: readonly Tree[], indent: string, slim: Slimming, lineStart = indent && '\n'): Generator<string> {
+function* jsonOf<T extends Tree>(
+  records: readonly T[],
+  indent: string,
+  slim: Slimming<T>,
+  lineStart = indent && '\n',
+): Generator<string> {
   const recordLine = lineStart + indent
   yield '['
-  for (const [i, { itemvs, ...fields }] of records.entries()) {
-    const stored = slim()
-    const json = JSON.stringify({ ...stored(fields), itemvs: [] }, null, indent).replaceAll('\n', recordLine)
+  for (const [i, record] of records.entries()) {
+    const stored = slim(record)
+    const { itemvs, ...fields } = stored(record)
+    const json = JSON.stringify({ ...fields, itemvs: [] }, null, indent).replaceAll('\n', recordLine)
     yield `${i ? ',' : ''}${recordLine}${json.slice(0, json.lastIndexOf('[]'))}`
     yield* jsonOf(itemvs, indent, () => stored, recordLine + indent)
     yield `${recordLine}}`
@@ -34,7 +40,7 @@ function* jsonOf(records: readonly Tree[], indent: string, slim: Slimming, lineS
  * Returns a gzipped file of lessons or items, with their media embedded. Media that can't be read are left out, and
  * `unreadable` tells the user which ones.
  */
-export async function pack(records: readonly Tree[], indent = '', slim: Slimming = () => (record) => record) {
+export async function pack<T extends Tree>(records: readonly T[], indent = '', slim: Slimming<T> = () => (record) => record) {
   const parts: Blob[] = []
   let part = ''
   for await (const text of inTimeSlices(jsonOf(records, indent, slim))) {

@@ -97,21 +97,16 @@ test('a withdrawn lesson tells no newer title or cover, wherever it is still lis
   expect(await replies('夏')).toBe('[[],[],[],[]]')
 })
 
-test('from a shared folder a student downloads no page that was withheld from him, and every picture of the others', async () => {
+test('a page that was withheld from a student is not in what he downloads from a shared folder', async () => {
   const lid = lessonOf(author)
-  const [page, other] = ['一', '二'].map((Title) => newItem(context, { ...author, device: 0 }, { Lid: lid, Title }))
-  const [sourceid, linked] = [page, other].map((id) => items.get(id!)!.Picid) as [number, number]
-  await call(author, 'pic/uploadpicture', {
-    form: { ids: sourceid, file: new File(['<svg xmlns="http://www.w3.org/2000/svg" width="8" height="8"/>'], '山.svg') },
-  })
-  await call(author, 'pic/linkpicture', { query: { sourceid }, body: [linked] })
+  const [page] = ['一', '二'].map((Title) => newItem(context, { ...author, device: 0 }, { Lid: lid, Title }))
   const folder = await call(author, 'user/getusertree2', { body: { id: author.ID } })
   selectlessons.insert({ Userid: author.ID, Lessonid: lid, Treeid: folder, Giverid: author.ID })
   selectlessons.insert({ Userid: student.ID, Lessonid: lid, Itemids: String(page), Giverid: author.ID })
   const share = { askwhat: 2, status: 1, title: '春', userid: student.ID, cid: author.ID, treeid: folder }
   expect(await call(author, 'share/insertshare', { body: share })).toMatchObject({ code: 0 })
   const file = await call(student, 'lesson/downloadlesson', { body: [lid] })
-  expect(JSON.parse(file)[0].itemvs).toMatchObject([{ Title: '二', Picfilecontent: expect.stringMatching(/^data:/) }])
+  expect(JSON.parse(file)[0].itemvs).toMatchObject([{ Title: '二' }])
 })
 
 test('nobody learns the facts of a private picture, or the name of the private folder that a lesson is in', async () => {

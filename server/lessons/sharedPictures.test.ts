@@ -192,16 +192,3 @@ test('a lesson keeps its sound effect when the system loses that sound', async (
   await call(author, 'lesson/deletelessons', { body: [id] })
   await expect.poll(() => readdirSync(mediaFolder(context.folder))).not.toContain(before.split('/').pop())
 })
-
-test('a lesson file embeds a picture once, whether its other places link to it or have a copy', async () => {
-  const { lesson, pages } = newPages(3)
-  const [first, second, third] = pages.map(({ Picid }) => Picid) as [number, number, number]
-  setPictureFile(context, [first, third], newFile())
-  await link(first, second)
-  const [{ itemvs }] = JSON.parse(await call(author, 'lesson/downloadlesson', { body: [lesson], query: { link: 1 } }))
-  expect(itemvs).toMatchObject([
-    { Picfilecontent: expect.stringMatching(/^data:/), Piclinkid: 0 },
-    { Picfilecontent: '', Piclinkid: first },
-    { Picfilecontent: '', Piclinkid: first },
-  ])
-})

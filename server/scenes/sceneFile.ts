@@ -26,7 +26,7 @@ export function downloadScenes(context: ServerContext, { body, query }: Call<unk
   if (!found.length) refuse('找不到场景！')
   const scenes: Fields[] = scenesForReply(context, found)
   for (const scene of scenes) urlsToFilenames(scene, sceneFiles)
-  return streamRecords(context, scenes, sceneFiles, () => query.link === '1')
+  return streamRecords(context, scenes, sceneFiles, query.link === '1')
 }
 
 /** Adds the scenes of a file as new scenes of the caller: all of them, or none. */

@@ -3,7 +3,6 @@ import { Readable } from 'node:stream'
 import { usedVoiceIDs } from '../../../records/copies'
 import { lessonTypes } from '../../../records/lesson'
 import { itemFiles, lessonFiles } from '../../../records/lessonFile'
-import { withoutRepetitions } from '../../../records/sharedPictures'
 import { withheldItems } from '../../access/lessons'
 import type { ServerContext } from '../../db/context'
 import type { Caller } from '../../http/endpoint'
@@ -14,34 +13,30 @@ import type { Fields } from '../itemTree'
 import { resultOf } from '../resultTexts'
 
 interface DownloadOptions {
-  /** whether pictures that link to the library are embedded too */
+  /** whether pictures that link to another record are embedded too */
   embedLinked: boolean
   /** whether the caller's results in the lessons are included */
   withResults: boolean
 }
 
-/** Tells whether a picture that links to the record with this ID is embedded. */
-type EmbedsLink = (id: unknown) => boolean
-
 /**
  * Adds a content field for every file of a record. The field holds the file's name until `recordJson` streams the file in
- * its place, or nothing for a linked picture that isn't embedded.
+ * its place. Linked pictures get an empty field unless `embedLinked` is set.
  */
-function withContents(record: Fields, files: Record<string, string>, embedsLink: EmbedsLink) {
+function withContents(record: Fields, files: Record<string, string>, embedLinked: boolean) {
   for (const [name, content] of Object.entries(files)) {
     const slot = /^Picfilename(\d*)/.exec(name)?.[1]
-    const link = slot !== undefined && record[`Piclinkid${slot}`]
-    record[content] = !link || embedsLink(link) ? record[name] : ''
+    record[content] = slot === undefined || embedLinked || !record[`Piclinkid${slot}`] ? record[name] : ''
   }
   return record
 }
 
-/** Adds the content fields to an item, its voice variants and its children, and passes each through `slim`. */
-function itemWithContents(tree: ItemTree, embedsLink: EmbedsLink, slim = (record: Fields) => record): Fields {
+/** Adds the content fields to an item, its voice variants and its children. */
+function itemWithContents(tree: ItemTree, embedLinked: boolean): Fields {
   return {
-    ...slim(withContents(tree, itemFiles, embedsLink)),
+    ...withContents(tree, itemFiles, embedLinked),
     audios: tree.audios!.map((variant) => ({ ...variant, Aufilecontent: variant.Filename })),
-    ...(tree.itemvs && { itemvs: tree.itemvs.map((child) => itemWithContents(child, embedsLink, slim)) }),
+    ...(tree.itemvs && { itemvs: tree.itemvs.map((child) => itemWithContents(child, embedLinked)) }),
   }
 }
 
@@ -82,26 +77,13 @@ async function* lessonJson(context: ServerContext, user: Caller, id: number, { e
   const { itemvs, results: _, ...lesson } = readLessonTree(context, id)
   const includeResults = withResults && lesson.Type === lessonTypes.combined
   const results = includeResults ? context.tables.results.ids({ Lessonid: id, Userid: user.ID }) : []
-  const slots = new Set(pictureSlots(context, id))
-  const embedsLink = (link: unknown) => embedLinked || slots.has(link)
-  const slim = withoutRepetitions()
   yield '{"itemvs":'
-  yield* listJson(visiblePages(context, user, itemvs), (page) => recordJson(context, itemWithContents(page, embedsLink, slim)))
+  yield* listJson(visiblePages(context, user, itemvs), (page) => recordJson(context, itemWithContents(page, embedLinked)))
   yield ',"results":'
   yield* listJson(results, (result) => resultJson(context, result))
   yield ','
-  yield* recordJson(context, slim(withContents(lesson, lessonFiles, embedsLink)), 1)
+  yield* recordJson(context, withContents(lesson, lessonFiles, embedLinked), 1)
 }
-
-/** Returns the IDs of the pictures that belong to a lesson. */
-const pictureSlots = ({ store }: ServerContext, id: number) =>
-  store.db
-    .prepare(
-      `SELECT value FROM item, json_each(json_array(Picid, Picid1)) WHERE Lid = @id
-      UNION SELECT value FROM lesson, json_each(json_array(Picid0, Picid1)) WHERE lesson.ID = @id`,
-    )
-    .pluck()
-    .all({ id })
 
 /** Leaves out the pages that were withheld from the caller. */
 function* visiblePages(context: ServerContext, user: Caller, pages: Iterable<ItemTree>) {
@@ -112,13 +94,13 @@ function* visiblePages(context: ServerContext, user: Caller, pages: Iterable<Ite
 const toStream = (json: AsyncIterable<string>) => Readable.from(json, { objectMode: false })
 
 /** Streams a list of records without children. `files` maps their fields with file names to the content fields. */
-export const streamRecords = (context: ServerContext, records: Fields[], files: Record<string, string>, embedsLink: EmbedsLink) =>
-  toStream(listJson(records, (record) => recordJson(context, withContents(record, files, embedsLink))))
+export const streamRecords = (context: ServerContext, records: Fields[], files: Record<string, string>, embedLinked: boolean) =>
+  toStream(listJson(records, (record) => recordJson(context, withContents(record, files, embedLinked))))
 
 /** Streams the JSON of an item file: pages with their elements, or elements alone, each with the voice versions that it uses. */
 export function streamItems(context: ServerContext, ids: readonly number[]) {
   const voicesOf = (tree: ItemTree) => context.tables.lessonaudios.where({ ID: [...usedVoiceIDs([tree])] })
-  const toJson = (tree: ItemTree) => recordJson(context, { ...itemWithContents(tree, () => true), lessonaudios: voicesOf(tree) })
+  const toJson = (tree: ItemTree) => recordJson(context, { ...itemWithContents(tree, true), lessonaudios: voicesOf(tree) })
   return toStream(listJson(readItemTrees(context, ids), toJson))
 }
 
