@@ -484,6 +484,19 @@ test('a sound that says the old word is marked, and the new one is offered', asy
   await expect(page.getByRole('textbox', { name: '文字', exact: true })).toHaveValue('夏')
 })
 
+test('what stays silent says so, on a page read aloud and in a dictation', async ({ page, design }) => {
+  const spoken = element({ Title: '春', Aufilecontent: sound(1) })
+  const silent = [element({ Title: '夏' }), element({ Title: '秋', Static: uses.static })]
+  await design({ itemvs: [lessonPage({ elements: [spoken, ...silent] })] })
+  const marked = page.locator('.design-element').filter({ has: page.getByRole('img', { name: '不朗读' }) })
+  await expect(marked).toHaveText([/秋/, /夏/])
+
+  await design({ Type: lessonTypes.steps, itemvs: [lessonPage({ Title: '春' })] })
+  await page.getByRole('button', { name: '听写' }).click()
+  await click(page, '还没有语音')
+  await expect(page.getByRole('button', { name: '标题语音（还没有）' })).toBeVisible()
+})
+
 test('an empty background asks for its picture', async ({ page, design }) => {
   const backdrop = element({ Title: '背景图片', Static: uses.static, Txtpic: displays.picture, Width0: 100, Height0: 141 })
   await design({ itemvs: [lessonPage({ elements: [backdrop] })] })

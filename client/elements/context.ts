@@ -55,6 +55,14 @@ export const showsText = (context: ElementContext, element: Traits) =>
 export const showsPicture = (context: ElementContext, element: Traits) =>
   element.Static !== uses.hand && displayOf(context, element) > displays.text
 
+/** The element is a text that stays silent although its page is read aloud: it is static, or has no voice yet. */
+export const isSilent = (context: ElementContext, element: Item0) =>
+  context.reading &&
+  (element.Static === uses.static || (element.Static === uses.dynamic && !element.Aufilename)) &&
+  !element.Content &&
+  !isPause(element) &&
+  showsText(context, element)
+
 /** The element shows a picture that is not chosen yet. */
 export const lacksPicture = ({ Static, Txtpic, Pictype, Pictype1 }: Item0) =>
   Static !== uses.hand && Txtpic !== displays.text && !Pictype && !Pictype1
