@@ -1,8 +1,10 @@
 import { clamp } from '../../records/clamp'
-import type { StrokePoint } from './strokes'
+import { distance, type StrokePoint } from './strokes'
 
 /** How long a finger waits for a second one before it draws, in milliseconds. */
 const secondFingerDelay = 100
+/** A finger that moves less than this many pixels may be a resting hand. */
+const restingDistance = 6
 const maxTilt = 60
 
 export interface StrokeHandlers {
@@ -26,8 +28,9 @@ function toPoint(event: PointerEvent, { left, top }: DOMRect): StrokePoint {
 }
 
 /**
- * Reports the strokes of mouse, pen and finger on an element, with every coalesced sample, until `signal` aborts. Unless
- * `immediate` is set, a finger's samples are held back for a moment, so that a gesture of two fingers draws nothing.
+ * Reports the strokes of mouse, pen and finger on an element, with every coalesced sample, until `signal` aborts. A finger's
+ * samples are held back for a moment, so that a gesture of two fingers draws nothing. With `immediate` they are held only until
+ * it moves: the next finger writes in place of a hand that rests on the pad.
  */
 export function followStroke(element: HTMLElement, handlers: StrokeHandlers, signal: AbortSignal, immediate = false) {
   /** The stroke under way. `held` are the samples of a finger that has not begun to draw. */
@@ -60,6 +63,8 @@ export function followStroke(element: HTMLElement, handlers: StrokeHandlers, sig
       if (stroke?.held) stroke.held.push(toPoint(sample, area))
       else handlers.move?.(toPoint(sample, area))
     }
+    const { held } = stroke
+    if (immediate && held && distance(held[0]!, held.at(-1)!) > restingDistance) begin()
   }
 
   function release(event: PointerEvent) {
@@ -73,7 +78,8 @@ export function followStroke(element: HTMLElement, handlers: StrokeHandlers, sig
 
   function press(event: PointerEvent) {
     const isFinger = event.pointerType === 'touch'
-    if (stroke && isFinger) {
+    const isResting = immediate && stroke?.held
+    if (stroke && isFinger && !isResting) {
       // A hand that rests beside the pen does not disturb it.
       if (immediate || stroke.press.pointerType !== 'touch') return
       if (stroke.held) return end()
@@ -87,8 +93,8 @@ export function followStroke(element: HTMLElement, handlers: StrokeHandlers, sig
     addEventListener('pointermove', move, options)
     addEventListener('pointerup', release, options)
     addEventListener('pointercancel', release, options)
-    if (isFinger && !immediate) stroke.timer = window.setTimeout(begin, secondFingerDelay)
-    else begin()
+    if (!isFinger) begin()
+    else if (!immediate) stroke.timer = window.setTimeout(begin, secondFingerDelay)
   }
 
   element.style.touchAction = element.style.userSelect = 'none'
