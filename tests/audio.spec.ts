@@ -149,6 +149,9 @@ test('a recording is asked for before it is lost, and 确定 waits for its end',
     await expect(page.getByText('录音时长：1.')).toBeVisible()
   }
   await signIn('author', `/#/itemmgmt?lid=${lesson.lid}`)
+  await page.locator('footer').getByRole('button', { name: '返回' }).click()
+  await expect(page).toHaveURL(/lessonmgmt/)
+  await page.goBack()
   await openSound(page, '小草')
   await record()
   await page.evaluate(() => {
@@ -173,6 +176,11 @@ test('a recording is asked for before it is lost, and 确定 waits for its end',
   await click(page, '重新录音')
   await expect(page.getByText('录音时长：1.')).toBeVisible()
   await page.keyboard.press('Escape')
+  await expect(question).toContainText('录音还没有保存')
+  await page.keyboard.press('Escape')
+  await expect(question).toBeHidden()
+  // The browser's own buttons ask too.
+  await page.goForward()
   await expect(question).toContainText('录音还没有保存')
   await page.keyboard.press('Escape')
   await expect(question).toBeHidden()

@@ -1,11 +1,11 @@
 import { onScopeDispose } from 'vue'
-import { onBeforeRouteLeave } from 'vue-router'
+import { beforeLeaving } from '../kit/leaving'
 import { ask } from '../kit/messages'
 import type { Design } from './design'
 
 /** Saves moved elements when the route changes, the tab is hidden or the window closes. */
 export function saveOnLeaving(design: Design) {
-  onBeforeRouteLeave(async () => (await design.save()) || (await ask('页面上的改动还没有保存，确认要离开吗？')) === 'yes')
+  beforeLeaving(async () => (await design.save()) || (await ask('页面上的改动还没有保存，确认要离开吗？')) === 'yes')
 
   const listening = new AbortController()
   const { signal } = listening

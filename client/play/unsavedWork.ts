@@ -1,6 +1,6 @@
 import { onScopeDispose } from 'vue'
-import { onBeforeRouteLeave } from 'vue-router'
 import { stopPanes } from '../core/rootWindow'
+import { beforeLeaving } from '../kit/leaving'
 import { ask } from '../kit/messages'
 
 interface Work {
@@ -19,11 +19,8 @@ export function keepUnsavedWork({ isUnsaved, save }: Work) {
     const decision = await ask('这一课写的、画的和答的还没有保存，要先保存吗？', { yes: '保存', no: '不保存' })
     return decision === 'yes' ? save() : decision === 'no'
   }
-  onBeforeRouteLeave(async () => {
-    if (!isUnsaved()) return true
-    stopPanes()
-    // After the browser's back button the event of the new address is still to come. It would close the question.
-    await new Promise((resolve) => setTimeout(resolve))
+  beforeLeaving(() => {
+    if (isUnsaved()) stopPanes()
     return mayDrop()
   })
 
