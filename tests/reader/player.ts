@@ -74,6 +74,8 @@ export async function installFakePlayback(page: Page, lesson: Lesson) {
     /** Stops the clock once the lesson has begun to speak; from here on only `run` moves it. */
     async stop() {
       await page.waitForFunction(() => window.heard.length > 0)
+      // While a request is under way, the clock would stop under the sign that asks to wait.
+      await page.waitForLoadState('networkidle')
       await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 1000)
       // Lets running fades finish.
       await page.clock.runFor(1000)
