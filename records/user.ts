@@ -42,6 +42,10 @@ export const user = {
   Aipicid: 0,
 }
 
+/** What a user is looked up for by his login name: the values of `isparent`. */
+export const lookupPurposes = { folderOwner: 0, receiver: 1, master: 2, member: 3, rightsHolder: 4 } as const
+export type LookupPurpose = (typeof lookupPurposes)[keyof typeof lookupPurposes]
+
 /** The quotas of a user, and the stock of a department. */
 export const quotas = ['Aipic', 'Aitoken', 'Yyhc', 'Yysb', 'Ocr'] as const
 export type Quota = (typeof quotas)[number]

@@ -1,10 +1,10 @@
 // Permissions on departments and on requests to join them or to share folders.
 import { type share, shareKinds, shareStatuses } from '../../records/share'
-import { plainName, roles } from '../../records/user'
+import { roles } from '../../records/user'
 import type { ServerContext } from '../db/context'
 import { foldersUnder } from '../db/folderTrees'
 import { type Caller, refuse } from '../http/endpoint'
-import { actsFor } from './users'
+import { actsFor, loginNameOf } from './users'
 
 type Request = typeof share
 
@@ -39,7 +39,9 @@ export function mayAddress(context: ServerContext, user: Caller, id: number, log
   const account = context.tables.users.get(id)
   return (
     !!account &&
-    (loginNames.map(plainName).includes(account.Username) || actsFor(context, user, id) || isMasterOf(context, user, id))
+    (loginNames.some((name) => loginNameOf(context, name) === account.Username) ||
+      actsFor(context, user, id) ||
+      isMasterOf(context, user, id))
   )
 }
 

@@ -65,17 +65,43 @@ test('every failure to sign in gets the same handler, and after some of them the
   expect((await signIn('careful', '1234')).msg).toMatch(/^尝试次数过多，请\d+秒后再试！$/)
 })
 
-test('guessing one account from many addresses slows down, and its owner signs in where he did before', async () => {
+test('guessing one account from many addresses slows down, and its owner signs in with a browser that did before', async () => {
   await register('guessed')
-  const from = async (ip: string, password: string) => {
-    const headers = { 'Content-Type': 'application/json', 'X-Forwarded-For': ip }
+  const from = (ip: string, password: string, cookie = '') => {
+    const headers = { 'Content-Type': 'application/json', 'X-Forwarded-For': ip, Cookie: cookie }
     const body = JSON.stringify({ username: 'guessed', password: encryptPassword(key, password) })
-    return (await fetch(`${server.address}/user/login`, { method: 'POST', headers, body })).json()
+    return fetch(`${server.address}/user/login`, { method: 'POST', headers, body })
   }
-  expect(await from('10.0.0.1', '1234')).toHaveProperty('Token')
-  for (let i = 0; i < 20; i++) expect(await from(`10.1.0.${i}`, 'wrong')).toMatchObject({ msg: '用户名或密码错误！' })
-  expect(await from('10.2.0.1', '1234')).toMatchObject({ msg: expect.stringContaining('尝试次数过多') })
-  expect(await from('10.0.0.1', '1234')).toHaveProperty('Token')
+  const [browser] = (await from('10.0.0.1', 'wrong')).headers.get('set-cookie')!.split(';')
+  const known = await from('10.0.0.1', '1234', browser)
+  expect(known.headers.get('set-cookie')).toBeNull()
+  expect(await known.json()).toHaveProperty('Token')
+  for (let i = 0; i < 20; i++) await from(`10.1.0.${i}`, 'wrong')
+  expect(await (await from('10.2.0.1', '1234')).json()).toMatchObject({ msg: expect.stringContaining('尝试次数过多') })
+  expect(await (await from('10.3.0.1', '1234', browser)).json()).toHaveProperty('Token')
+})
+
+test('two accounts whose names differ only in blanks both sign in', async () => {
+  const [one, two] = ['li ming', 'li  ming'].map((Username) => context.tables.users.insert({ Username }))
+  for (const id of [one, two])
+    await call(people.administrator, 'user/updatepassword', { body: { id, password: encryptPassword(key, `word${id}`) } })
+  expect(await signIn('li ming', `word${one}`)).toMatchObject({ ID: one })
+  expect(await signIn('li  ming', `word${two}`)).toMatchObject({ ID: two })
+  expect(await signIn('li   ming', `word${one}`)).toMatchObject({ ID: one })
+  const form = { username: 'li  ming', realname: '李明' }
+  expect(await call(people.administrator, 'user/updateuser', { query: { id0: two! }, body: form })).toMatchObject({ code: 0 })
+  expect(context.tables.users.get(two!)!.Username).toBe('li  ming')
+})
+
+test('a sign-in ends when nobody has used it for half a year', async () => {
+  const { ID } = people.strangerStudent
+  const device = context.tables.devices.where({ Userid: ID }, 'ID')[0]!.ID
+  const usedAgo = async (days: number) => {
+    context.tables.devices.update(device, { Used: new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10) })
+    return (await call(people.strangerStudent, 'testtoken')).code
+  }
+  // Each use begins the time anew.
+  expect([await usedAgo(170), await usedAgo(0), await usedAgo(190)]).toEqual([0, 0, 1])
 })
 
 test('credentials travel in headers or in the address, and count only together', async () => {
@@ -98,7 +124,7 @@ test('the store holds neither passwords nor tokens, and the key is for the serve
 })
 
 test('nobody fills the store with accounts from one address', async () => {
-  const made = await Promise.all(Array.from({ length: 51 }, (_, i) => register(`many${i}`)))
+  const made = await Promise.all(Array.from({ length: 401 }, (_, i) => register(`many${i}`, '')))
   expect(made.map(({ msg }) => msg)).toContainEqual(expect.stringMatching(/^尝试次数过多，请\d+秒后再试！$/))
 })
 

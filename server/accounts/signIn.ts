@@ -2,68 +2,55 @@ import type { ServerContext } from '../db/context'
 import { hashOf, signIn, signOutAll } from '../http/credentials'
 import { type Call, done, type Endpoints, everyone, members, refused } from '../http/endpoint'
 import { hashPassword, maxHashThreads, verifyPassword, openKeyPair } from './password'
-import { actsFor } from '../access/users'
+import { actsFor, loginNameOf } from '../access/users'
+import { type Guess, Guesses } from '../http/guesses'
 import { networkOf, Throttle, tooManyTries } from '../http/throttle'
 import { limitConcurrency } from '../services/limitConcurrency'
 import { createAccount, usersForReply } from './users'
-import { minPasswordLength, passwordTooShort, plainName, roles } from '../../records/user'
+import { minPasswordLength, passwordTooShort, roles } from '../../records/user'
 import type { Body } from '../../records/record'
 import { type Keys, text } from '../http/values'
 import type { Account } from '../db/tables'
 
-/** A try to sign in: where it comes from, and whether the account was signed in from there before. */
-interface Attempt {
-  name: string
-  network: string
-  /** a hash of name and network */
-  pair: string
-  isKnown: boolean
-}
-const maxKnownNetworks = 5
+/** An account remembers the browsers that signed in last. */
+const maxKnownBrowsers = 10
 
 export function signInEndpoints(context: ServerContext): Endpoints {
   const { tables } = context
   const key = openKeyPair(context.folder)
-  // A class signs in from one address, each pupil with his own name.
-  const [byPair, byAddress] = [new Throttle(5), new Throttle(100)]
-  /** Guessing one account from many addresses. Its owner waits a minute at most, and not at all where he has signed in before. */
-  const byName = new Throttle(20, 1)
-  // Teachers in a training register from one address too.
-  const registrations = new Throttle(50)
-  // Sign-ins wait their turn before the throttles see them, so only wrong tries and the few being checked count.
+  const guesses = new Guesses()
+  // A parents' evening of 200 registers from one address, with its mistakes. What the replies tell is of use to thousands of tries.
+  const registrations = new Throttle(400)
+  // Sign-ins wait their turn before they are counted, so only wrong tries and the few being checked count.
   const inTurn = limitConcurrency(maxHashThreads)
 
   type Login = Call<Keys<'username' | 'password'>>
-  /** Right sign-ins don't wait behind wrong ones: whoever comes from a network that his account knows is served first. */
+  /** Right sign-ins don't wait behind wrong ones: whoever comes with a browser that his account knows is served first. */
   function login(call: Login) {
-    const name = plainName(text(call.body.username))
-    const network = networkOf(call.ip)
-    // A name may be a megabyte long, and tries are remembered for an hour.
-    const pair = hashOf(`${name}\n${network}`)
-    const isKnown = tables.users.where({ Username: name }).some(({ Networks }) => Networks.split(',').includes(pair))
-    return inTurn(() => tryToSignIn(call, { name, network, pair, isKnown }), isKnown)
+    const Username = loginNameOf(context, text(call.body.username))
+    const { browser } = call
+    // Only hashes are kept in memory and in the store: a name may be a megabyte long.
+    const [name, pair] = [hashOf(Username), hashOf(`${Username}\n${browser || networkOf(call.ip)}`)]
+    const isKnown = !!browser && tables.users.where({ Username }).some(({ Browsers }) => Browsers.split(',').includes(pair))
+    // Scripts bring no browser. They have a count of their own, and so don't use up that of the people behind their address.
+    const address = `${networkOf(call.ip)} ${browser ? 'browsers' : 'others'}`
+    const guess = isKnown ? { own: pair } : { own: browser ? hashOf(browser) : pair, target: name, address }
+    return inTurn(() => tryToSignIn(call, Username, guess, browser && pair), isKnown)
   }
 
-  async function tryToSignIn({ body }: Login, { name, network, pair, isKnown }: Attempt) {
-    const named = hashOf(name)
-    const wait = Math.max(byPair.wait(pair), isKnown ? 0 : Math.max(byName.wait(named), byAddress.wait(network)))
+  async function tryToSignIn({ body }: Login, Username: string, guess: Guess, browser: string) {
+    const wait = guesses.wait(guess)
     if (wait) return refused(tooManyTries(wait))
-    // Counted before the slow check, so that many tries at once are no way around it.
-    byPair.count(pair)
-    byName.count(named)
-    byAddress.count(network)
-    const stored = tables.users.where({ Username: name, Valid: 1 })[0]?.Password ?? ''
+    guesses.count(guess)
+    const stored = tables.users.where({ Username, Valid: 1 })[0]?.Password ?? ''
     const matches = await verifyPassword(key.decryptPassword(body.password), stored)
     // The account is read again: it may have been closed, or got another password, during the check.
-    const [account] = matches ? tables.users.where({ Username: name, Valid: 1, Password: stored }) : []
+    const [account] = matches ? tables.users.where({ Username, Valid: 1, Password: stored }) : []
     if (!account) return refused('用户名或密码错误！')
-    // His typing errors are taken back too, or those of a whole school would add up.
-    const tries = byPair.forget(pair)
-    byName.forgive(named, tries)
-    byAddress.forgive(network, tries)
+    guesses.succeed(guess, String(account.ID))
     const now = new Date().toISOString()
-    const Networks = [...new Set([pair, ...account.Networks.split(',').filter(Boolean)])].slice(0, maxKnownNetworks).join()
-    tables.users.update(account.ID, { Olright: now, Networks })
+    const known = new Set([browser, ...account.Browsers.split(',')].filter(Boolean))
+    tables.users.update(account.ID, { Olright: now, Browsers: [...known].slice(0, maxKnownBrowsers).join() })
     return { ...usersForReply(context, [{ ...account, Olright: now }])[0], Token: signIn(context, account.ID) }
   }
 

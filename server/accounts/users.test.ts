@@ -1,7 +1,7 @@
 import { afterAll, expect, test } from 'vitest'
 import { sysNodes } from '../../records/sys'
 import { startTestServer } from '../testing/testServer'
-import { roles } from '../../records/user'
+import { lookupPurposes, roles } from '../../records/user'
 
 const server = await startTestServer()
 afterAll(server.close)
@@ -104,10 +104,21 @@ test('accounts are listed flat or as a tree, and searched with or without studen
   expect([tree.Username, names(tree.children), others]).toEqual(['list-teacher', ['list-pupil', 'other-pupil'], []])
 })
 
-test('a login name tells whose it is and no more', async () => {
-  const { Username, Realname } = users.get(author.ID)!
-  expect(await call(stranger, 'user/getuser', { body: { username: Username } })).toEqual({ ID: author.ID, Username, Realname })
-  expect(await call(stranger, 'user/getuser', { body: { username: 'nobody' } })).toBe('')
+test('a login name tells whose it is and no more, of a child only to who may invite him, and nobody collects names', async () => {
+  const find = (who: typeof author, { ID }: { ID: number }, isparent = 0) =>
+    call(who, 'user/getuser', { query: { isparent }, body: { username: users.get(ID)!.Username } })
+  const namesOf = ({ ID }: { ID: number }) => {
+    const { Username, Realname } = users.get(ID)!
+    return { ID, Username, Realname }
+  }
+  expect(await find(stranger, author)).toEqual(namesOf(author))
+  const { receiver, member, rightsHolder } = lookupPurposes
+  expect(await find(stranger, student, receiver)).toEqual(namesOf(student))
+  for (const purpose of [undefined, member, rightsHolder]) expect(await find(stranger, student, purpose)).toBe('')
+  context.tables.deptmasters.insert({ Deptid: context.tables.depts.insert({}), Userid: stranger.ID })
+  expect(await find(stranger, student, member)).toEqual(namesOf(student))
+  for (let i = 0; i < 100; i++) await call(stranger, 'user/getuser', { body: { username: `nobody${i}` } })
+  expect(await find(stranger, author)).toMatchObject({ code: 1, msg: expect.stringContaining('尝试次数过多') })
 })
 
 test('an account goes with what it was given, but not while students or lessons depend on it', async () => {

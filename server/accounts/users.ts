@@ -1,6 +1,15 @@
 import { pictureFolders } from '../../records/folders'
 import { fieldsOf, type ServerReply, type Body } from '../../records/record'
-import { chiefAdminID, quotas, type User, user as blank, plainName, roles, invalidAccountField } from '../../records/user'
+import {
+  chiefAdminID,
+  lookupPurposes,
+  quotas,
+  type User,
+  user as blank,
+  plainName,
+  roles,
+  invalidAccountField,
+} from '../../records/user'
 import type { ServerContext } from '../db/context'
 import { signOutAll } from '../http/credentials'
 import { administrators, authors, type Call, type Caller, done, type Endpoints, members, refuse } from '../http/endpoint'
@@ -8,13 +17,14 @@ import { BatchedList, batchSizes } from '../http/largeReplies'
 import { nest } from '../db/nest'
 import { orderFilm } from '../films/order'
 import { rootOf, type UserTree } from '../db/folderTrees'
-import { isMasterOf } from '../access/classes'
-import { actsFor } from '../access/users'
+import { deptsRunBy, isMasterOf } from '../access/classes'
+import { actsFor, loginNameOf } from '../access/users'
 import { keepLessons } from '../students/formerTeachers'
 import { returnQuotas, setQuotas } from './quotas'
 import { addPictureSlots } from '../media/slots'
 import type { Account } from '../db/tables'
-import type { Keys } from '../http/values'
+import { networkOf, Throttle, tooManyTries } from '../http/throttle'
+import { int, type Keys, text } from '../http/values'
 
 /** The fields that an account's form may set. The others depend on the caller's permissions or are set by the server. */
 const formFields = ['Username', 'Realname', 'Telephone', 'Sex', 'Birthday', 'Address', 'Seq'] as const
@@ -22,6 +32,8 @@ const formFields = ['Username', 'Realname', 'Telephone', 'Sex', 'Birthday', 'Add
 /** Returns the validated form fields of a request; for an update (with `id`) only those that it names. */
 function validatedForm({ tables: { users } }: ServerContext, body: object, id = 0): Partial<Account> {
   const form = users.fields(id ? body : { ...blank, ...body }, formFields)
+  // An account of an older store may keep a name that differs from another one only in blanks.
+  if (id && form.Username === users.get(id)?.Username) delete form.Username
   if (form.Username !== undefined) form.Username = plainName(form.Username)
   const [field, error] = invalidAccountField(form) ?? []
   if (error) refuse(error, field)
@@ -94,14 +106,31 @@ export function userEndpoints(context: ServerContext): Endpoints {
     return new BatchedList(topIDs, read, batchSizes.smallRows)
   }
 
-  /** Anybody who knows a login name gets its ID and real name, a master also the quotas; the rest is for those who act for it. */
-  function getUser({ user, body }: Call<Body<User>>) {
-    const [account] = users.where(body.username ? { Username: plainName(String(body.username)) } : { ID: Number(body.id) })
-    if (!account) return ''
-    if (actsFor(context, user, account.ID)) return usersForReply(context, [account])[0]
-    const names = { ID: account.ID, Username: account.Username, Realname: account.Realname }
-    if (isMasterOf(context, user, account.ID)) return { ...names, ...users.fields(account, quotas) }
-    return body.username ? names : ''
+  // A teacher who invites her classes looks up some dozens of names. Nobody collects the names of a whole school.
+  const [lookups, lookupsByAddress] = [new Throttle(100), new Throttle(1000)]
+
+  /** Returns whether the caller may find a child for this purpose: to share a folder with him, or to invite him to a class. */
+  const mayFindStudents = (user: Caller, purpose: number) =>
+    user.Role !== roles.student &&
+    (purpose === lookupPurposes.receiver || (purpose === lookupPurposes.member && deptsRunBy(context, user).length > 0))
+
+  /**
+   * Those who act for an account get all of it, and masters its quotas. Others who know the login name get the real name of an
+   * author, and of a student only if they may find him.
+   */
+  function getUser({ user, body, query, ip }: Call<Body<User>, 'isparent'>) {
+    const typed = text(body.username)
+    const [account] = users.where(typed ? { Username: loginNameOf(context, typed) } : { ID: Number(body.id) })
+    if (account && actsFor(context, user, account.ID)) return usersForReply(context, [account])[0]
+    const names = account && { ID: account.ID, Username: account.Username, Realname: account.Realname }
+    if (account && isMasterOf(context, user, account.ID)) return { ...names, ...users.fields(account, quotas) }
+    if (!typed || user.Role === roles.administrator) return ''
+    const [userKey, network] = [String(user.ID), networkOf(ip)]
+    const wait = Math.max(lookups.wait(userKey), lookupsByAddress.wait(network))
+    if (wait) refuse(tooManyTries(wait))
+    lookups.count(userKey)
+    lookupsByAddress.count(network)
+    return account && (account.Role !== roles.student || mayFindStudents(user, int(query.isparent))) ? names : ''
   }
 
   /** A parent can't be a student himself: the tree has two levels. */

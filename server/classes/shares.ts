@@ -9,7 +9,8 @@ import { favouriteRootOf, foldersUnder } from '../db/folderTrees'
 import { authors, type Call, done, type Endpoints, members, refuse, transactional } from '../http/endpoint'
 import { BatchedList, batchSizes } from '../http/largeReplies'
 import { idsToDelete } from '../http/rowHandlers'
-import { networkOf, Throttle, tooManyTries } from '../http/throttle'
+import { Guesses } from '../http/guesses'
+import { networkOf, tooManyTries } from '../http/throttle'
 import { int, type Keys, text } from '../http/values'
 import { sharesForReply, shareTree } from './shareReplies'
 
@@ -22,18 +23,19 @@ const joinedTexts = ['Username', 'Realname', 'Usernamec', 'Realnamec', 'Treetitl
 /** Requests to join a department, to receive a folder or to give one. */
 export function shareEndpoints(context: ServerContext): Endpoints {
   const { shares, depts, users } = context.tables
-  // A class joins from one address, each pupil with his own account.
-  const [byUser, byAddress] = [new Throttle(5), new Throttle(100)]
+  const guesses = new Guesses()
 
   /** A department without a join code takes requests from everybody. */
   function checkJoinCode({ user, ip, body }: ShareCall, Deptid: number) {
-    const wait = Math.max(byUser.wait(String(user.ID)), byAddress.wait(networkOf(ip)))
-    if (wait) refuse(tooManyTries(wait))
     const { Vercode } = depts.get(Deptid) ?? refuse('请选择机构！', 'Deptcode')
-    if (!Vercode || Vercode === text(body.deptvercode).trim()) return
-    byUser.count(String(user.ID))
-    byAddress.count(networkOf(ip))
-    refuse('验证码错误！', 'Deptvercode')
+    if (!Vercode) return
+    // The right code of one class takes back no guesses at another.
+    const guess = { own: `${user.ID} ${Deptid}`, address: networkOf(ip) }
+    const wait = guesses.wait(guess)
+    if (wait) refuse(tooManyTries(wait))
+    guesses.count(guess)
+    if (Vercode !== text(body.deptvercode).trim()) refuse('验证码错误！', 'Deptvercode')
+    guesses.succeed(guess, String(user.ID))
   }
 
   /** Only folders of the owner's favourites are shared. */

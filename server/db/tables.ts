@@ -26,8 +26,8 @@ const account = {
   ...user,
   /** salt and scrypt hash */
   Password: '',
-  /** comma list of the networks where he last signed in, as hashes */
-  Networks: '',
+  /** comma list of the browsers that last signed in, as hashes */
+  Browsers: '',
   /** roots of his lesson folders and of his favourites in the system table */
   Usertree: 0,
   Usertree2: 0,
@@ -35,8 +35,8 @@ const account = {
   Filmid: 0,
 }
 
-/** A device that is signed in. Only the hash of its token is kept. */
-const device = { ID: 0, Userid: 0, Hash: '', Cdate: null as string | null }
+/** A device that is signed in, and the day when it last was used. Only the hash of its token is kept. */
+const device = { ID: 0, Userid: 0, Hash: '', Cdate: null as string | null, Used: null as string | null }
 
 /** The condition that a grant is about a lesson. The table's name is typed by hand. */
 export const isLessonGrant = `lower(trim(Tablename)) = 'lesson'`

@@ -1,15 +1,20 @@
 import { createHash, randomBytes } from 'node:crypto'
-import type { FastifyRequest } from 'fastify'
+import type { FastifyReply, FastifyRequest } from 'fastify'
 import type { ServerContext } from '../db/context'
 import type { Caller } from './endpoint'
 import { roles } from '../../records/user'
 
 export const hashOf = (text: string) => createHash('sha256').update(text).digest('hex')
 
+/** A sign-in ends when nobody has used it for this long. The longest holidays are shorter. */
+const maxIdleDays = 180
+const dayBefore = (days: number) => new Date(Date.now() - days * 24 * 60 * 60_000).toISOString().slice(0, 10)
+
 /** Signs a device in and returns its token. */
-export function signIn({ tables }: ServerContext, userid: number): string {
+export function signIn({ store, tables }: ServerContext, userid: number): string {
+  store.db.prepare('DELETE FROM device WHERE Used < ?').run(dayBefore(maxIdleDays))
   const token = randomBytes(32).toString('base64url')
-  tables.devices.insert({ Userid: userid, Hash: hashOf(token), Cdate: new Date().toISOString() })
+  tables.devices.insert({ Userid: userid, Hash: hashOf(token), Cdate: new Date().toISOString(), Used: dayBefore(0) })
   return token
 }
 
@@ -21,13 +26,28 @@ export const guest: Caller = { ID: 0, Role: roles.guest, device: 0 }
 
 /** Identifies the sender by `Token` and `ID`, from the headers or else the query. He is a guest unless both match a device. */
 export function authenticate(
-  { store }: ServerContext,
+  { store, tables }: ServerContext,
   request: FastifyRequest,
 ): { caller: Caller; /** the token is no longer valid */ stale: boolean } {
   const { token, id } = request.headers.token ? request.headers : (request.query as Record<string, unknown>)
   if (!token || !id) return { caller: guest, stale: false }
-  const sql = `SELECT u.ID, u.Role, d.ID AS device FROM device d JOIN user u ON u.ID = d.Userid
-    WHERE d.Hash = ? AND u.ID = ? AND u.Valid = 1`
-  const caller = store.db.prepare(sql).get(hashOf(String(token)), Number(id)) as Caller | undefined
-  return { caller: caller ?? guest, stale: !caller }
+  const sql = `SELECT u.ID, u.Role, d.ID AS device, d.Used FROM device d JOIN user u ON u.ID = d.Userid
+    WHERE d.Hash = ? AND u.ID = ? AND u.Valid = 1 AND d.Used >= ?`
+  const found = store.db.prepare(sql).get(hashOf(String(token)), Number(id), dayBefore(maxIdleDays))
+  if (!found) return { caller: guest, stale: true }
+  const { Used, ...caller } = found as Caller & { Used: string }
+  const today = dayBefore(0)
+  if (Used !== today) store.tryWrite(() => tables.devices.update(caller.device, { Used: today }))
+  return { caller, stale: false }
+}
+
+/**
+ * Returns the ID of the sender's browser. One without an ID gets it with this reply, in a cookie, since signing out clears the
+ * page's own storage. It gives no rights: it only tells the mistyped passwords of one browser from those of others.
+ */
+export function browserOf({ headers, protocol }: FastifyRequest, reply: FastifyReply): string {
+  const [, id = ''] = /(?:^|; ?)browser=([\w-]{22})(?:;|$)/.exec(headers.cookie ?? '') ?? []
+  const cookie = `browser=${randomBytes(16).toString('base64url')}; Path=/; Max-Age=34560000; HttpOnly; SameSite=Strict`
+  if (!id) reply.header('Set-Cookie', protocol === 'https' ? `${cookie}; Secure` : cookie)
+  return id
 }

@@ -6,7 +6,7 @@ import type { EndpointName } from '../../records/endpoints'
 import { signInExpired } from '../../records/user'
 import { InvalidValue } from '../db/checkValue'
 import type { ServerContext } from '../db/context'
-import { authenticate } from './credentials'
+import { authenticate, browserOf } from './credentials'
 import { type Caller, type Call, type Endpoints, Refusal, refused } from './endpoint'
 import { readMultipart } from './multipart'
 import { acceptsGzip, LargeReply } from './largeReplies'
@@ -53,6 +53,7 @@ export function serveEndpoints(app: FastifyInstance, context: ServerContext, end
       query: firstValues(request.query),
       files: form?.files ?? [],
       ip: request.ip,
+      browser: browserOf(request, response),
       page: request.headers.referer ?? '',
       origin: `${request.protocol}://${request.host}`,
     }

@@ -1,5 +1,6 @@
 const second = 1000
 const minute = 60 * second
+const hour = 60 * minute
 
 /** Returns the message for somebody who must wait this many seconds. */
 export const tooManyTries = (wait: number) => `尝试次数过多，请${wait}秒后再试！`
@@ -19,11 +20,12 @@ export function networkOf(ip: string): string {
 }
 
 /**
- * Limits the rate of attempts under a key. After `freeTries` there is a wait of ten seconds, which each further try doubles,
- * up to `maxMinutes`. A key is forgotten an hour after its last try. Time is that of the process, which nobody can set back.
+ * Limits the rate of tries under a key. After `freeTries` there is a wait of ten seconds, which each further try doubles, up to
+ * `maxMinutes`. A try is forgotten after an hour. Time is that of the process, which nobody can set back.
  */
 export class Throttle {
-  private readonly tries = new Map<string, { count: number; last: number }>()
+  /** the times of the tries under each key */
+  private readonly tries = new Map<string, number[]>()
 
   constructor(
     private readonly freeTries: number,
@@ -31,35 +33,39 @@ export class Throttle {
     private readonly now = () => performance.now(),
   ) {}
 
+  private isRecent = (time: number) => time > this.now() - hour
+  private recent = (key: string) => (this.tries.get(key) ?? []).filter(this.isRecent)
+
   /** Returns the seconds until the next try is allowed, 0 for now. */
   wait(key: string): number {
-    const { count, last } = this.tries.get(key) ?? { count: 0, last: 0 }
-    if (count < this.freeTries) return 0
-    const pause = Math.min(10 * second * 2 ** (count - this.freeTries), this.maxMinutes * minute)
-    return Math.max(0, Math.ceil((last + pause - this.now()) / second))
+    const times = this.recent(key)
+    if (times.length < this.freeTries) return 0
+    const pause = Math.min(10 * second * 2 ** (times.length - this.freeTries), this.maxMinutes * minute)
+    return Math.max(0, Math.ceil((times.at(-1)! + pause - this.now()) / second))
   }
 
   count(key: string) {
-    for (const [old, { last }] of this.tries) {
-      if (last > this.now() - 60 * minute) break
+    for (const [old, times] of this.tries) {
+      if (this.isRecent(times.at(-1)!)) break
       this.tries.delete(old)
     }
-    const count = (this.tries.get(key)?.count ?? 0) + 1
+    const times = [...this.recent(key), this.now()]
     // The key is inserted anew, so that the map stays sorted by age.
     this.tries.delete(key)
-    this.tries.set(key, { count, last: this.now() })
+    this.tries.set(key, times)
   }
 
-  /** Takes tries back. */
+  /** Takes the last tries back. A wait that they began ends too. */
   forgive(key: string, count = 1) {
-    const tried = this.tries.get(key)
-    if (tried && (tried.count -= count) <= 0) this.forget(key)
+    const times = this.recent(key)
+    if (times.length > count) this.tries.set(key, times.slice(0, times.length - count))
+    else this.tries.delete(key)
   }
 
   /** Forgets a key and returns how many tries it had. */
   forget(key: string): number {
-    const count = this.tries.get(key)?.count ?? 0
+    const { length } = this.recent(key)
     this.tries.delete(key)
-    return count
+    return length
   }
 }

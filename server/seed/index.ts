@@ -35,6 +35,10 @@ const steps: Record<string, (context: ServerContext, administrator: Caller) => u
     for (const { ID, Username } of users.where({}))
       if (!users.ids({ Username: plainName(Username) }).length) users.update(ID, { Username: plainName(Username) })
   },
+  // Earlier versions didn't note when a device was used last.
+  noteDevicesUsed({ store }) {
+    store.db.exec(`UPDATE device SET Used = date('now') WHERE Used IS NULL`)
+  },
 }
 
 /** IDs up to this one are kept free in the system table, for the directories that the code knows by number. */

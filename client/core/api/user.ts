@@ -1,5 +1,5 @@
 import type { Body, ServerReply } from '../../../records/record'
-import type { User } from '../../../records/user'
+import type { LookupPurpose, User } from '../../../records/user'
 import { postEncrypted } from './encrypt'
 import { type Filter, find, throwIfRefused, list, read, write } from './http'
 
@@ -25,10 +25,6 @@ export const getUserList = (
   showTree: boolean,
   seq?: 0 | 1,
 ) => list<User>('user/getusers', filter, { searchChildren, showTree, seq })
-
-/** What a user is looked up for: the values of `isparent`. */
-export const lookupPurposes = { folderOwner: 0, receiver: 1, master: 2, member: 3, rightsHolder: 4 } as const
-export type LookupPurpose = (typeof lookupPurposes)[keyof typeof lookupPurposes]
 
 export const getUser = (body: { id: number } | { username: string }, isparent?: LookupPurpose) =>
   find<User>('user/getuser', body, { isparent })

@@ -1,0 +1,66 @@
+import { Throttle } from './throttle'
+
+/** A try at a secret, by the keys of the counts that it adds to. */
+export interface Guess {
+  /** who tries, and at what */
+  own: string
+  /** the account, where many people can try at one */
+  target?: string
+  /** the address, where many people share one */
+  address?: string
+}
+
+/** the mistakes that a child makes before he gets in */
+const usualMistakes = 2
+
+/**
+ * The rule against guessing passwords and class codes: guessing is slow, and a crowd behind one address isn't.
+ *
+ * Whoever mistypes has some free tries, and then waits longer each time. Strangers also share two counts: one for the account,
+ * against guessing it from many addresses, and one for the address, against trying many accounts. A browser that has signed in
+ * to an account before only has its own count there. So a pupil can't keep his teacher out, and a new address of the school
+ * locks nobody out. Success takes back the mistakes that belong to it. Some belong to no account, such as a mistyped name: the
+ * first success of somebody within an hour takes back as many of his address as a child makes.
+ */
+export class Guesses {
+  private readonly own: Throttle
+  private readonly byTarget: Throttle
+  private readonly byAddress: Throttle
+  /** who has succeeded within the last hour */
+  private readonly successes: Throttle
+
+  constructor(now?: () => number) {
+    this.own = new Throttle(5, 15, now)
+    // The owner of an account waits a minute at most, even in a new browser.
+    this.byTarget = new Throttle(20, 1, now)
+    // 330 pupils who signed in for the first time left no more than 40 mistakes open at once.
+    this.byAddress = new Throttle(100, 15, now)
+    this.successes = new Throttle(1, 60, now)
+  }
+
+  private countsOf({ own, target, address }: Guess) {
+    const counts: [Throttle, string | undefined][] = [
+      [this.own, own],
+      [this.byTarget, target],
+      [this.byAddress, address],
+    ]
+    return counts.filter((count): count is [Throttle, string] => count[1] !== undefined)
+  }
+
+  /** Returns the seconds until the next try is allowed, 0 for now. */
+  wait = (guess: Guess) => Math.max(...this.countsOf(guess).map(([throttle, key]) => throttle.wait(key)))
+
+  /** Counts a try before it is checked, so that many at once are no way around the limits. */
+  count(guess: Guess) {
+    for (const [throttle, key] of this.countsOf(guess)) throttle.count(key)
+  }
+
+  /** Takes back a try that was right, and the mistakes before it. */
+  succeed({ own, target, address }: Guess, person: string) {
+    const tries = this.own.forget(own)
+    if (target !== undefined) this.byTarget.forgive(target, tries)
+    const isFirst = !this.successes.forget(person)
+    this.successes.count(person)
+    if (address !== undefined) this.byAddress.forgive(address, isFirst ? 1 + usualMistakes : 1)
+  }
+}
