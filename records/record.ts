@@ -44,4 +44,7 @@ export interface ServerReply {
   id?: number
 }
 
+/** The refusal of a question about a write that the server has not received whole. */
+export const unknownWrite = '请重新上传！'
+
 export const isDone = (reply: ServerReply) => Number(reply.code) === 0

@@ -38,6 +38,9 @@ const account = {
 /** A device that is signed in, and the day when it last was used. Only the hash of its token is kept. */
 const device = { ID: 0, Userid: 0, Hash: '', Cdate: null as string | null, Used: null as string | null }
 
+/** The first reply to a write, for when it arrives again. `Cdate` is in milliseconds. */
+const reply = { ID: 0, Userid: 0, Endpoint: '', Key: '', Reply: '', Cdate: 0 }
+
 /** The condition that a grant is about a lesson. The table's name is typed by hand. */
 export const isLessonGrant = `lower(trim(Tablename)) = 'lesson'`
 
@@ -67,6 +70,7 @@ export function openTables(store: Store) {
       ['Pid', 'Username'],
     ),
     devices: store.table('device', device, { Userid: diesWith('user') }, ['Hash']),
+    replies: store.table('reply', reply, { Userid: diesWith('user') }, [['Userid', 'Key'], 'Cdate']),
     lessons: store.table(
       'lesson',
       lesson,

@@ -3,11 +3,13 @@ import { promisify } from 'node:util'
 import { gzip } from 'node:zlib'
 import type { FastifyError, FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import type { EndpointName } from '../../records/endpoints'
+import { unknownWrite } from '../../records/record'
 import { signInExpired } from '../../records/user'
 import { InvalidValue } from '../db/checkValue'
 import type { ServerContext } from '../db/context'
 import { authenticate, browserOf } from './credentials'
 import { type Caller, type Call, type Endpoints, Refusal, refused } from './endpoint'
+import { FirstReplies } from './firstReplies'
 import { readMultipart } from './multipart'
 import { acceptsGzip, LargeReply } from './largeReplies'
 import { maxJsonNodes, countJsonNodes, isUnconvertible } from './limits'
@@ -24,6 +26,8 @@ const maxGuestBodyBytes = 2 ** 20
 /** Shorter replies gain too little from compression. */
 const minCompressedLength = 2000
 
+const maxKeyLength = 100
+
 /** POST requests share one wildcard route; a GET request has the route of its endpoint. */
 const endpointName = ({ params, routeOptions }: FastifyRequest) =>
   ((params as { '*'?: string })['*'] ?? routeOptions.url?.slice(1)) as EndpointName
@@ -31,6 +35,16 @@ const endpointName = ({ params, routeOptions }: FastifyRequest) =>
 /** A key that a query repeats counts once, so that handlers only ever see texts. */
 const firstValues = (query: unknown) =>
   Object.fromEntries(Object.entries(query as object).map(([key, value]) => [key, [value].flat()[0]]))
+
+/**
+ * Returns the key that the client gave to a write. Some web views drop headers, so that it is in the query there. An `ask` is
+ * about an upload that was not answered: it has no body, and the file is sent again only if its key is unknown.
+ */
+function writeKey({ headers, query }: FastifyRequest) {
+  const { writekey, ask } = firstValues(query)
+  const key = String(headers.writekey ?? writekey ?? '')
+  return key.length <= maxKeyLength ? { key, ask: !!key && ask === '1' } : { key: '', ask: false }
+}
 
 /** Routes POST requests to the endpoints: authenticates the caller, checks his role, parses the body and calls the handler. */
 export function serveEndpoints(app: FastifyInstance, context: ServerContext, endpoints: Endpoints) {
@@ -45,7 +59,13 @@ export function serveEndpoints(app: FastifyInstance, context: ServerContext, end
     request.caller = caller
   }
 
+  const firstReplies = new FirstReplies(context)
+
   async function dispatch(request: FastifyRequest, response: FastifyReply) {
+    const { key, ask } = writeKey(request)
+    const endpoint = endpointName(request)
+    const write = { user: request.caller.ID, endpoint, key }
+    if (ask) return firstReplies.find(write) ?? refused(unknownWrite)
     const form = request.isMultipart() ? await readMultipart(request, context) : undefined
     const call: Call = {
       user: request.caller,
@@ -60,7 +80,8 @@ export function serveEndpoints(app: FastifyInstance, context: ServerContext, end
     let reply: unknown
     try {
       if (isUnconvertible(call.body)) throw new InvalidValue()
-      reply = await endpoints[endpointName(request)]!.handler(call)
+      const run = () => endpoints[endpoint]!.handler(call)
+      reply = await (key ? (firstReplies.find(write) ?? firstReplies.run(write, run)) : run())
     } finally {
       if (reply instanceof Readable && form) reply.once('close', form.remove)
       else form?.remove()

@@ -1,0 +1,63 @@
+import { isDone, type ServerReply } from '../../records/record'
+import type { ServerContext } from '../db/context'
+
+const dayMs = 24 * 3600_000
+
+/** The outcome of a write. What was read, such as the token of a sign-in, has no code and is never kept. */
+const isOutcome = (reply: unknown): reply is ServerReply =>
+  typeof reply === 'object' && reply !== null && 'code' in reply && isDone(reply as ServerReply)
+
+/** A write: who sent it, its endpoint, and the key that the client has given it. */
+interface Write {
+  user: number
+  endpoint: string
+  key: string
+}
+
+/**
+ * Answers a write that arrives again with its first reply: browsers repeat a request whose connection broke, clients send one
+ * again that was not answered, and people press again. Replies are kept for a day, also over a restart. Refusals are not:
+ * they changed nothing, and may be another answer next time.
+ */
+export class FirstReplies {
+  private readonly running = new Map<string, Promise<unknown>>()
+
+  constructor(private readonly context: ServerContext) {}
+
+  /** Returns the reply to a write that is done or running, otherwise undefined. */
+  find(write: Write): Promise<unknown> | undefined {
+    const running = this.running.get(Object.values(write).join())
+    if (running) return running
+    const [stored] = this.context.tables.replies.where({ Userid: write.user, Endpoint: write.endpoint, Key: write.key })
+    return stored && Promise.resolve(JSON.parse(stored.Reply))
+  }
+
+  /** Runs a write and keeps its reply, in the same transaction unless the write takes longer than one. */
+  async run(write: Write, work: () => unknown): Promise<unknown> {
+    const { store } = this.context
+    const runAndKeep = async () => {
+      // The reply is wrapped, because a transaction may not return a promise.
+      const { reply } = store.transaction(() => {
+        const result = work()
+        if (!(result instanceof Promise)) this.keep(write, result)
+        return { reply: result }
+      })
+      if (!(reply instanceof Promise)) return reply
+      const outcome = await reply
+      store.tryWrite(() => this.keep(write, outcome))
+      return outcome
+    }
+    const name = Object.values(write).join()
+    const running = runAndKeep().finally(() => this.running.delete(name))
+    this.running.set(name, running)
+    return running
+  }
+
+  private keep({ user, endpoint, key }: Write, reply: unknown) {
+    if (!isOutcome(reply)) return
+    const { store, tables } = this.context
+    const now = Date.now()
+    store.db.prepare('DELETE FROM reply WHERE Cdate < ?').run(now - dayMs)
+    tables.replies.insert({ Userid: user, Endpoint: endpoint, Key: key, Reply: JSON.stringify(reply), Cdate: now })
+  }
+}
