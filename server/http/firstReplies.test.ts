@@ -68,7 +68,8 @@ test('after a restart the first reply is still known', async () => {
   let running = await start()
   const ID = running.context.tables.users.insert({ Role: author.Role, Username: 'teacher' })
   const teacher = { ID, Token: signIn(running.context, ID) }
-  const insert = () => callApi(running.address, teacher, 'bbs/insertbbs', { body: { content: '怎么读？' }, query: { writekey: 'q' } })
+  const insert = () =>
+    callApi(running.address, teacher, 'bbs/insertbbs', { body: { content: '怎么读？' }, query: { writekey: 'q' } })
   const first = await insert()
   await running.app.close()
   running = await start()
