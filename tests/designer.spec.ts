@@ -291,9 +291,10 @@ test('what finds no answer is saved with the next, and a trembling hand moves no
   const stored = await design({ itemvs: [lessonPage({ Title: '一', elements }), lessonPage({ Title: '二' })] })
   const lefts = async () => (await stored()).itemvs![0]!.itemvs!.map(({ Left0 }) => Math.round(Left0))
   const { width } = (await page.locator('.design-sheet').boundingBox())!
-  await page.route('**/updateitem0positions', (route) => route.abort(), { times: 1 })
+  await page.route('**/updateitem0positions*', (route) => route.abort())
   await drag(page, word(page, '小草'), width / 5, 0)
   await expect(page.getByText('尝试连接服务器时发生错误')).toBeVisible()
+  await page.unroute('**/updateitem0positions*')
   await drag(page, word(page, '小花'), 2, 2)
   expect(await lefts()).toEqual([10, 10])
   await click(page, '下一页')

@@ -275,9 +275,12 @@ test('a finger writes while the hand rests on the pad', async ({ page, post, set
 test('a result that was not saved says so, and can be saved again', async ({ page, post, setSteps, signIn }) => {
   const lid = await createLesson(post, stepLesson(question('甲', ['天'])))
   await setSteps(lid, onlyReview)
-  await page.route('**/insertresult*', (route) => route.abort(), { times: 1 })
+  await page.route('**/insertresult*', (route) => route.abort())
   await signIn('author', `/#/showlessonreme?lid=${lid}`)
   await view(page, card(page, '天'))
+  await tap(page, '不再等待')
+  await expect(page.getByText('不会重复保存')).toBeVisible()
+  await page.unroute('**/insertresult*')
   await tap(page, '没有存上，再试一次')
   await expect(page.getByText('成绩保存成功！')).toBeVisible()
   await expect(page.locator('.save-results')).toBeHidden()

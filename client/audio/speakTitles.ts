@@ -1,6 +1,5 @@
 import type { Item0 } from '../../records/item0'
 import { isDone } from '../../records/record'
-import { withoutSpinner } from '../core/api/http'
 import type { LessonSource } from '../core/lessonSource'
 import { notifyWarning } from '../kit/messages'
 
@@ -8,7 +7,7 @@ import { notifyWarning } from '../kit/messages'
 export async function speakTitles(source: LessonSource, elements: readonly Item0[], lessonaudioid: number, signal: AbortSignal) {
   for (const { Auid: id, Title: txt, Lid: lid } of elements) {
     if (signal.aborted) return
-    const reply = await withoutSpinner(source.makeAudio({ id, lid, txt }, lessonaudioid)).catch(() => undefined)
+    const reply = await source.makeAudio({ id, lid, txt }, lessonaudioid, { background: true }).catch(() => undefined)
     if (!reply || !isDone(reply)) return notifyWarning(`文字还没有语音。${reply?.msg ?? ''}`)
   }
 }

@@ -25,6 +25,7 @@ export const guestState = {
   /** 0 for a guest */
   userID: 0,
   realName: '',
+  userName: '',
   token: '',
   role: roles.guest as RoleKind,
   /** time of the last sign-in */
@@ -223,6 +224,7 @@ export const isAdministrator = () => common.role === roles.administrator
 persist(common, {
   ID: 'userID',
   Realname: 'realName',
+  Username: 'userName',
   Token: 'token',
   Role: 'role',
   Olright: 'Olright',

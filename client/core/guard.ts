@@ -1,6 +1,6 @@
 import { watch } from 'vue'
 import type { RouteLocation, Router } from 'vue-router'
-import { isSignInExpired } from './api/http'
+import { isSignInExpired } from './api/send'
 import { common } from './common'
 import { haveLessonFiles } from './lessonSource'
 import { rootWindow } from './rootWindow'

@@ -1,6 +1,6 @@
 import { watch } from 'vue'
 import { testnet } from './api/connection'
-import { stopWaiting } from './api/http'
+import { assumeUnreachable } from './api/send'
 import { getValueSysList } from './api/sys'
 import { loadBackgrounds } from './backgrounds'
 import { common } from './common'
@@ -23,7 +23,7 @@ async function isServerReachable(): Promise<boolean> {
     if ((await testnet()) !== 'OK') report.error('本软件需要连接互联网，发现网络故障，请排查！')
     return true
   } catch {
-    stopWaiting()
+    assumeUnreachable()
     return false // The HTTP client has shown the error.
   }
 }

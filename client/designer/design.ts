@@ -2,7 +2,6 @@ import { computed, onScopeDispose, proxyRefs, reactive, ref, shallowRef } from '
 import { elementsOf } from '../../records/item'
 import type { Lesson } from '../../records/lesson'
 import { isDone } from '../../records/record'
-import { withoutSpinner } from '../core/api/http'
 import { useLessonSource } from '../core/lessonSource'
 import { rootWindow } from '../core/rootWindow'
 import { keepLayouts, layoutRows, layouts, withLayout } from '../elements/layouts'
@@ -82,7 +81,7 @@ export function useDesign(lid: number, itemid: number) {
     if (!sent.size) return true
     writing = true
     // A failed request is already reported.
-    const reply = await withoutSpinner(source.updateItem0positions(layoutRows(sent))).catch(() => undefined)
+    const reply = await source.updateItem0positions(layoutRows(sent), { background: true }).catch(() => undefined)
     writing = false
     const isStored = !!reply && isDone(reply)
     if (isStored) keepLayouts(pages.value.flatMap(elementsOf), sent)

@@ -1,11 +1,10 @@
 import { rotateLessons } from '../../records/film'
 import { updateFilm } from '../core/api/film'
-import { withoutSpinner } from '../core/api/http'
 import { common } from '../core/common'
 
 /** Saves the lesson with which the current film resumes. A failure matters only the next time that the film is opened. */
 export const saveResumePoint = (lid0: number) =>
-  void withoutSpinner(updateFilm({ id: common.filmid, lid0 })).catch(() => undefined)
+  void updateFilm({ id: common.filmid, lid0 }, { background: true, silent: true }).catch(() => undefined)
 
 /** Returns the ID of the film's next or previous lesson, and saves it as the one to resume with. */
 export function turnFilm(lid: number, step: 1 | -1): number | undefined {

@@ -1,7 +1,6 @@
 import { getCurrentScope } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { type Lesson, lessonTypes } from '../../records/lesson'
-import { withoutSpinner } from '../core/api/http'
 import { getResultLesson } from '../core/api/lesson'
 import { useLessonSource } from '../core/lessonSource'
 import { rootWindow } from '../core/rootWindow'
@@ -64,7 +63,7 @@ export function useOpenLesson(player: Player) {
 
   /** The visit cannot be logged without a network; a lesson file plays all the same. */
   function logVisit({ ID }: Lesson) {
-    if (navigator.onLine) void withoutSpinner(source.insertLessonlog(ID))
+    if (navigator.onLine) void source.insertLessonlog(ID)
   }
 
   async function load(lessonId: number, signal: AbortSignal): Promise<void> {

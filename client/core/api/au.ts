@@ -2,7 +2,7 @@ import type { Audio, Autree } from '../../../records/media'
 import type { Body } from '../../../records/record'
 import type { Audioset } from '../../../records/speech'
 import { common } from '../common'
-import { type Fields, type Filter, form, list, read, write } from './http'
+import { type Background, type Fields, type Filter, form, list, read, write } from './http'
 
 type Url = { /** URL of the sound */ url: string }
 
@@ -42,8 +42,8 @@ export const getAudioset = (userid: number) => read<Audioset>('au/getaudioset', 
 export const updateAudioset = (body: Body<Audioset> & { lid?: number; voiceid?: number }, id0: number) =>
   write('au/updateaudioset', body, { id0 })
 /** Synthesises speech into the sound `id`. */
-export const makeAudio = (body: Body<Audioset> & { lid: number }, lessonaudioid?: number) =>
-  write<Url>('au/makeaudio', { cid: common.userID, ...body }, { lessonaudioid })
+export const makeAudio = (body: Body<Audioset> & { lid: number }, lessonaudioid?: number, config?: Background) =>
+  write<Url>('au/makeaudio', { cid: common.userID, ...body }, { lessonaudioid }, config)
 /** Synthesises speech into a new sound in the folder `tid`. */
 export const testAudio = (body: Body<Audioset> & { tid: number; title: string }) =>
   write<Url>('au/testaudio', { cid: common.userID, ...body })

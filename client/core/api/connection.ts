@@ -1,16 +1,17 @@
-import { isRefusal, isServerError, post, write } from './http'
+import type { ServerReply } from '../../../records/record'
+import { isRefusal, isServerError, post } from './http'
 
-const maxWaitMs = 10_000
+const maxSilence = 5000
 
 /**
  * Returns "OK" if the server is reachable. A machine that is switched off refuses nothing, so browsers wait for minutes. The
  * wait is limited where the page can have started without the server.
  */
 export const testnet = () =>
-  post<string>('testnet', undefined, undefined, { timeout: navigator.serviceWorker?.controller ? maxWaitMs : 0 })
+  post<string>('testnet', undefined, undefined, navigator.serviceWorker?.controller ? { maxSilence } : {})
 
 /** Returns false if the server refuses the stored token. A failure of the server says nothing about the token. */
 export async function testtoken() {
-  const reply = await write('testtoken')
+  const reply = await post<ServerReply>('testtoken')
   return isServerError(reply) || !isRefusal(reply)
 }

@@ -35,7 +35,7 @@ let postEncrypted: typeof import('./encrypt').postEncrypted
 beforeEach(async () => {
   vi.resetModules()
   Object.assign(server, { key: 0, asked: 0 })
-  const { http } = await import('./http')
+  const { http } = await import('./send')
   http.defaults.adapter = async (config) => ({
     data: answer(config.url!, config.data),
     status: 200,

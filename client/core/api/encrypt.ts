@@ -1,6 +1,6 @@
 import type { EndpointName } from '../../../records/endpoints'
 import type { ServerReply } from '../../../records/record'
-import { isRefusal, post } from './http'
+import { isRefusal, send } from './send'
 import { getPublickey } from './sys'
 
 /** The body fields that are always sent encrypted. */
@@ -21,13 +21,16 @@ async function encryptSecrets(body: object) {
   return copy
 }
 
-/** Posts a copy of the body with its secrets encrypted. */
-export async function postEncrypted<T>(endpoint: EndpointName, body: object): Promise<T | ServerReply> {
+/** Posts a copy of the body with its secrets encrypted. With `isWrite` the server carries it out once. */
+export async function postEncrypted<T>(endpoint: EndpointName, body: object, isWrite = false): Promise<T | ServerReply> {
+  // Encryption gives another text each time, so the write is recognised by the body.
+  const post = async (): Promise<T | ServerReply> =>
+    (await send(endpoint, { data: await encryptSecrets(body), content: { ...body } }, isWrite)).data
   key ||= await getPublickey()
   const used = key
-  const reply = await post<T | ServerReply>(endpoint, await encryptSecrets(body))
+  const reply = await post()
   if (!isRefusal(reply)) return reply
   // The server may have a new key but never says so: an error distinct from a wrong password would be a padding oracle.
   key = await getPublickey()
-  return key === used ? reply : post<T | ServerReply>(endpoint, await encryptSecrets(body))
+  return key === used ? reply : post()
 }

@@ -1,7 +1,7 @@
 import type { Film } from '../../../records/film'
 import type { Lesson } from '../../../records/lesson'
 import type { Body } from '../../../records/record'
-import { list, write } from './http'
+import { type Background, list, write } from './http'
 
 /** The films of a student, or one's own. */
 export const getFilmTitles = (kidid?: number) => list<Film>('film/getfilmtitles', undefined, { kidid })
@@ -9,7 +9,7 @@ export const getFilmTitles = (kidid?: number) => list<Film>('film/getfilmtitles'
 export const getFilmLessons = (filmid: number, title: string) => list<Lesson>('film/getfilmlessons', undefined, { filmid, title })
 export const insertFilm = (body: Body<Film>, kidid?: number) => write('film/insertfilm', body, { kidid })
 /** `lid0` moves the lesson where the film goes on. */
-export const updateFilm = (body: Body<Film>) => write('film/updatefilm', body)
+export const updateFilm = (body: Body<Film>, config?: Background) => write('film/updatefilm', body, undefined, config)
 export const deleteFilm = (id: number) => write('film/deletefilm', { id })
 export const addFilmLessonList = (ids: number[], filmid: number) => write('film/addfilmlessons', ids, { filmid })
 export const deleteFilmLessonList = (ids: number[], filmid: number) => write('film/deletefilmlessons', ids, { filmid })

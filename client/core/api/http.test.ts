@@ -1,25 +1,36 @@
 import { AxiosError, type InternalAxiosRequestConfig } from 'axios'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { unknownWrite } from '../../../records/record'
+import { signInExpired } from '../../../records/user'
 import { report } from '../report'
 
-vi.mock('../common', () => ({ common: { serverPath: '/', token: 'secret', userID: 7 } }))
-const { download, http, list, read, Refused, pending, write } = await import('./http')
+const common = { serverPath: '/', token: 'secret', userID: 7 }
+vi.mock('../common', () => ({ common }))
+const { download, list, read, Refused, write } = await import('./http')
+const { expiry, http, pending, stopWaiting } = await import('./send')
 
 const told: string[] = []
 report.error = (message) => told.push(message)
 
-/** Stands in for the network: answers what is given, or throws it. */
-function answer(data: unknown) {
+const lost = new AxiosError('Network Error')
+const foreign = Symbol('the sign-in page of a network')
+
+/** Stands in for the network: answers what is given, one after another, or throws it. The last answer repeats. */
+function answer(...replies: unknown[]) {
   const requests: InternalAxiosRequestConfig[] = []
   http.defaults.adapter = async (config) => {
-    requests.push(config)
+    const data = replies[Math.min(requests.push(config), replies.length) - 1]
     if (data instanceof Error) throw data
-    return { data, status: 200, statusText: '', headers: {}, config }
+    const headers = { 'content-type': data === foreign ? 'text/html' : 'application/json' }
+    return { data, status: 200, statusText: '', headers, config }
   }
   return requests
 }
+const sent = (requests: InternalAxiosRequestConfig[]) =>
+  requests.map(({ headers, params }) => ({ key: headers.get('WriteKey'), ask: !!params?.ask, token: headers.get('Token') }))
 
 beforeEach(async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true, advanceTimeDelta: 1000 })
   vi.stubGlobal('navigator', { userAgent: 'Chrome' })
   answer('OK')
   await read('testnet')
@@ -69,9 +80,9 @@ test('a refused write is left to its caller to report, a server error is reporte
   expect(told).toEqual([fault.msg])
 })
 
-const sendThree = () => Promise.allSettled([write('testtoken'), write('user/logout'), list('user/getusers')])
+const sendThree = () => Promise.allSettled([read('testtoken'), read('sys/getpublickey'), list('user/getusers')])
 test('requests that fail together are reported once, and again when somebody tries again', async () => {
-  answer(new AxiosError('Network Error'))
+  answer(lost)
   await sendThree()
   expect(told).toHaveLength(1)
   await sendThree()
@@ -79,8 +90,58 @@ test('requests that fail together are reported once, and again when somebody tri
   expect(pending.requests).toBe(0)
 })
 
-test('a request that its caller cancels is no failure', async () => {
-  await expect(http.post('lesson/getlessons', {}, { signal: AbortSignal.abort() })).rejects.toThrow()
-  expect(told).toEqual([])
+test('each failure in the background is reported, and nobody waits for it', async () => {
+  answer(lost)
+  const saves = [1, 2, 3].map((id) => write('film/updatefilm', { id }, undefined, { background: true }))
   expect(pending.requests).toBe(0)
+  await Promise.allSettled(saves)
+  expect(told).toHaveLength(3)
+})
+
+test('the page of a foreign network is no answer', async () => {
+  answer(foreign, foreign, [])
+  expect(await list('lesson/getlessons')).toEqual([])
+  expect(told).toEqual([])
+})
+
+const done = { code: 0, msg: '' }
+const unknown = { code: 1, msg: unknownWrite }
+test('a write is sent until it is answered, with one key, and whole only when the server does not know it', async () => {
+  const requests = answer(lost, foreign, lost, lost, lost, unknown, done)
+  expect(await write('lesson/insertlesson', { title: '春' })).toEqual(done)
+  const key = String(sent(requests)[0]!.key)
+  expect(key).toMatch(/.{20}/)
+  expect(sent(requests).every((request) => request.key === key)).toBe(true)
+  expect(sent(requests).map(({ ask }) => ask)).toEqual([false, true, true, true, true, true, false])
+})
+
+test('whoever stops waiting and presses again repeats the write, and a changed form is another one', async () => {
+  const photo = (content: string) => {
+    const data = new FormData()
+    data.append('file', new File([content], `${Math.random()}.png`))
+    return data
+  }
+  const keyOf = async (body: unknown, reply: unknown) => {
+    const requests = answer(reply)
+    const reading = write('pic/uploadpictures', body)
+    setTimeout(stopWaiting, 5000)
+    await reading.catch(() => undefined)
+    return sent(requests)[0]!.key
+  }
+  const first = await keyOf(photo('春'), lost)
+  expect(told).toEqual([expect.stringContaining('不会重复保存')])
+  expect(await keyOf(photo('夏'), lost)).not.toBe(first)
+  expect(await keyOf(photo('春'), done)).toBe(first)
+  expect(await keyOf(photo('春'), done)).not.toBe(first)
+})
+
+test('a write whose session has ended goes on when the same person has signed in again', async () => {
+  const requests = answer({ code: 1, msg: signInExpired }, done)
+  expiry.signInAgain = async () => {
+    expect(pending.requests).toBe(0)
+    common.token = 'new'
+    return true
+  }
+  expect(await write('lesson/insertresult', { title: '春' })).toEqual(done)
+  expect(sent(requests).map(({ token }) => token)).toEqual(['secret', 'new'])
 })

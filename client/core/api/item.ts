@@ -3,14 +3,15 @@ import type { Item0 } from '../../../records/item0'
 import type { Body } from '../../../records/record'
 import { common } from '../common'
 import { type FileImport, type Import, importForm, systemFolders } from './folders'
-import { type Fields, form, write } from './http'
+import { type Background, type Fields, form, write } from './http'
 
 /** Makes one element for each of the titles, otherwise like the body. `msg` is the ID of the one to select, "0" for none. */
 export const addItems = (body: Body<Item0> & { title: string[] }, lid: number, pid: number) =>
   write('item/additems', body, { lid, pid, ...systemFolders() })
 
 /** Saves positions and sizes of elements as the designer measured them. Only the fields given change. */
-export const updateItem0positions = (positions: (Body<Item0> & { id: number })[]) => write('item/updateitem0positions', positions)
+export const updateItem0positions = (positions: (Body<Item0> & { id: number })[], config?: Background) =>
+  write('item/updateitem0positions', positions, undefined, config)
 
 /** Whose interval changes: the lessons' items or elements, the items listed or their elements, or the elements listed. */
 type IntervalScope = 'lessonitem' | 'lessonitem0' | 'item' | 'itemitem0' | 'item0'

@@ -1,10 +1,10 @@
 import type { Lessonaudio } from '../../../records/media'
 import type { Body } from '../../../records/record'
-import { list, write } from './http'
+import { type Background, list, write } from './http'
 
 /** A lesson's voice versions, the default voice (`ID` 0) first. */
-export const getLessonaudioList = (lessonid: number) =>
-  list<Lessonaudio>('lessonaudio/getlessonaudios', { lessonid }, undefined, { silent: true })
+export const getLessonaudioList = (lessonid: number, config?: Background) =>
+  list<Lessonaudio>('lessonaudio/getlessonaudios', { lessonid }, undefined, { ...config, silent: true })
 export const insertLessonaudio = (body: Body<Lessonaudio>) => write('lessonaudio/insertlessonaudio', body)
 export const updateLessonaudio = (body: Body<Lessonaudio>, id0: number) => write('lessonaudio/updatelessonaudio', body, { id0 })
 /** Only lesson files need the lesson's ID to find the version. */

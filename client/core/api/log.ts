@@ -1,6 +1,6 @@
 import type { Log } from '../../../records/log'
 import type { Body } from '../../../records/record'
-import { type Filter, list, post, write } from './http'
+import { type Filter, list, write } from './http'
 
 type LogFilter = Body<Log> & Filter<'adate'>
 
@@ -14,4 +14,4 @@ export const deleteLog = (id: number) => write('log/deletelog', { id })
 export const deleteLogs = (ids: number[]) => write('log/deletelogs', ids)
 /** Notes that a player opened a lesson. `offline` 1: from a lesson file. */
 export const insertLessonlog = (lid: number, offline: 0 | 1) =>
-  post('log/insertlessonlog', undefined, { lid, offline }, { silent: true })
+  write('log/insertlessonlog', undefined, { lid, offline }, { silent: true, background: true })

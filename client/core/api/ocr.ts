@@ -1,6 +1,6 @@
 import type { ServerReply } from '../../../records/record'
 import { report } from '../report'
-import { isServerError, post } from './http'
+import { isServerError, write } from './http'
 
 /** The lines recognised, or why there are none. */
 type OcrReply = Omit<ServerReply, 'msg'> & { msg?: string | { words_result?: { words: string }[] } }
@@ -9,7 +9,7 @@ type OcrReply = Omit<ServerReply, 'msg'> & { msg?: string | { words_result?: { w
 type Asked = { lid: number; itemid: number }
 
 /** `picture`: a PNG file as percent-encoded base64 text. */
-export const getOcrtxt = (picture: string, asked?: Asked) => post<OcrReply>('ocr/gettxt', picture, asked)
+export const getOcrtxt = (picture: string, asked?: Asked) => write('ocr/gettxt', picture, asked) as Promise<OcrReply>
 
 /** Returns the lines in a PNG data URL, joined by two spaces. After a failure, which is shown, it returns undefined. */
 export async function recogniseText(dataUrl: string, asked?: Asked): Promise<string | undefined> {

@@ -1,7 +1,6 @@
-import type { EndpointName } from '../../../records/endpoints'
 import { orderStates, type Pay, type PaymentSetup } from '../../../records/pay'
 import type { ServerReply } from '../../../records/record'
-import { type Filter, http, isServerError, list, read, withoutSpinner, write } from './http'
+import { type Filter, isServerError, list, post, read, write } from './http'
 
 export interface Order {
   userid: number
@@ -23,10 +22,10 @@ export const getPaymentSetup = () => read<PaymentSetup>('pay/getsetup')
 
 /** Returns one of `orderStates`. While the server fails or can't be reached, the order counts as waiting: it may yet be paid. */
 export async function getPaystatus(out_trade_no: string): Promise<number> {
-  const config = { params: { out_trade_no }, silent: true as const }
-  const request = http.get<ServerReply & { status?: number }>('pay/status' satisfies EndpointName, config)
-  const reply = await withoutSpinner(request).catch(() => undefined)
-  return !reply || isServerError(reply.data) ? orderStates.waiting : (reply.data.status ?? orderStates.failed)
+  const config = { silent: true, background: true } as const
+  const request = post<ServerReply & { status?: number }>('pay/status', undefined, { out_trade_no }, config)
+  const reply = await request.catch(() => undefined)
+  return !reply || isServerError(reply) ? orderStates.waiting : (reply.status ?? orderStates.failed)
 }
 
 type PayFilter = Filter<

@@ -2,7 +2,7 @@ import { gridPictures } from '../../../records/folders'
 import type { Audio, Picinfo, Picture, Pictree } from '../../../records/media'
 import type { Body, ServerReply } from '../../../records/record'
 import { common } from '../common'
-import { type Fields, form, list, post, read, write } from './http'
+import { type Background, type Fields, form, list, post, read, write } from './http'
 
 /**
  * The records of a folder (`tid`), or those that belong to a user, a row of the system table, a post or a lesson.
@@ -88,8 +88,8 @@ export const addVideotovideo = (fields: Span & FrameSize & ({ file: File } | { s
   write('pic/addvideotovideo', form(fields))
 
 /** The stroke order of each character, line by line; '' where there is no picture. */
-export const getBishun = (txt: string) =>
-  list<{ txt: string; picfilename: string }[]>('pic/getbishun', form({ txt }), undefined, { silent: true })
+export const getBishun = (txt: string, config?: Background) =>
+  list<{ txt: string; picfilename: string }[]>('pic/getbishun', form({ txt }), undefined, { ...config, silent: true })
 
 /** The pictures of writing grids. */
 export const getGridPictures = () => list<Picture>('pic/getpictures', form({ tid: gridPictures }), undefined, { silent: true })

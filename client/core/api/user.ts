@@ -1,7 +1,7 @@
 import type { Body, ServerReply } from '../../../records/record'
 import type { LookupPurpose, User } from '../../../records/user'
 import { postEncrypted } from './encrypt'
-import { type Filter, find, throwIfRefused, list, read, write } from './http'
+import { type Filter, find, throwIfRefused, list, post, read, write } from './http'
 
 // Callers pass passwords in plain text; `postEncrypted` encrypts them.
 
@@ -9,11 +9,11 @@ import { type Filter, find, throwIfRefused, list, read, write } from './http'
 export const login = async (body: { username: string; password: string }) =>
   throwIfRefused(await postEncrypted<User>('user/login', body))
 /** Ends the sign-in of this device. */
-export const logout = () => write('user/logout')
+export const logout = () => post<ServerReply>('user/logout')
 export const register = (body: Body<User> & { password: string; validcode?: string }) =>
-  postEncrypted<ServerReply>('user/register', body)
+  postEncrypted<ServerReply>('user/register', body, true)
 export const updatePassword = (body: Body<User> & { id: number; password: string }) =>
-  postEncrypted<ServerReply>('user/updatepassword', body)
+  postEncrypted<ServerReply>('user/updatepassword', body, true)
 
 /**
  * With `searchChildren` the conditions apply to students too, with `showTree` they are nested under their parents;

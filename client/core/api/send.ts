@@ -1,0 +1,191 @@
+import { AxiosError, type AxiosRequestConfig, type AxiosResponse, create } from 'axios'
+import { reactive } from 'vue'
+import type { EndpointName } from '../../../records/endpoints'
+import { type ServerReply, unknownWrite } from '../../../records/record'
+import { signInExpired } from '../../../records/user'
+import { common } from '../common'
+import { report } from '../report'
+import { beginWrite, forgetOvertaken, keepUnanswered, type Write } from './writeKeys'
+
+/*
+ * Sends requests over a network that may be slow, broken or lying. Reads have a time limit. A write is sent again until it is
+ * answered or the person stops waiting; its key lets the server carry it out once.
+ */
+
+declare module 'axios' {
+  interface AxiosRequestConfig {
+    /** a network failure of this request, or the refusal of a read, shows no message */
+    silent?: true
+    /** nobody waits for it: the window stays free */
+    background?: true
+    /** milliseconds without any progress after which a try has failed */
+    maxSilence?: number
+    /** what a write is recognised by when it is sent again, if not by its body */
+    content?: unknown
+  }
+}
+
+/** The number of requests that the person waits for. The window shows a spinner while there are any. */
+export const pending = reactive({ requests: 0 })
+
+export const http = create()
+
+const second = 1000
+/** A read that takes longer has no answer on its way. A write may keep the server busy for longer, and joins it when sent again. */
+const maxSilence = { read: 15 * second, write: 30 * second, whileUnreachable: 3 * second }
+/** The pauses between tries; the last one repeats. */
+const pauses = [0.3 * second, second, 3 * second]
+const maxTries = 4
+
+let waiting = new AbortController()
+/** False from a start without the server until it answers: then there is one short try. */
+let isReachable = true
+
+/** Ends all requests that the person waits for. A write keeps its key, so that sending it again is safe. */
+export function stopWaiting() {
+  waiting.abort()
+  waiting = new AbortController()
+}
+
+/** Ends the requests to a server that doesn't answer at the start. */
+export function assumeUnreachable() {
+  stopWaiting()
+  isReachable = false
+}
+
+export const isRefusal = (reply: unknown): reply is ServerReply =>
+  typeof reply === 'object' && reply !== null && 'code' in reply && Number(reply.code) !== 0
+
+export const isServerError = (reply?: ServerReply) => String(reply?.code) === '50000'
+
+/** The session as this module sees it. `core/session.ts` plugs in how the same person signs in again on the spot. */
+export const expiry = { signInAgain: async (): Promise<boolean> => false }
+let expiredToken = ''
+
+/** Returns whether the server has refused the current sign-in. */
+export const isSignInExpired = () => !!common.token && common.token === expiredToken
+
+function credentials() {
+  const signedIn = common.token && common.userID
+  const token = signedIn ? common.token : localStorage.getItem('Token')
+  const id = signedIn ? common.userID : localStorage.getItem('ID')
+  return token && id ? { token, id } : undefined
+}
+
+/** The Android web view drops custom headers on some devices. */
+const dropsHeaders = () => /Android/.test(navigator.userAgent) && /WebView/.test(navigator.userAgent)
+
+/** Sends a request once. It ends when nothing has moved for a while, or the person stops waiting. */
+async function attempt(config: AxiosRequestConfig, silence: number, key?: string, ask?: 1): Promise<AxiosResponse> {
+  const ending = new AbortController()
+  const end = () => ending.abort()
+  let timer: ReturnType<typeof setTimeout>
+  const noteProgress = () => {
+    clearTimeout(timer)
+    timer = setTimeout(end, silence)
+  }
+  const leaving = config.background ? undefined : waiting.signal
+  leaving?.addEventListener('abort', end)
+  noteProgress()
+  const user = credentials()
+  const inQuery = dropsHeaders()
+  try {
+    const response = await http.request({
+      ...config,
+      baseURL: common.serverPath,
+      data: ask ? undefined : config.data,
+      params: { ...config.params, ...(inQuery && { ...user, writekey: key }), ask },
+      headers: inQuery ? {} : { ...(user && { Token: user.token, ID: String(user.id) }), ...(key && { WriteKey: key }) },
+      signal: ending.signal,
+      onUploadProgress: noteProgress,
+      onDownloadProgress: noteProgress,
+    })
+    // A network that wants a sign-in answers every request with its own page.
+    if (/html/i.test(String(response.headers['content-type']))) throw new AxiosError('foreign reply', AxiosError.ERR_NETWORK)
+    return response
+  } catch (error) {
+    // A refusal in the body counts as a reply, whatever the HTTP status. A proxy has its own limit for uploads.
+    const { response } = error as AxiosError
+    if (response?.status === 413) return { ...response, data: { code: 1, msg: '上传的内容太大！' } }
+    if (response && isRefusal(response.data)) return response
+    throw error
+  } finally {
+    clearTimeout(timer!)
+    leaving?.removeEventListener('abort', end)
+  }
+}
+
+/** Sends a request until it is answered. Only a write that the person waits for is sent without end. */
+async function untilAnswered(config: AxiosRequestConfig, key?: string, isRepeated = false): Promise<AxiosResponse> {
+  const leaving = waiting.signal
+  const isPatient = !!key && !config.background
+  const silence =
+    isReachable || isPatient ? (config.maxSilence ?? maxSilence[key ? 'write' : 'read']) : maxSilence.whileUnreachable
+  const end = Date.now() + 2 * silence
+  for (let tries = 1; ; tries++) {
+    try {
+      // The server may have carried it out already. A large body is sent again only if it has not.
+      const asked = key && (isRepeated || tries > 1) ? await attempt(config, silence, key, 1) : undefined
+      return asked && asked.data?.msg !== unknownWrite ? asked : await attempt(config, silence, key)
+    } catch (error) {
+      const isOver = !isPatient && (!isReachable || tries >= maxTries || Date.now() >= end)
+      if (isOver || (!config.background && leaving.aborted)) throw error
+      await new Promise((resolve) => setTimeout(resolve, pauses[tries - 1] ?? pauses.at(-1)))
+      if (!config.background && leaving.aborted) throw error
+    }
+  }
+}
+
+/** Requests about the session itself, which nobody has to sign in again for. */
+const sessionEndpoints: EndpointName[] = ['testtoken', 'user/logout']
+
+/** Sends a request, and again when its session had ended and the same person has signed in once more. */
+async function sendAs(endpoint: EndpointName, config: AxiosRequestConfig, write?: Write): Promise<AxiosResponse> {
+  const { token } = common
+  const response = await untilAnswered({ method: 'POST', url: endpoint, ...config }, write?.key, write?.isRepeated)
+  isReachable = true
+  if (!token || response.data?.msg !== signInExpired || sessionEndpoints.includes(endpoint)) return response
+  const isDeclined = !!config.background && token === expiredToken
+  if (common.token !== token || (!isDeclined && (await whileFree(config, expiry.signInAgain))))
+    return sendAs(endpoint, config, write)
+  expiredToken = token
+  return response
+}
+
+/** Takes the spinner away while the person is asked something. */
+async function whileFree<T>({ background }: AxiosRequestConfig, ask: () => Promise<T>): Promise<T> {
+  if (background) return ask()
+  pending.requests--
+  return ask().finally(() => pending.requests++)
+}
+
+let unreachableReported = false
+
+/** Shows one message for requests that fail together, and a new one when the person tries again. A failure in the background is always said. */
+function reportFailure({ background, silent }: AxiosRequestConfig, isLeft: boolean, isWrite: boolean) {
+  if (silent || (isLeft && !isWrite) || (!background && unreachableReported)) return
+  if (!background) unreachableReported = true
+  report.error(
+    isLeft ? '还没有收到服务器的答复。可以再试一次，不会重复保存。' : '尝试连接服务器时发生错误，请排查网络连接是否正常！',
+  )
+}
+
+/** Sends a request and returns the reply, also if it is a refusal. The server carries out a write only once. */
+export async function send(endpoint: EndpointName, config: AxiosRequestConfig, isWrite = false): Promise<AxiosResponse> {
+  const { background, data, content = data, params } = config
+  const leaving = waiting.signal
+  if (!background && !pending.requests++) unreachableReported = false
+  const write = isWrite ? await beginWrite(common.userID, endpoint, content, params) : undefined
+  try {
+    const response = await sendAs(endpoint, config, write)
+    if (write) forgetOvertaken(write, !!background)
+    if (isServerError(response.data)) report.error(response.data.msg)
+    return response
+  } catch (error) {
+    if (write) keepUnanswered(write)
+    reportFailure(config, !background && leaving.aborted, isWrite)
+    throw error
+  } finally {
+    if (!background) pending.requests--
+  }
+}

@@ -1,0 +1,82 @@
+import type { EndpointName } from '../../../records/endpoints'
+
+/** The content of a form as it was sent. Objects and forms may change afterwards. */
+type Content = string | [name: string, value: FormDataEntryValue][]
+
+/** A write that was sent, with the key by which the server knows it again. */
+export interface Write {
+  caller: number
+  endpoint: EndpointName
+  content: Content
+  key: string
+  /** it was sent before, so the server may have carried it out */
+  isRepeated: boolean
+}
+
+/** The writes that got no answer, the oldest first. */
+const unanswered: Write[] = []
+const maxUnanswered = 50
+
+const contentOf = (body: unknown, query: unknown): Content =>
+  body instanceof FormData ? [['', JSON.stringify(query) ?? ''], ...body.entries()] : JSON.stringify([body, query])
+
+/** `crypto.randomUUID` exists only on HTTPS pages. */
+const randomKey = () => Array.from(crypto.getRandomValues(new Uint32Array(4)), (part) => part.toString(36)).join('-')
+
+const sliceBytes = 2 ** 20
+
+/** Compares bytes and not names: recordings and drawings get theirs from the clock. */
+async function isSameFile(a: Blob, b: Blob): Promise<boolean> {
+  if (a === b) return true
+  if (a.size !== b.size) return false
+  for (let at = 0; at < a.size; at += sliceBytes) {
+    const [left, right] = await Promise.all([a, b].map(async (file) => file.slice(at, at + sliceBytes).arrayBuffer()))
+    const bytes = new Uint8Array(right!)
+    if (!new Uint8Array(left!).every((byte, i) => byte === bytes[i])) return false
+  }
+  return true
+}
+
+async function isSame(a: Content, b: Content): Promise<boolean> {
+  if (typeof a === 'string' || typeof b === 'string') return a === b
+  if (a.length !== b.length) return false
+  for (const [i, [name, value]] of a.entries()) {
+    const [otherName, other] = b[i]!
+    if (name !== otherName) return false
+    const isEqual = value instanceof Blob && other instanceof Blob ? await isSameFile(value, other) : value === other
+    if (!isEqual) return false
+  }
+  return true
+}
+
+/**
+ * Returns the write with its key. The same content gets the key of the write that was not answered, so that pressing a button
+ * again is safe, and no form needs to know of keys.
+ */
+export async function beginWrite(caller: number, endpoint: EndpointName, body: unknown, query: unknown): Promise<Write> {
+  const content = contentOf(body, query)
+  for (const write of unanswered.filter((write) => write.caller === caller && write.endpoint === endpoint)) {
+    // A file that has changed on the disk can't be read any more.
+    const isRepeated = await isSame(write.content, content).catch(() => false)
+    // Another one may have taken it meanwhile.
+    if (isRepeated && unanswered.includes(write)) {
+      unanswered.splice(unanswered.indexOf(write), 1)
+      return { ...write, isRepeated }
+    }
+  }
+  return { caller, endpoint, content, key: randomKey(), isRepeated: false }
+}
+
+export function keepUnanswered(write: Write) {
+  unanswered.push(write)
+  if (unanswered.length > maxUnanswered) unanswered.shift()
+}
+
+/**
+ * Forgets what a write that was answered has overtaken: who moves a picture to the left, to the right and to the left again
+ * means three moves. Saves in the background overtake only their like.
+ */
+export function forgetOvertaken({ caller, endpoint }: Write, inBackground: boolean) {
+  const left = unanswered.filter((write) => write.caller !== caller || (inBackground && write.endpoint !== endpoint))
+  unanswered.splice(0, Infinity, ...left)
+}
