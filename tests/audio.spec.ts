@@ -94,11 +94,12 @@ test('a new title that was spoken is kept, and nothing else that is cancelled', 
 
 test('settings that were not read are not overwritten by a synthesis', async ({ page, signIn, post, lesson }) => {
   await post('author', 'au/updateaudioset', { body: { speed: 12 } })
-  await page.route('**/au/getaudioset*', (route) => route.abort(), { times: 1 })
+  let failures = 0
+  await page.route('**/au/getaudioset*', (route) => (failures++, route.abort()))
   await signIn('author', `/#/itemmgmt?lid=${lesson.lid}`)
-  const failure = page.waitForEvent('requestfailed')
   await openSound(page, '小草')
-  await failure
+  await expect.poll(() => failures).toBe(4)
+  await page.unroute('**/au/getaudioset*')
   await click(page, '合成')
   await lastPlayed(page, 1)
   expect(await post('author', 'au/getaudioset')).toMatchObject({ speed: 12 })

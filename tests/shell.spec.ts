@@ -67,15 +67,35 @@ for (const [who, greeting] of [
   })
 }
 
-test('somebody whose sign-in has ended can sign in again', async ({ page, people, signIn, post }) => {
+test('a save whose sign-in has ended goes on after the password, and who declines can sign in anew', async ({
+  page,
+  people,
+  signIn,
+  post,
+}) => {
+  const { ID, Realname } = people.author
+  const endSessions = async () => {
+    for (const endpoint of ['user/unregisteruser', 'user/reregisteruser'])
+      await post('administrator', endpoint, { body: { id: ID } })
+  }
   await signIn('author', '/#/account')
-  await expect(page.getByLabel('姓名')).toHaveValue(people.author.Realname)
-  for (const endpoint of ['user/unregisteruser', 'user/reregisteruser'])
-    await post('administrator', endpoint, { body: { id: people.author.ID } })
+  await expect(page.getByLabel('姓名')).toHaveValue(Realname)
+  await endSessions()
   await page.getByLabel('姓名').fill('王校长')
   await page.getByRole('button', { name: '保存' }).click()
+  const dialog = page.getByRole('dialog', { name: '请重新登录' })
+  await dialog.getByLabel('密码').fill('author')
+  await expectAccessible(page)
+  await page.keyboard.press('Enter')
+  await expect(dialog).toBeHidden()
+  await expect.poll(async () => (await post('administrator', 'user/getuser', { body: { id: ID } })).Realname).toBe('王校长')
+
+  await endSessions()
+  await page.getByLabel('姓名').fill('王主任')
+  await page.getByRole('button', { name: '保存' }).click()
+  await dialog.getByRole('button', { name: '取消' }).click()
   await expect(page.getByText('原登录已失效，请重新登录！')).toBeVisible()
-  await expect(page.getByLabel('姓名')).toHaveValue('王校长')
+  await expect(page.getByLabel('姓名')).toHaveValue('王主任')
   await page.getByRole('link', { name: '学生管理' }).click()
   await expect(page.getByRole('banner').getByRole('link', { name: '登录' })).toBeVisible()
 })
