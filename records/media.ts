@@ -1,10 +1,6 @@
 /** What a file of the media library is, by the `Type` of its record. */
 export const mediaKinds = { none: 0, picture: 1, video: 2, sound: 3, package: 4 }
 
-/** The largest file that anybody but an administrator may upload, and the largest lesson file. */
-export const maxUploadMegabytes = 10
-export const maxLessonFileMegabytes = 100
-
 /** A picture, video, sound or package in the media library, or in a slot of a record. */
 export const picture = {
   ID: 0,

@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { audioFolders, pictureFolders } from '../../records/folders'
 import { orientations } from '../../records/lesson'
-import { maxUploadMegabytes } from '../../records/media'
+import { maxUploadMegabytes } from '../../records/limits'
 import { playStates } from '../../records/playback'
 import { type RoleKind, roles } from '../../records/user'
 import { persist } from './persist'

@@ -1,5 +1,5 @@
 import { type Lesson, lessonTypes } from '../../records/lesson'
-import { maxLessonFileMegabytes } from '../../records/media'
+import { maxLessonFileMegabytes } from '../../records/limits'
 import { Refused, withSpinner } from '../core/api/http'
 import { downloadLesson, uploadLesson } from '../core/api/lesson'
 import { clientKinds, common, isAdministrator } from '../core/common'

@@ -77,9 +77,15 @@ test('a form has short texts, and not many: they are held in memory', async () =
   expect(readdirSync(join(context.folder, 'work'))).toEqual([])
 })
 
-test('a text of nothing but lists is refused before it is read', async () => {
-  const pages = Array.from({ length: 2 ** 20 }, () => [])
-  expect(await call(people.student, 'thing/length', { body: { pages } })).toEqual({ code: 1, msg: '上传的内容太大！' })
+test.each([
+  ['lists', []],
+  ['numbers', 1],
+])('millions of %s are refused, and as many commas in a text are taken', async (_, value) => {
+  const send = (pages: unknown) => call(people.student, 'thing/length', { body: { pages } })
+  const values = Array.from({ length: 2 ** 21 }, () => value)
+  expect(await send(values)).toMatchObject({ code: 1, msg: expect.stringContaining('分几次') })
+  const text = JSON.stringify({ '\\"': values })
+  expect(await send(text)).toBe(text.length)
 })
 
 test('an unexpected error tells nothing of what happened, and its log nothing of what was sent', async () => {

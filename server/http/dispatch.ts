@@ -1,8 +1,9 @@
 import { Readable } from 'node:stream'
 import { promisify } from 'node:util'
 import { gzip } from 'node:zlib'
-import type { FastifyError, FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+import type { FastifyError, FastifyInstance, FastifyReply, FastifyRequest, RequestPayload } from 'fastify'
 import type { EndpointName } from '../../records/endpoints'
+import { maxGuestBodyBytes, maxJsonValues } from '../../records/limits'
 import { unknownWrite } from '../../records/record'
 import { signInExpired } from '../../records/user'
 import { InvalidValue } from '../db/checkValue'
@@ -12,7 +13,8 @@ import { type Caller, type Call, type Endpoints, Refusal, refused } from './endp
 import { FirstReplies } from './firstReplies'
 import { readMultipart } from './multipart'
 import { acceptsGzip, LargeReply } from './largeReplies'
-import { maxJsonNodes, countJsonNodes, isUnconvertible } from './limits'
+import { isUnconvertible, withFewValues } from './limits'
+import { senderOf, turnsOf, workFor } from './turns'
 
 declare module 'fastify' {
   interface FastifyRequest {
@@ -20,8 +22,8 @@ declare module 'fastify' {
   }
 }
 
-/** Guests only send small forms. */
-const maxGuestBodyBytes = 2 ** 20
+/** A larger body is held in memory only with no other one of its sender. */
+const largeBodyBytes = 2 ** 20
 
 /** Shorter replies gain too little from compression. */
 const minCompressedLength = 2000
@@ -46,6 +48,18 @@ function writeKey({ headers, query }: FastifyRequest) {
   return key.length <= maxKeyLength ? { key, ask: !!key && ask === '1' } : { key: '', ask: false }
 }
 
+/** The end of each user's large requests. */
+const largeRequests = new Map<number, Promise<unknown>>()
+async function waitForLargeRequests({ ID }: Caller, { raw }: FastifyReply) {
+  const earlier = largeRequests.get(ID)
+  const answered = new Promise<void>((resolve) => raw.once('close', resolve))
+  largeRequests.set(
+    ID,
+    Promise.resolve(earlier).then(() => answered),
+  )
+  await earlier
+}
+
 /** Routes POST requests to the endpoints: authenticates the caller, checks his role, parses the body and calls the handler. */
 export function serveEndpoints(app: FastifyInstance, context: ServerContext, endpoints: Endpoints) {
   /** This runs before the body is read, so that a refused caller uploads nothing. */
@@ -57,6 +71,14 @@ export function serveEndpoints(app: FastifyInstance, context: ServerContext, end
     const size = Number(request.headers['content-length'] ?? (request.headers['transfer-encoding'] ? Infinity : 0))
     if (!caller.ID && size > maxGuestBodyBytes) return reply.send(refused('上传的内容太大！'))
     request.caller = caller
+    // Files are written to the disk as they arrive.
+    if (size > largeBodyBytes && !request.isMultipart()) await waitForLargeRequests(caller, reply)
+  }
+
+  async function limitValues(request: FastifyRequest, _: FastifyReply, payload: RequestPayload) {
+    // Each value has at least one byte.
+    const mayHaveTooMany = !(Number(request.headers['content-length']) <= maxJsonValues) && !request.isMultipart()
+    return mayHaveTooMany ? Readable.from(withFewValues(payload as Readable), { objectMode: false }) : payload
   }
 
   const firstReplies = new FirstReplies(context)
@@ -65,7 +87,8 @@ export function serveEndpoints(app: FastifyInstance, context: ServerContext, end
     const { key, ask } = writeKey(request)
     const endpoint = endpointName(request)
     const write = { user: request.caller.ID, endpoint, key }
-    if (ask) return firstReplies.find(write) ?? refused(unknownWrite)
+    const sender = senderOf(request.caller.ID, response.raw)
+    if (ask) return workFor(sender, () => firstReplies.find(write)) ?? refused(unknownWrite)
     const form = request.isMultipart() ? await readMultipart(request, context) : undefined
     const call: Call = {
       user: request.caller,
@@ -81,7 +104,8 @@ export function serveEndpoints(app: FastifyInstance, context: ServerContext, end
     try {
       if (isUnconvertible(call.body)) throw new InvalidValue()
       const run = () => endpoints[endpoint]!.handler(call)
-      reply = await (key ? (firstReplies.find(write) ?? firstReplies.run(write, run)) : run())
+      const runOnce = () => (key ? (firstReplies.find(write) ?? firstReplies.run(write, run)) : run())
+      reply = await workFor(sender, () => sender.turns.take(runOnce))
     } finally {
       if (reply instanceof Readable && form) reply.once('close', form.remove)
       else form?.remove()
@@ -99,7 +123,7 @@ export function serveEndpoints(app: FastifyInstance, context: ServerContext, end
     console.error(`${endpointName(request)}: ${redact(request, error.stack ?? error.message)}`)
     return reply.send({ code: '50000', msg: '服务器发生错误，请稍后重试！' })
   })
-  app.post('/*', { onRequest: authorize, onSend: compressReply }, dispatch)
+  app.post('/*', { onRequest: authorize, preParsing: limitValues, onSend: compressReply }, dispatch)
   for (const [name, { allowsGet }] of Object.entries(endpoints)) {
     if (allowsGet)
       app.get(`/${name}`, { onRequest: authorize }, (request, reply) =>
@@ -130,8 +154,8 @@ function addBodyParsers(app: FastifyInstance) {
   app.removeAllContentTypeParsers()
   app.addContentTypeParser('application/json', { parseAs: 'string' }, (request, body, done) => {
     if (!body) return done(null, {})
-    if (countJsonNodes(body as string) < maxJsonNodes) return parse(request, body as string, done)
-    done(Object.assign(new Error('too many JSON nodes'), { statusCode: 413 }))
+    // A record of many megabytes holds up others.
+    void turnsOf(request.caller.ID).take(() => parse(request, body as string, done))
   })
   app.addContentTypeParser(['text/plain', 'application/x-www-form-urlencoded'], { parseAs: 'string' }, (_, body, done) => {
     try {

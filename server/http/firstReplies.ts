@@ -1,5 +1,6 @@
 import { isDone, type ServerReply } from '../../records/record'
 import type { ServerContext } from '../db/context'
+import { currentSender, type Sender } from './turns'
 
 const dayMs = 24 * 3600_000
 
@@ -20,14 +21,17 @@ interface Write {
  * they changed nothing, and may be another answer next time.
  */
 export class FirstReplies {
-  private readonly running = new Map<string, Promise<unknown>>()
+  private readonly running = new Map<string, { reply: Promise<unknown>; sender: Sender }>()
 
   constructor(private readonly context: ServerContext) {}
 
   /** Returns the reply to a write that is done or running, otherwise undefined. */
   find(write: Write): Promise<unknown> | undefined {
     const running = this.running.get(Object.values(write).join())
-    if (running) return running
+    if (running) {
+      for (const connection of currentSender().connections) running.sender.connections.add(connection)
+      return running.reply
+    }
     const [stored] = this.context.tables.replies.where({ Userid: write.user, Endpoint: write.endpoint, Key: write.key })
     return stored && Promise.resolve(JSON.parse(stored.Reply))
   }
@@ -48,9 +52,9 @@ export class FirstReplies {
       return outcome
     }
     const name = Object.values(write).join()
-    const running = runAndKeep().finally(() => this.running.delete(name))
-    this.running.set(name, running)
-    return running
+    const reply = runAndKeep().finally(() => this.running.delete(name))
+    this.running.set(name, { reply, sender: currentSender() })
+    return reply
   }
 
   private keep({ user, endpoint, key }: Write, reply: unknown) {

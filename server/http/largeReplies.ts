@@ -1,8 +1,8 @@
 // Two ways for a handler to return much JSON without holding up everybody else.
 import { pipeline, Readable } from 'node:stream'
-import { setImmediate } from 'node:timers/promises'
 import { createGzip, gunzipSync, gzipSync } from 'node:zlib'
 import type { FastifyReply, FastifyRequest } from 'fastify'
+import { currentSender } from './turns'
 
 export const acceptsGzip = (request: FastifyRequest) => String(request.headers['accept-encoding']).includes('gzip')
 
@@ -40,6 +40,8 @@ export const batchSizes = { largeRows: 100, smallRows: 400 }
 
 /** A list that is read and sent in batches, with other requests answered in between. */
 export class BatchedList extends LargeReply {
+  private readonly sender = currentSender()
+
   constructor(
     private readonly ids: readonly number[],
     private readonly read: (ids: number[], isFirst: boolean) => object[] | Promise<object[]>,
@@ -51,8 +53,8 @@ export class BatchedList extends LargeReply {
   private async *json() {
     let isFirst = true
     for (let at = 0; at < this.ids.length; at += this.batchSize) {
-      if (at) await setImmediate()
-      const rows = await this.read(this.ids.slice(at, at + this.batchSize), isFirst)
+      const batch = this.ids.slice(at, at + this.batchSize)
+      const rows = await this.sender.turns.take(() => this.read(batch, isFirst))
       if (!rows.length) continue
       yield (isFirst ? '[' : ',') + JSON.stringify(rows).slice(1, -1)
       isFirst = false

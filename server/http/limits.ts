@@ -1,15 +1,40 @@
-/**
- * The limit on objects and arrays in one request or lesson file; an element has about three. Records are written
- * synchronously, a few thousand a second, so a larger request would block everybody else.
- */
-export const maxJsonNodes = 100_000
+import type { Readable } from 'node:stream'
+import { maxJsonValues } from '../../records/limits'
+import { Refusal } from './endpoint'
 
-/** Counts the opening brackets in a JSON text without parsing it, and stops at `maxJsonNodes`. */
-export function countJsonNodes(text: string): number {
-  let count = 0
-  for (const bracket of '{[')
-    for (let at = text.indexOf(bracket); at >= 0 && count < maxJsonNodes; at = text.indexOf(bracket, at + 1)) count++
-  return count
+const [quote, backslash, comma, brace, bracket] = Buffer.from('"\\,{[')
+
+/** Parsing this many escaped characters takes as long as parsing one value. */
+const escapesPerValue = 50
+
+/** Returns a function that counts the values in a JSON text, which it is given in parts. */
+function countValues() {
+  let [count, isInString, isEscaped] = [0, false, false]
+  return (part: Uint8Array) => {
+    for (const byte of part) {
+      if (isEscaped) {
+        isEscaped = false
+        count += 1 / escapesPerValue
+      } else if (byte === quote) isInString = !isInString
+      else if (isInString) isEscaped = byte === backslash
+      else if (byte === comma || byte === brace || byte === bracket) count++
+    }
+    return count
+  }
+}
+
+/** Passes a JSON body on, and refuses it as soon as it has too many values: to parse millions takes minutes, and all memory. */
+export async function* withFewValues(body: Readable) {
+  const count = countValues()
+  try {
+    for await (const chunk of body.iterator({ destroyOnReturn: false })) {
+      if (count(chunk) > maxJsonValues) throw new Refusal('一次发送的内容太多，请分几次进行！')
+      yield chunk
+    }
+  } finally {
+    // The rest is read and dropped, or the sender would never read the refusal.
+    body.resume()
+  }
 }
 
 /** No form nests its values deeper than this. */

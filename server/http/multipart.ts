@@ -6,7 +6,8 @@ import type { FastifyRequest } from 'fastify'
 import { InvalidValue } from '../db/checkValue'
 import { type ServerContext, workRoot } from '../db/context'
 import { Refusal, refuse, type Upload } from './endpoint'
-import { maxLessonFileMegabytes } from '../../records/media'
+import { checkFreeSpace } from './freeSpace'
+import { maxLessonFileMegabytes } from '../../records/limits'
 import { roles } from '../../records/user'
 
 /** Administrators upload films; everybody else at most lesson files. */
@@ -14,6 +15,20 @@ const maxFileBytes = (role: number) => (role === roles.administrator ? 4 * 2 ** 
 
 /** Text fields are held in memory, so their size in bytes and their number are limited. */
 const fieldLimits = { fieldSize: 2 ** 20, fields: 100 }
+
+/** Free space is checked each time that this much has arrived. What a child says or writes for recognition is less, and isn't kept. */
+const checkedBytes = 2 ** 20
+
+async function* whileSpaceIsFree(context: ServerContext, file: AsyncIterable<Buffer>) {
+  let unchecked = 0
+  for await (const chunk of file) {
+    if ((unchecked += chunk.length) > checkedBytes) {
+      await checkFreeSpace(context)
+      unchecked = 0
+    }
+    yield chunk
+  }
+}
 
 /** Deletes the temporary files that a killed server left behind. */
 export const clearWorkFolders = (context: ServerContext) => rmSync(workRoot(context.folder), { recursive: true, force: true })
@@ -24,6 +39,8 @@ export const clearWorkFolders = (context: ServerContext) => rmSync(workRoot(cont
  */
 export async function readMultipart(request: FastifyRequest, context: ServerContext) {
   const uploadFolder = join(workRoot(context.folder), randomUUID())
+  const size = Number(request.headers['content-length'] ?? 0)
+  if (size > checkedBytes) await checkFreeSpace(context, size)
   const remove = () => rmSync(uploadFolder, { recursive: true, force: true })
   const fields = new Map<string, unknown>()
   const files: Upload[] = []
@@ -38,7 +55,7 @@ export async function readMultipart(request: FastifyRequest, context: ServerCont
         // Browsers escape the quotation marks of a filename.
         const name = part.filename.replaceAll('%22', '"')
         const path = join(uploadFolder, String(files.length))
-        await pipeline(part.file, createWriteStream(path))
+        await pipeline(whileSpaceIsFree(context, part.file), createWriteStream(path))
         files.push({ field: part.fieldname, name, path, size: statSync(path).size })
       }
     }

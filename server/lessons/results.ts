@@ -3,6 +3,7 @@ import type { Result } from '../../records/result'
 import { contains } from '../../records/search'
 import type { ServerContext } from '../db/context'
 import { authors, type Caller, type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
+import { takeReservedSpace } from '../http/freeSpace'
 import { idsOf, type Keys, number, text } from '../http/values'
 import { heldLessons, mayPlay, mayRemoveLessons } from '../access/lessons'
 import { keepsResultsOf } from '../access/results'
@@ -64,6 +65,7 @@ export function resultEndpoints(context: ServerContext): Endpoints {
     }
     checkLesson()
     const { Title = '', Result = '' } = results.fields({ Title: body.title, Result: body.result })
+    await takeReservedSpace(context, user, Result.length)
     const Filename = await storeText(context, Result)
     try {
       return store.transaction(() => {

@@ -5,6 +5,7 @@ import { basename, extname, join } from 'node:path'
 import { mediaKinds } from '../../records/media'
 import type { ServerContext } from '../db/context'
 import { Refusal, refuse } from '../http/endpoint'
+import { checkFreeSpace } from '../http/freeSpace'
 import { inWorkFolder } from '../services/workFolder'
 import { inspectFile } from './inspect'
 import { removePosition } from './position'
@@ -43,11 +44,13 @@ export const newName = () => randomBytes(12).toString('hex')
  * The name is always new: a file never changes under its name, so browsers keep it for good.
  */
 export const storeFile = (
-  { folder }: ServerContext,
+  context: ServerContext,
   source: FileSource,
   acceptedKinds: readonly number[] = anyMediaKind,
 ): Promise<StoredFile> =>
-  inWorkFolder(folder, async (workFolder) => {
+  inWorkFolder(context.folder, async (workFolder) => {
+    await checkFreeSpace(context)
+    const { folder } = context
     const file = join(workFolder, 'file')
     await (typeof source === 'string' ? rename(source, file) : writeFile(file, source))
     const info = await inspectFile(file)

@@ -5,8 +5,9 @@ import { createGunzip } from 'node:zlib'
 import { Base64Decoder } from '../../records/base64'
 import { cutJson, type EmbeddedMedium, type JsonLimits, JsonTooLarge } from '../../records/jsonPieces'
 import { JsonJoiner, type MediumPlace, UnreadableMedium } from '../../records/jsonWithMedia'
+import { maxFileNodes } from '../../records/limits'
 import { refuse } from '../http/endpoint'
-import { isUnconvertible, maxJsonNodes } from '../http/limits'
+import { isUnconvertible } from '../http/limits'
 import { limitConcurrency } from '../services/limitConcurrency'
 import { newName } from './files'
 import { readHeader } from './inspect'
@@ -17,7 +18,7 @@ const limits: JsonLimits = {
   objectLength: 2 ** 20,
   keyLength: 1000,
   specialStrings: 1_000_000,
-  nodes: maxJsonNodes,
+  nodes: maxFileNodes,
   media: 20_000,
 }
 const maxUnpackedBytes = 2 ** 30

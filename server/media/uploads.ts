@@ -1,6 +1,7 @@
 import { pictureFolders } from '../../records/folders'
 import { isPageLesson } from '../../records/lesson'
-import { maxUploadMegabytes, mediaKinds, type Picture } from '../../records/media'
+import { maxUploadMegabytes } from '../../records/limits'
+import { mediaKinds, type Picture } from '../../records/media'
 import { roles } from '../../records/user'
 import { checkEditsMedia } from '../access/media'
 import { mayChangePost } from '../access/posts'

@@ -31,8 +31,11 @@ export const execute = (program: string, args: readonly string[], timeoutSeconds
     running.add(child)
   })
 
-/** Each kind of work waits in a queue of its own, so that documents and videos, which take minutes, hold up nothing else. */
-export const queues = { quick: limitConcurrency(3), documents: limitConcurrency(2), videos: limitConcurrency(2) }
+/**
+ * Each kind of work waits in a queue of its own, so that documents and videos, which take minutes, hold up nothing else. One place
+ * in each stays free of whoever has the others.
+ */
+export const queues = { quick: limitConcurrency(3, 2), documents: limitConcurrency(2, 1), videos: limitConcurrency(2, 1) }
 
 /** Executes a program when it has its turn in a queue, and returns its standard output. */
 export const run = async (program: string, args: readonly string[], timeoutSeconds = 60, queue = queues.quick) =>

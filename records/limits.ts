@@ -1,0 +1,30 @@
+/*
+ * What one person may send and store. Each limit lies well above the largest real thing that it was measured against, and keeps
+ * one request, file or lesson from holding up everybody else.
+ */
+
+/** The largest file that anybody but an administrator may upload: a photo has 4 MB, a spoken page 1 MB. */
+export const maxUploadMegabytes = 10
+/** The largest lesson file: a film, 100 photos or 10,000 spoken words. */
+export const maxLessonFileMegabytes = 100
+
+/** A learning record with 100 recordings of ten seconds has 45 MB. */
+export const maxBodyBytes = 100 * 2 ** 20
+/** Guests sign in and register, with less than 2 KB. */
+export const maxGuestBodyBytes = 64 * 2 ** 10
+/** Values in one request: 300 elements of a page, each with ten measures, have 3,000, and all rows of a log 10,000. */
+export const maxJsonValues = 20_000
+/** Objects and arrays in a lesson file: 10,000 elements with a sound each have 20,000. */
+export const maxFileNodes = 100_000
+
+/** Pages and elements in one lesson: 100 pages with 100 elements each are 10,100. */
+export const maxLessonItems = 30_000
+/** Characters in the texts of one lesson: a children's book has 50,000. */
+export const maxLessonCharacters = 10_000_000
+/** Characters in any one text that has no shorter limit: a whole story on one page has 20,000. */
+export const maxTextLength = 100_000
+
+/** The free space that is left to learning records: 400 pupils save 5 MB each. */
+export const reservedBytes = 2 * 2 ** 30
+/** What one user may save of it: the largest record, after compression. */
+export const reservedBytesPerUser = 100 * 2 ** 20

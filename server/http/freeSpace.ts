@@ -1,0 +1,25 @@
+import { statfs } from 'node:fs/promises'
+import { reservedBytes, reservedBytesPerUser } from '../../records/limits'
+import type { ServerContext } from '../db/context'
+import { type Caller, refuse } from './endpoint'
+
+async function isShort({ folder }: ServerContext, bytes: number) {
+  const { bavail, bsize } = await statfs(folder)
+  return bavail * bsize - bytes < reservedBytes
+}
+
+/** Refuses to store media while little space is free, so that children can still save what they did. */
+export async function checkFreeSpace(context: ServerContext, bytes = 0) {
+  if (await isShort(context, bytes)) refuse('服务器的存储空间快满了，暂时不能上传，请联系管理员！')
+}
+
+/** What each user has saved of the reserved space since the server's start. */
+const used = new Map<number, number>()
+
+/** Refuses a learning record only if little space is free and its owner has used up his share of that. */
+export async function takeReservedSpace(context: ServerContext, { ID }: Pick<Caller, 'ID'>, bytes: number) {
+  if (!(await isShort(context, bytes))) return
+  const total = (used.get(ID) ?? 0) + bytes
+  if (total > reservedBytesPerUser) refuse('服务器的存储空间快满了，请联系管理员！')
+  used.set(ID, total)
+}

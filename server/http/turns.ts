@@ -1,0 +1,70 @@
+import { AsyncLocalStorage } from 'node:async_hooks'
+import type { ServerResponse } from 'node:http'
+
+/*
+ * Everybody's requests share one thread. Long work is therefore done in pieces of some ten milliseconds. Each person has one piece
+ * at a time, and between two of his all others are served.
+ */
+
+/** Whoever has held the thread for longer than this rests as long before his next piece. */
+const longPieceMilliseconds = 20
+
+class Turns {
+  private readonly waiting: (() => void)[] = []
+  private isFree = true
+
+  /** Runs a piece of work when it is its turn. What the piece does after its first `await` doesn't count. */
+  async take<T>(work: () => T) {
+    if (!this.isFree) await new Promise<void>((resume) => this.waiting.push(resume))
+    this.isFree = false
+    const start = performance.now()
+    try {
+      return work()
+    } finally {
+      const used = performance.now() - start
+      const pass = () => this.pass()
+      if (used > longPieceMilliseconds) setTimeout(pass, used)
+      else setImmediate(pass)
+    }
+  }
+
+  private pass() {
+    const resume = this.waiting.shift()
+    if (resume) resume()
+    else this.isFree = true
+  }
+}
+
+const turnsByUser = new Map<number, Turns>()
+
+/** Guests don't wait for each other, since a whole school signs in at once. */
+export function turnsOf(ID: number) {
+  const turns = turnsByUser.get(ID) ?? new Turns()
+  if (ID) turnsByUser.set(ID, turns)
+  return turns
+}
+
+/** Whom the running code works for. */
+export interface Sender {
+  /** 0 for guests, and for work that no request has begun */
+  ID: number
+  turns: Turns
+  /** the connections that wait for the reply: a request that is repeated has several */
+  connections: Set<ServerResponse>
+}
+export const senderOf = (ID: number, connection: ServerResponse): Sender => ({
+  ID,
+  turns: turnsOf(ID),
+  connections: new Set([connection]),
+})
+
+/** Returns whether nobody waits for the reply any more. */
+export const isGone = ({ connections }: Sender) =>
+  connections.size > 0 && [...connections].every(({ destroyed, writableFinished }) => destroyed && !writableFinished)
+
+const senders = new AsyncLocalStorage<Sender>()
+
+/** Runs the code that answers a request. */
+export const workFor = <T>(sender: Sender, work: () => T): T => senders.run(sender, work)
+
+export const currentSender = (): Sender => senders.getStore() ?? { ID: 0, turns: new Turns(), connections: new Set() }

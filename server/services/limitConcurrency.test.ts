@@ -1,0 +1,49 @@
+import type { ServerResponse } from 'node:http'
+import { setImmediate } from 'node:timers/promises'
+import { expect, test } from 'vitest'
+import { senderOf, workFor } from '../http/turns'
+import { limitConcurrency } from './limitConcurrency'
+
+/** Returns a queue whose tasks, named after their senders, log their start and end when they are told to. */
+function namedQueue(maxRunning: number, maxPerPerson?: number) {
+  const queue = limitConcurrency(maxRunning, maxPerPerson)
+  const started: number[] = []
+  const ends: (() => void)[] = []
+  const add = (ID: number, { isUrgent = false, hasLeft = false } = {}) =>
+    workFor(senderOf(ID, { destroyed: hasLeft, writableFinished: false } as ServerResponse), () =>
+      queue(() => (started.push(ID), new Promise<void>((end) => ends.push(end))), isUrgent),
+    )
+  async function endAll() {
+    while (ends.length) {
+      ends.shift()!()
+      await setImmediate()
+    }
+    return started
+  }
+  return { add, started, endAll }
+}
+
+test('people take turns, whoever was first with however many tasks, and urgent ones are served before', async () => {
+  const { add, endAll } = namedQueue(1)
+  for (const ID of [1, 1, 1, 1, 2, 2, 3]) void add(ID)
+  void add(4, { isUrgent: true })
+  expect(await endAll()).toEqual([1, 4, 2, 3, 1, 2, 1, 1])
+})
+
+test('one place stays free of whoever has the others, but not of guests', async () => {
+  const { add, started } = namedQueue(3, 2)
+  for (const ID of [1, 1, 1, 2]) void add(ID)
+  expect(started).toEqual([1, 1, 2])
+  const guests = namedQueue(3, 2)
+  for (let i = 0; i < 3; i++) void guests.add(0)
+  expect(guests.started).toEqual([0, 0, 0])
+})
+
+test('a task whose sender has left is dropped', async () => {
+  const { add, endAll } = namedQueue(1)
+  void add(1)
+  const dropped = expect(add(2, { hasLeft: true })).rejects.toThrow('取消')
+  void add(3)
+  expect(await endAll()).toEqual([1, 3])
+  await dropped
+})
