@@ -7,12 +7,12 @@ import { testnet } from './core/api/connection'
 import { isReported } from './core/api/http'
 import { guard } from './core/guard'
 import { report } from './core/report'
-import { closeOldProblems, notifyError, notifySuccess } from './kit/messages'
+import { ask, closeOldProblems, notifyError, notifySuccess } from './kit/messages'
 import { routes } from './routes'
 import App from './shell/App.vue'
 import { prepareOffline } from './shell/prepareOffline'
 
-Object.assign(report, { success: notifySuccess, error: notifyError })
+Object.assign(report, { success: notifySuccess, error: notifyError, ask })
 
 const router = createRouter({ history: createWebHashHistory(), routes })
 guard(router)

@@ -74,11 +74,11 @@ const inkAt = (page: Page, spots: Spot[], pane = 0) =>
 const expectInk = (page: Page, on: Spot[], off: Spot[] = [], pane = 0) =>
   expect.poll(() => inkAt(page, [...on, ...off], pane)).toEqual([...on.map(() => true), ...off.map(() => false)])
 
-async function saveRecord(page: Page) {
+async function saveRecord(page: Page, outcome = '成绩保存成功！') {
   await button(page, '保存成绩').click()
   await page.getByLabel('记录标题').fill('笔记')
   await page.getByLabel('记录标题').press('Enter')
-  await expect(page.getByText('成绩保存成功！')).toBeVisible()
+  await expect(page.getByText(outcome)).toBeVisible()
 }
 
 async function chooseRecord(page: Page) {
@@ -260,7 +260,8 @@ test('a drawing that fails to load is kept, and so are the strokes written over 
   await button(page, '上一页').click()
   await expectInk(page, [[200, 200]])
   const saved = page.waitForRequest(/insertresult/)
-  await saveRecord(page)
+  await saveRecord(page, '有些笔迹没有存上，其余的已经保存。')
+  await button(page, '取消').click()
   expect((await saved).postData()).toContain('base64,AAAA')
 
   await button(page, '下一页').click()

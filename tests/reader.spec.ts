@@ -274,6 +274,8 @@ test('a film goes on with its next lesson, where nothing is earned yet', async (
   await expect(page.getByText('⭐')).toBeVisible()
   await button(page, '播放').click()
   await page.keyboard.press('PageDown')
+  await expect(page.getByText('这一课得的星星还没有保存')).toBeVisible()
+  await button(page, '不保存').click()
   // While it is read, its effect face stands in for it.
   await expect(page.getByText('小鸟').filter({ visible: true }).first()).toBeVisible()
   await expect(page.getByText('奖章')).toBeHidden()

@@ -1,9 +1,10 @@
 import { watch } from 'vue'
-import type { RouteLocation, Router } from 'vue-router'
+import type { RouteLocation, RouteLocationNormalized, Router } from 'vue-router'
 import { isSignInExpired } from './api/send'
 import { common } from './common'
 import { haveLessonFiles } from './lessonSource'
-import { rootWindow } from './rootWindow'
+import { rootWindow, stopPanes } from './rootWindow'
+import { isUnsaved, mayLeave } from './unsaved'
 
 /** Screens that guests may see: the public home, every player, the dictionary and two tools that work on local files. */
 const publicPaths = /^\/(login|register|home|offlinefile|dict|audiocut|video2gif|showlesson\w*)?\/?$/i
@@ -28,12 +29,23 @@ export function screenKind(fullPath: string) {
 
 const isOffline = (route: RouteLocation) => route.query.from === 'offlinefile'
 
+/** A new URL is a new screen. A screen with its state in the query stays, unless it gets another lesson, page or student. */
+export const screenKey = ({ meta, path, fullPath, query }: RouteLocationNormalized) =>
+  meta.stateInQuery ? [path, query.lid, query.pid, query.id].join() : fullPath
+
 /** Redirects guests from screens that need a sign-in. Permissions by role are checked by the server. */
 export function guard(router: Router) {
   router.beforeEach((to) => {
     // Open lesson files are held in memory, so a reload loses them.
     if (isOffline(to) && !haveLessonFiles()) return '/offlinefile'
     return isPublic(to.path) || (common.userID && common.token) ? true : '/home'
+  })
+  router.beforeEach(async (to, from) => {
+    if (screenKey(to) === screenKey(from) || !isUnsaved('screen')) return true
+    stopPanes()
+    // After the back button the event of the new address is still to come. It would close a question.
+    await new Promise((resolve) => setTimeout(resolve))
+    return mayLeave('screen')
   })
   router.afterEach((to, _, failure) => {
     if (failure) return

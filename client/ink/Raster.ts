@@ -34,6 +34,7 @@ export abstract class Raster<Version = unknown> {
   /** Strokes that could not be merged before their surface went away. The next surface shows them again. */
   unmerged: StrokeGroup[] = []
   private queue: Promise<unknown> = Promise.resolve()
+  private waiting = 0
   private steps: Step[] = []
 
   /** The current version. Reading it is reactive. */
@@ -55,9 +56,16 @@ export abstract class Raster<Version = unknown> {
 
   /** Runs a task after the changes that were asked for before it, whether or not they succeeded. */
   enqueue<T>(task: () => T | Promise<T>): Promise<T> {
+    this.waiting++
     const result = this.queue.then(task, task)
-    this.queue = result
+    const isDone = () => this.waiting--
+    this.queue = result.then(isDone, isDone)
     return result
+  }
+
+  /** There are changes on their way into the picture. */
+  get isBusy() {
+    return this.waiting > 0
   }
 
   /** Returns the version once the changes asked for so far are done. */

@@ -2,7 +2,8 @@ import { watch } from 'vue'
 import type { FileLesson } from '../../records/lessonFile'
 import { withSpinner } from '../core/api/http'
 import { common } from '../core/common'
-import { addLessons } from './lessonList'
+import { mayLeave } from '../core/unsaved'
+import { addLessons, fileChanges } from './lessonList'
 import { objectUrlsIn, urlsIn } from './objectUrls'
 import { isSaved } from './snapshots'
 import { lessons } from './store'
@@ -47,10 +48,19 @@ async function store() {
   lessons.value = []
 }
 
-/** Puts the open lessons aside for their owner, before the page is reloaded for somebody else. */
-export async function leaveLessons() {
-  // If the device has no room for them they stay open, and the browser asks before unsaved changes are lost.
-  if (owner && lessons.value.length) await withSpinner(store()).catch(console.error)
+/**
+ * Puts the open lessons aside for their owner, before the page is reloaded for somebody else. Returns whether it may go: where
+ * the device has no room for them, or a private window keeps no files, their owner is asked about unsaved changes.
+ */
+export async function leaveLessons(): Promise<boolean> {
+  if (!owner || !lessons.value.length) return true
+  try {
+    await withSpinner(store())
+    return true
+  } catch (error) {
+    console.error(error)
+    return mayLeave(fileChanges)
+  }
 }
 
 watch(

@@ -2,6 +2,7 @@ import { lessonTypes } from '../../records/lesson'
 import type { FileLesson } from '../../records/lessonFile'
 import { seqStep } from '../../records/order'
 import { withSpinner } from '../core/api/http'
+import { holdWork } from '../core/unsaved'
 import { ask, notifyError } from '../kit/messages'
 import { askFileName, askToInclude, extension, saveLessonFile } from '../lessons/exportFile'
 import { setLessonID } from './copies'
@@ -19,9 +20,14 @@ function setLessons(listed: readonly FileLesson[]) {
   releaseMedia(closed)
 }
 
-// The browser asks for confirmation before unsaved changes are lost.
-addEventListener('beforeunload', (event) => {
-  if (!lessons.value.every(isSaved)) event.preventDefault()
+const isChanged = (lesson: FileLesson) => !isSaved(lesson)
+
+/** The changes that are in no file. At a sign-out they are put aside for their owner. */
+export const fileChanges = holdWork({
+  goesWith: 'tab',
+  name: () => '打开的课件文件里的改动',
+  isUnsaved: () => lessons.value.some(isChanged),
+  save: () => exportLessons(lessons.value.filter(isChanged), saveLessonFile),
 })
 
 /**
@@ -61,22 +67,27 @@ async function askAboutResults(selected: readonly FileLesson[]) {
   return wanted ? selected : selected.map((lesson) => (hasResults(lesson) ? { ...lesson, results: [] } : lesson))
 }
 
-/** Packs lessons into one file and passes it to `deliver`, which saves or shares it. A saved file is indented. */
+/**
+ * Packs lessons into one file and passes it to `deliver`, which saves or shares it. A saved file is indented. Returns whether
+ * the file was delivered.
+ */
 export async function exportLessons(selected: readonly FileLesson[], deliver: typeof saveLessonFile) {
   const title = selected[0]!.Title + (selected.length > 1 ? ' 等' : '')
   // The Android app saves to its download folder without a question.
   const savesAtOnce = deliver === saveLessonFile && window.AndroidBridge?.saveFileFromBlob && title.trim()
   const name = savesAtOnce ? title + extension : await askFileName(title)
   const exported = name && (await askAboutResults(selected))
-  if (!exported) return
+  if (!exported) return false
   // What is changed while the file is being written and delivered stays unsaved.
   const snapshots = await takeSnapshots(selected)
   const indent = deliver === saveLessonFile ? '  ' : ''
   const packed = await withSpinner(pack(exported, indent, withReferences)).catch(({ message }) =>
     notifyError(`文件保存失败: ${message}`),
   )
-  if (!packed) return
+  if (!packed) return false
   const { file, unreadable } = packed
-  if (unreadable && (await ask(`${unreadable}读不出来。要保存其余内容吗？`, { yes: '保存其余内容' })) !== 'yes') return
-  if (await deliver(file, name)) markSaved(snapshots)
+  if (unreadable && (await ask(`${unreadable}读不出来。要保存其余内容吗？`, { yes: '保存其余内容' })) !== 'yes') return false
+  const isDelivered = await deliver(file, name)
+  if (isDelivered) markSaved(snapshots)
+  return isDelivered
 }

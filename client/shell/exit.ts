@@ -1,5 +1,6 @@
 import { haveLessonFiles } from '../core/lessonSource'
 import { signOut } from '../core/session'
+import { dropWork, mayLeave } from '../core/unsaved'
 
 /** A server that doesn't answer holds up signing out for this long. */
 const maxWaitMs = 3000
@@ -9,7 +10,9 @@ const maxWaitMs = 3000
  * wait for their owner.
  */
 export async function exit() {
-  if (haveLessonFiles()) await (await import('../offline/leftOpen')).leaveLessons()
+  if (!(await mayLeave('session'))) return
+  if (haveLessonFiles() && !(await (await import('../offline/leftOpen')).leaveLessons())) return
+  dropWork()
   await Promise.race([signOut(), new Promise((resolve) => setTimeout(resolve, maxWaitMs))])
   localStorage.clear()
   sessionStorage.clear()

@@ -62,7 +62,6 @@ export function createAnswering(state: ReaderState, { host, matching, setSMeffec
       Title: fillBlank(loaded.Title, kind === 'number' ? shortNumber(input) : input),
       Correct: right ? answerKinds.right : answerKinds.wrong,
     })
-    reading.haveDraw = true
     playEffect(verdictSound(loaded, right))
     if (right) acceptRightAnswer(loaded)
   }

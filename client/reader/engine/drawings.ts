@@ -20,6 +20,11 @@ export function pageBitmaps() {
   return bitmaps.get(reading.handpic)!
 }
 
+/** Returns whether strokes are still on their way into `handpic`. */
+export const haveUnmerged = () =>
+  Object.values(drawings).some((drawing) => drawing?.hasStrokes()) ||
+  [...pageBitmaps().values()].some(({ isBusy, unmerged }) => isBusy || unmerged.length > 0)
+
 /** Resolves when `handpic` holds all that was drawn, in any pane and on any page. Await it before saving or moving pages. */
 export async function savehand() {
   await Promise.all([

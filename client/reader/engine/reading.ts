@@ -24,10 +24,8 @@ const initialProgress = () => ({
   positionTop: 0,
   /** the zoom frame is shown */
   doscale: false,
-  /** there are drawings, writing or answers that are not saved */
-  haveDraw: false,
-  /** there are stars that are not saved */
-  hasNewStars: false,
+  /** stars, writing and drawings as they were last saved or restored */
+  saved: { getstars: [] as number[], result: [] as Readresult['result'], handpic: {} as Drawings },
 })
 
 /**

@@ -1,10 +1,10 @@
 import { computed, reactive, watch } from 'vue'
-import { drawingsOf, listDrawings, type Readresult, type Result } from '../../../records/result'
+import { type Drawings, drawingsOf, listDrawings, type Readresult, type Result } from '../../../records/result'
 import { isDone, type ServerReply } from '../../../records/record'
 import { common } from '../../core/common'
 import { parseTime } from '../../core/dates'
 import type { LessonSource } from '../../core/lessonSource'
-import { updatehand } from './drawings'
+import { haveUnmerged, updatehand } from './drawings'
 import { reading } from './reading'
 
 /**
@@ -37,6 +37,29 @@ function currentProgress() {
   return { result: JSON.stringify(progress), pages: Pages }
 }
 
+const writings = (result: Readresult['result']): Drawings => Object.fromEntries(result.map(({ id, pic }) => [id, pic]))
+const differ = (now: Drawings, saved: Drawings) =>
+  Object.keys({ ...now, ...saved }).some((id) => (now[Number(id)] ?? '') !== (saved[Number(id)] ?? ''))
+
+/** Names what a result would keep and no result holds yet, '' if there is nothing. The answers are not among it. */
+export function unsavedProgress() {
+  const { getstars, result, handpic, saved } = reading
+  return [
+    getstars.some((id) => !saved.getstars.includes(id)) && '得的星星',
+    differ(writings(result), writings(saved.result)) && '写的',
+    (haveUnmerged() || differ(handpic, saved.handpic)) && '画的',
+  ]
+    .filter(Boolean)
+    .join('、')
+}
+
+/** Returns a copy of what a result keeps, to be noted as saved once it is. */
+const progressToNote = () => ({
+  getstars: [...reading.getstars],
+  result: [...reading.result],
+  handpic: { ...reading.handpic },
+})
+
 function parse(text: string): Partial<Readresult> {
   try {
     return JSON.parse(text) ?? {}
@@ -56,12 +79,12 @@ watch(
   },
 )
 
-/** Puts a saved result on screen; without one it clears the handwriting and leaves the stars, which stay unsaved. */
+/** Puts a saved result on screen; without one it clears the handwriting and leaves the stars as they are. */
 function restoreProgress(saved?: Result) {
   Object.assign(reading, { result: [], handpic: {} })
+  Object.assign(reading.saved, { result: [], handpic: {} })
   savedResults.rID = saved?.ID ?? 0
   if (!saved) return
-  reading.haveDraw = reading.hasNewStars = false
   const progress = parse(saved.Result)
   const { scale, heightscale, stars, result, positionleft, positiontop } = progress
   common.scale = scale ?? common.scale
@@ -74,6 +97,7 @@ function restoreProgress(saved?: Result) {
   reading.handpic = drawingsOf(progress, saved.Pages, lessonPages())
   reading.positionLeft = positionleft ?? 0
   reading.positionTop = positiontop ?? 0
+  reading.saved = progressToNote()
 }
 
 /** Returns the functions that list, save and delete the results of one user in one lesson. */
@@ -92,13 +116,16 @@ export function createResultStore(source: LessonSource, userid: number, lessonid
     if (reading.lesson?.ID === lessonid) restoreProgress(found.find(({ ID }) => ID === id))
   }
 
-  /** Saves the progress, which counts as unsaved until the server has confirmed it. */
+  /** Saves the progress. It counts as unsaved until the server has confirmed it, and so does what is written meanwhile. */
   async function save(title: string): Promise<ServerReply> {
     await updatehand()
+    const isComplete = !haveUnmerged()
+    const sent = progressToNote()
     const reply = await source.insertResult({ userid: common.userID, lessonid, title, ...currentProgress() })
     if (isDone(reply)) {
-      reading.haveDraw = reading.hasNewStars = false
+      if (reading.lesson?.ID === lessonid) reading.saved = sent
       await getResults(title)
+      if (!isComplete) return { code: 1, msg: '有些笔迹没有存上，其余的已经保存。' }
     }
     return reply
   }

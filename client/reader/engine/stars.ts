@@ -33,10 +33,7 @@ export function useStars(state: ReaderState, trigger: (element: Item0) => void) 
    */
   function earnStar() {
     const { ID, itemvstars = [] } = state.runItem!
-    if (!reading.getstars.includes(ID)) {
-      reading.getstars.push(ID)
-      reading.hasNewStars = true
-    }
+    if (!reading.getstars.includes(ID)) reading.getstars.push(ID)
     state.showstar = starStates.earned
     starClock.begin(async (signal) => {
       for (state.starEffect = 0; ; state.starEffect++) await wait(1, signal)

@@ -1,0 +1,84 @@
+import { getCurrentScope, onScopeDispose } from 'vue'
+import { withSpinner } from './api/http'
+import { report } from './report'
+
+/** Work that isn't stored yet. It is unsaved from its first stroke or letter on, also while it is merged, encoded or sent. */
+export interface Work {
+  /** What it can't outlast. What goes with a screen also goes when its user signs out, and that when the tab is closed. */
+  goesWith: Ending
+  /** What the question calls it. It names only what `save` really keeps. */
+  name(): string
+  isUnsaved(): boolean
+  /** Resolves when what is under way has ended: merging, encoding, a save that runs. It asks nothing. */
+  settle?(): Promise<unknown>
+  /** Saves the work, shows the outcome, and returns whether all of it is stored. Without it the work can only be given up. */
+  save?(): Promise<boolean>
+}
+
+const endings = ['screen', 'session', 'tab'] as const
+type Ending = (typeof endings)[number]
+
+const held = new Set<Work>()
+
+/** Registers work with every way out, for the life of the current scope. */
+export function holdWork(work: Work): Work {
+  held.add(work)
+  if (getCurrentScope()) onScopeDispose(() => held.delete(work))
+  return work
+}
+
+/** What a way out ends, or the one piece of work that it drops. */
+type Ended = Ending | Work
+
+const endedBy = (ended: Ended) =>
+  typeof ended === 'object' ? [ended] : [...held].filter(({ goesWith }) => endings.indexOf(goesWith) <= endings.indexOf(ended))
+
+export const isUnsaved = (ended: Ended) => endedBy(ended).some((work) => work.isUnsaved())
+
+/** Waits for all that is being merged, encoded or saved. What fails stays unsaved. */
+export const settleWork = (ended: Ended) => Promise.allSettled(endedBy(ended).map((work) => work.settle?.()))
+
+async function decide(ended: Ended): Promise<boolean> {
+  if (!isUnsaved(ended)) return true
+  await withSpinner(settleWork(ended))
+  const unsaved = endedBy(ended).filter((work) => work.isUnsaved())
+  const ask = (works: Work[], question: string, yes: string, no?: string) =>
+    report.ask(`${works.map(({ name }) => name()).join('，')}还没有保存，${question}`, { yes, no })
+
+  const savable = unsaved.filter(({ save }) => save)
+  if (savable.length) {
+    const decision = await ask(savable, '要先保存吗？', '保存', '不保存')
+    if (decision === 'closed') return false
+    if (decision === 'yes') {
+      for (const work of savable) if (!(await work.save!())) return false
+      // Something may have been written meanwhile, and the rest is still to be asked about.
+      return decide(ended)
+    }
+  }
+  const others = unsaved.filter(({ save }) => !save)
+  return !others.length || (await ask(others, '要放弃吗？', '放弃')) === 'yes'
+}
+
+const deciding = new Map<Ended, Promise<boolean>>()
+
+/**
+ * Every way out asks this first, and goes on only if it returns true: nothing is unsaved, or the user has saved it or given it
+ * up. A second tap waits for the answer to the first.
+ */
+export function mayLeave(ended: Ended): Promise<boolean> {
+  const decision = deciding.get(ended) ?? decide(ended).finally(() => deciding.delete(ended))
+  deciding.set(ended, decision)
+  return decision
+}
+
+/** Drops all work, once its owner has agreed and the page is about to go. */
+export const dropWork = () => held.clear()
+
+// The browser asks before it closes the page, which also gives what is under way time to finish.
+globalThis.addEventListener?.('beforeunload', (event) => {
+  if (!isUnsaved('tab')) return
+  event.preventDefault()
+  void settleWork('tab')
+})
+// A hidden page may not come back.
+globalThis.document?.addEventListener('visibilitychange', () => document.hidden && void settleWork('tab'))
