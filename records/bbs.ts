@@ -1,3 +1,5 @@
+import type { Picture } from './media'
+
 /** A post on the question board: a question, or the answer to the post `Pid`. */
 export const bbs = {
   ID: 0,
@@ -17,6 +19,8 @@ export const bbsReplyFields = {
   createTime: null as string | null,
   /** whether the caller wrote it or administers the board */
   Editable: false,
+  /** the files attached to it */
+  Pictures: [] as Picture[],
 }
 
 export type Bbs = typeof bbs & typeof bbsReplyFields & { children?: Bbs[] }

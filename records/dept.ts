@@ -21,7 +21,11 @@ export const dept = {
   Yysb: 0,
   Ocr: 0,
 }
-export type Dept = typeof dept & { children?: Dept[] }
+export type Dept = typeof dept & {
+  children?: Dept[]
+  /** its name after those of the departments above it, where quotas are drawn from it */
+  Path?: string
+}
 
 /** A user who runs a department. */
 export const deptmaster = { ID: 0, Deptid: 0, Userid: 0, Seq: 0 }

@@ -89,5 +89,8 @@ export function invalidAccountField(form: Partial<typeof user>) {
 /** The refusal of a sign-in that has ended, as after a new password. */
 export const signInExpired = '原登录已失效，请重新登录！'
 
+/** Nobody closes the account that he is signed in with. */
+export const ownAccount = '这是您自己的账号，不能注销！'
+
 export const minPasswordLength = 4
 export const passwordTooShort = `密码不能少于${minPasswordLength}位！`

@@ -1,6 +1,7 @@
 import { favouriteRoot, lessonRoot } from '../../records/folders'
 import type { Sys } from '../../records/sys'
 import { roles } from '../../records/user'
+import { getOwnFolders } from '../core/api/folders'
 import { getSharetrees } from '../core/api/share'
 import { getSysList } from '../core/api/sys'
 import { getUsertree, getUsertree2 } from '../core/api/user'
@@ -88,7 +89,7 @@ export async function loadAuthorTabs(type?: number): Promise<AuthorTabs> {
     own: {
       name: 'forth',
       title: '制作课件',
-      folders: { treeKey: 'treeid0', root: ownRoot, load: () => getSysList(ownRoot, 0, 1) },
+      folders: { treeKey: 'treeid0', root: ownRoot, load: () => getOwnFolders(ownRoot, 1) },
       loadLessons: (searchText, folder) => ownLessons(userID, ownRoot, searchText, folder, type),
       emptyText: () => '点“新建”，做第一课吧！',
     },

@@ -46,7 +46,7 @@ export function notifyReply(reply: ServerReply, action: string) {
 /** Deletes lessons once the author has confirmed it. */
 async function handleMulDeletes(lessons: Lessons) {
   const ids = idsOf(lessons)
-  return (await askToDelete(ids)) === 'yes' && notifyReply(await deleteLessons(ids), '删除')
+  return (await askToDelete([...lessons])) === 'yes' && notifyReply(await deleteLessons(ids), '删除')
 }
 
 export const doUnselect = async (lessons: Lessons) =>
@@ -94,7 +94,7 @@ export function lessonCommands({ own, favourites }: AuthorTabs, router: Router, 
       edit: async () => (await lessonEdit.edit(lesson)) === 'yes',
       async remove() {
         catalogue.untickAll()
-        if ((await askToDelete(lesson.ID)) !== 'yes') return handleMenu([ticked!], catalogue)
+        if ((await askToDelete(lesson)) !== 'yes') return handleMenu([ticked!], catalogue)
         return notifyResult(await deleteLessons([lesson.ID]), '删除')
       },
     })

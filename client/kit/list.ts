@@ -2,11 +2,10 @@ import { computed, proxyRefs, type Ref, ref, shallowRef } from 'vue'
 import { clamp } from '../../records/clamp'
 import { type Body, fieldsOf, isDone, type ServerReply, toBody } from '../../records/record'
 import { isReported } from '../core/api/http'
-import { askAbout, type Decision, notifyResult, notifyWarning } from './messages'
+import { askAbout, type Decision, type Named, notifyResult, notifyWarning } from './messages'
 import { type Order, sortRows } from './order'
 
-export interface Row {
-  ID: number
+export interface Row extends Named {
   children?: Row[]
 }
 
@@ -22,8 +21,8 @@ interface ListOptions<R extends Row, F extends object> {
   edit?(row: R, more: boolean): Promise<Decision>
   remove?(id: number): Promise<ServerReply>
   removeAll?(ids: number[]): Promise<ServerReply>
-  /** the question before rows are deleted; without it, it names only their IDs */
-  askToRemove?(ids: number | number[]): Promise<Decision>
+  /** the question before rows are deleted; without it, it only names them */
+  askToRemove?(rows: R | R[]): Promise<Decision>
   currentPage?: number
   pagesize?: number
 }
@@ -37,9 +36,9 @@ const without = <R extends Row>(rows: readonly R[], id: number): R[] =>
 
 /** Returns a walk's step that asks the user before it writes: `list.walkTicked(withConfirmation('注销', unregisterUser))`. */
 export const withConfirmation =
-  (action: string, write: (id: number) => Promise<ServerReply>, question = (id: number) => askAbout(action, id)) =>
-  async (row: Row) => {
-    const decision = await question(row.ID)
+  <R extends Row>(action: string, write: (id: number) => Promise<ServerReply>, question = (row: R) => askAbout(action, row)) =>
+  async (row: R) => {
+    const decision = await question(row)
     if (decision === 'yes') notifyResult(await write(row.ID), action)
     return decision
   }
@@ -126,7 +125,7 @@ export function useList<R extends Row, F extends object>(options: ListOptions<R,
     if (requireTicked().length) await walk(ticked.value, step)
   }
 
-  const askToRemove = options.askToRemove ?? ((ids: number | number[]) => askAbout('删除', ids))
+  const askToRemove = options.askToRemove ?? ((rows: R | R[]) => askAbout('删除', rows))
   /** Returns a step of a walk that deletes its row and removes it from the list at once. */
   const deleting = (write: (id: number) => Promise<ServerReply>) => {
     async function writeAndRemove(id: number) {
@@ -134,7 +133,7 @@ export function useList<R extends Row, F extends object>(options: ListOptions<R,
       if (isDone(reply)) pvData.value = without(pvData.value, id)
       return reply
     }
-    return withConfirmation('删除', writeAndRemove, askToRemove)
+    return withConfirmation<R>('删除', writeAndRemove, askToRemove)
   }
   const remove = deleting((id) => options.remove!(id))
 
@@ -145,9 +144,9 @@ export function useList<R extends Row, F extends object>(options: ListOptions<R,
   }
 
   async function handleMulDeletes() {
-    const ids = requireTicked().map((row) => row.ID)
-    if (!ids.length || (await askToRemove(ids)) !== 'yes') return
-    const reply = await options.removeAll!(ids)
+    const removed = requireTicked()
+    if (!removed.length || (await askToRemove(removed)) !== 'yes') return
+    const reply = await options.removeAll!(removed.map((row) => row.ID))
     notifyResult(reply, reply.msg || '删除成功！', '删除失败！')
     await handleSearch()
   }

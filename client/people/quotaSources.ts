@@ -25,7 +25,7 @@ export function useQuotaSources() {
       as: 'select',
       clearable: true,
       placeholder: '选择资源来源',
-      options: depts.value.map(({ ID, Title }) => ({ Title, value: ID })),
+      options: depts.value.map(({ ID, Title, Path = Title }) => ({ Title: Path, value: ID })),
     }),
     sliders: ({ fromDept }: Transfer) => quotaFields<Transfer>((quota) => find(fromDept)?.[quota] ?? 0),
   })

@@ -1,7 +1,7 @@
 // Permissions on accounts.
-import { plainName, roles } from '../../records/user'
+import { chiefAdminID, plainName, roles } from '../../records/user'
 import type { ServerContext } from '../db/context'
-import type { Caller } from '../http/endpoint'
+import { type Caller, refuse } from '../http/endpoint'
 
 /** Returns whether the caller may act for an account: his own, one of his students', or any if he is an administrator. */
 export const actsFor = ({ tables }: ServerContext, caller: Caller, userid: number): boolean =>
@@ -13,3 +13,9 @@ export const actsFor = ({ tables }: ServerContext, caller: Caller, userid: numbe
  */
 export const loginNameOf = ({ tables }: ServerContext, typed: string) =>
   tables.users.ids({ Username: typed }).length ? typed : plainName(typed)
+
+/** Nobody else changes the chief administrator's account: with his name and password any other could become him. */
+export function checkChangesAccount(context: ServerContext, caller: Caller, userid: number) {
+  if (!actsFor(context, caller, userid)) refuse('没有权限！')
+  if (userid === chiefAdminID && caller.ID !== chiefAdminID) refuse('首席管理员的账号只有他自己能改！')
+}

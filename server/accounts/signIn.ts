@@ -2,7 +2,7 @@ import type { ServerContext } from '../db/context'
 import { hashOf, signIn, signOutAll } from '../http/credentials'
 import { type Call, done, type Endpoints, everyone, members, refused } from '../http/endpoint'
 import { hashPassword, maxHashThreads, verifyPassword, openKeyPair } from './password'
-import { actsFor, loginNameOf } from '../access/users'
+import { checkChangesAccount, loginNameOf } from '../access/users'
 import { type Guess, Guesses } from '../http/guesses'
 import { networkOf, Throttle, tooManyTries } from '../http/throttle'
 import { limitConcurrency } from '../services/limitConcurrency'
@@ -73,7 +73,7 @@ export function signInEndpoints(context: ServerContext): Endpoints {
 
   async function updatePassword({ user, body }: Call<Keys<'id' | 'password'>>) {
     const id = Number(body.id)
-    if (!actsFor(context, user, id)) return refused('没有权限！')
+    checkChangesAccount(context, user, id)
     const password = key.decryptPassword(body.password)
     if (password.length < minPasswordLength) return refused(passwordTooShort)
     const hash = await hashPassword(password)

@@ -1,7 +1,8 @@
 import { afterAll, expect, test } from 'vitest'
 import { sysNodes } from '../../records/sys'
 import { startTestServer } from '../testing/testServer'
-import { lookupPurposes, roles } from '../../records/user'
+import { chiefAdminID, lookupPurposes, ownAccount, roles } from '../../records/user'
+import { signIn } from '../http/credentials'
 
 const server = await startTestServer()
 afterAll(server.close)
@@ -57,6 +58,42 @@ test('a student who changes teachers leaves what the former one gave him', async
   const pupil = users.insert({ Role: roles.student, Pid: former, Aipic: 7 })
   await call(administrator, 'user/updateuser', { query: { id0: pupil }, body: { pid: next, aipic: 7 } })
   expect([former, next, pupil].map((id) => users.get(id)!.Aipic)).toEqual([10, 0, 0])
+})
+
+test('a teacher whom a mistyped number made a student keeps her quotas when it is corrected', async () => {
+  const [teacher, wrong] = [users.insert({ Role: roles.author, Aipic: 50 }), users.insert({ Role: roles.author, Aipic: 3 })]
+  const setParent = (pid: number) => call(administrator, 'user/updateuser', { query: { id0: teacher }, body: { pid } })
+  await setParent(wrong)
+  await call({ ID: wrong, Token: signIn(context, wrong) }, 'user/updateuser', { query: { id0: teacher }, body: { aipic: 52 } })
+  await setParent(0)
+  expect([teacher, wrong].map((id) => users.get(id)!.Aipic)).toEqual([50, 3])
+})
+
+test('nobody becomes the chief administrator or closes the account that he is signed in with', async () => {
+  const ID = users.insert({ Role: roles.administrator, Realname: '副校长' })
+  const other = { ID, Token: signIn(context, ID) }
+  const rename = (who: typeof other) =>
+    call(who, 'user/updateuser', { query: { id0: chiefAdminID }, body: { username: 'chief', realname: '校长' } })
+  const refusal = { code: 1, msg: '首席管理员的账号只有他自己能改！' }
+  expect(await rename(other)).toEqual(refusal)
+  expect(await call(other, 'user/updatepassword', { body: { id: chiefAdminID } })).toEqual(refusal)
+  expect(await rename({ ID: chiefAdminID, Token: administrator.Token! })).toMatchObject({ code: 0 })
+  expect(await call(other, 'user/unregisteruser', { body: { id: ID } })).toMatchObject({ code: 1, msg: ownAccount })
+})
+
+test('a new account doesn’t get the ID of a deleted one that left questions or purchases', async () => {
+  const { bbss, lessons, pays } = context.tables
+  const [left, unused] = [800, 801]
+  bbss.insert({ Cid: left, Content: '私人问题' })
+  pays.insert({ Userid: 1, Lessonid: left })
+  const create = (id: number) =>
+    call(administrator, 'user/insertuser', { body: { id, username: `reused${id}`, realname: '新老师' } })
+  const refusal = { code: 1, msg: '这个ID以前用过，请换一个！', field: 'ID' }
+  expect(await create(left)).toEqual(refusal)
+  expect(await create(unused)).toMatchObject({ code: 0 })
+  expect(await call(administrator, 'user/updateuser', { query: { id0: unused }, body: { id: left } })).toEqual(refusal)
+  const lesson = lessons.insert({ Cid: administrator.ID })
+  expect(await call(administrator, 'lesson/updatelesson', { query: { id0: lesson }, body: { id: left } })).toEqual(refusal)
 })
 
 test('the chief administrator sets the quotas of authors', async () => {

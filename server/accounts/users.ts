@@ -3,6 +3,7 @@ import { fieldsOf, type ServerReply, type Body } from '../../records/record'
 import {
   chiefAdminID,
   lookupPurposes,
+  ownAccount,
   quotas,
   type User,
   user as blank,
@@ -18,9 +19,9 @@ import { nest } from '../db/nest'
 import { orderFilm } from '../films/order'
 import { rootOf, type UserTree } from '../db/folderTrees'
 import { deptsRunBy, isMasterOf } from '../access/classes'
-import { actsFor, loginNameOf } from '../access/users'
+import { actsFor, checkChangesAccount, loginNameOf } from '../access/users'
 import { keepLessons } from '../students/formerTeachers'
-import { returnQuotas, setQuotas } from './quotas'
+import { keepOwnQuotas, returnQuotas, setQuotas } from './quotas'
 import { addPictureSlots } from '../media/slots'
 import type { Account } from '../db/tables'
 import { networkOf, Throttle, tooManyTries } from '../http/throttle'
@@ -141,7 +142,7 @@ export function userEndpoints(context: ServerContext): Endpoints {
   function insertUser({ user, body }: Call<Body<User>>) {
     const [ID, Pid] = user.Role === roles.administrator ? [Number(body.id) || 0, Number(body.pid) || 0] : [0, user.ID]
     return store.transaction(() => {
-      if (ID && users.get(ID)) refuse('ID已存在！', 'ID')
+      if (ID && users.isTaken(ID)) refuse('ID已存在！', 'ID')
       checkParent(Pid)
       return createAccount(context, body, { ID, Pid, Cid: user.ID, Role: roleByParent(Pid) })
     })
@@ -155,6 +156,7 @@ export function userEndpoints(context: ServerContext): Endpoints {
     if (account.Role === roles.administrator || staysParent) refuse('这个用户不能成为学生！', 'Pid')
     returnQuotas(context, account)
     keepLessons(context, account, () => users.update(account.ID, { Pid, Role: roleByParent(Pid) }))
+    keepOwnQuotas(context, account.ID)
   }
 
   /** Returns an account that the caller manages. Administrators manage all, so they are told when one is gone. */
@@ -164,6 +166,7 @@ export function userEndpoints(context: ServerContext): Endpoints {
   function updateUser({ user, body, query }: Call<Body<User> & Keys<'lids'>, 'id0'>) {
     const id = Number(query.id0 ?? body.id)
     return store.transaction(() => {
+      checkChangesAccount(context, user, id)
       const account = accountFor(user, id)
       users.update(id, validatedForm(context, body, id))
       setQuotas(context, user, account, body)
@@ -192,8 +195,10 @@ export function userEndpoints(context: ServerContext): Endpoints {
   }
 
   /** A closed account keeps everything but can't sign in until it is opened again. */
-  function setValid(id: number, valid: number) {
+  function setValid({ user, body }: Call<Keys<'id'>>, valid: number) {
+    const id = Number(body.id)
     if (id === chiefAdminID) refuse('首席管理员不能注销！')
+    if (id === user.ID) refuse(ownAccount)
     if (!users.update(id, { Valid: valid })) refuse('用户不存在！')
     if (!valid) signOutAll(context, id)
     return done()
@@ -210,8 +215,8 @@ export function userEndpoints(context: ServerContext): Endpoints {
     'user/insertuser': { roles: authors, handler: insertUser },
     'user/updateuser': { roles: members, handler: updateUser },
     'user/deleteuser': { roles: authors, handler: deleteUser },
-    'user/unregisteruser': { roles: administrators, handler: ({ body }: Call<Keys<'id'>>) => setValid(Number(body.id), 0) },
-    'user/reregisteruser': { roles: administrators, handler: ({ body }: Call<Keys<'id'>>) => setValid(Number(body.id), 1) },
+    'user/unregisteruser': { roles: administrators, handler: (call: Call<Keys<'id'>>) => setValid(call, 0) },
+    'user/reregisteruser': { roles: administrators, handler: (call: Call<Keys<'id'>>) => setValid(call, 1) },
     'user/getusertree': { roles: members, handler: getTree('Usertree') },
     'user/getusertree2': { roles: members, handler: getTree('Usertree2') },
   }

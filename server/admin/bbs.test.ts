@@ -71,7 +71,10 @@ test('attachments follow the rights of their post, and go with it', async () => 
   expect((await call(stranger, 'pic/uploadpictures', { form })).code).toBe(1)
   expect((await call(administrator, 'pic/uploadpictures', { form })).code).toBe(0)
   expect(await attached(stranger)).toEqual([])
-  const [{ ID }] = await attached(author)
+  const [picture] = await attached(author)
+  const { ID } = picture
+  const posts = await read(author, {}, true, false)
+  expect(posts.filter(({ Pictures }) => Pictures.length)).toMatchObject([{ ID: answer, Pictures: [picture] }])
   const rename = (who: Credentials) => call(who, 'pic/updatepicture', { query: { id0: ID }, body: { title: '登录页' } })
   expect((await rename(author)).code).toBe(1)
 

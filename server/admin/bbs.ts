@@ -4,6 +4,7 @@ import type { ServerContext } from '../db/context'
 import { withRepliesSql } from '../db/threads'
 import { type Call, done, type Endpoints, everyone, members, refuse } from '../http/endpoint'
 import { nest } from '../db/nest'
+import { withUrls } from '../media/slots'
 import { roles } from '../../records/user'
 import type { Body } from '../../records/record'
 
@@ -34,7 +35,10 @@ export function bbsEndpoints(context: ServerContext): Endpoints {
     const found = bbss.search({ id, pid: parent, cid, realname, content }, 'ID').filter(({ ID }) => readable.has(ID))
     const isTree = query.showTree === 'true'
     const posts = isTree ? bbss.where({ ID: withReplies(found.map(({ ID }) => ID)) }, 'ID') : found
-    const rows = posts.map((post): Bbs => ({ ...post, createTime: post.Cdate, Editable: own.has(post.ID) }))
+    const rows = posts.map((post): Bbs => ({ ...post, createTime: post.Cdate, Editable: own.has(post.ID), Pictures: [] }))
+    const byID = new Map(rows.map((row) => [row.ID, row]))
+    for (const picture of tables.pictures.where({ Bbsid: [...byID.keys()] }))
+      byID.get(picture.Bbsid)!.Pictures.push(withUrls(picture))
     const listed = isTree ? nest(rows) : rows
     // A conversation is read from its beginning, the board from its newest question.
     return Number(pid) ? listed : listed.toReversed()

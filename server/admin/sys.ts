@@ -53,7 +53,7 @@ export function sysEndpoints(context: ServerContext): Endpoints {
   function insertSys({ user, body }: Call<Body<Sys>>) {
     const form = writableFields(user, body)
     checkEditsFolder(context, user, form.Pid ?? 0)
-    if (form.ID && syss.get(form.ID)) refuse('ID已存在！', 'ID')
+    if (form.ID && syss.isTaken(form.ID)) refuse('ID已存在！', 'ID')
     if (!isParentFor(form.Dir ?? 1, form.Pid ?? 0)) refuse('没有找到父目录！', 'Pid')
     const parent = syss.get(form.Pid ?? 0)
     return done('', { id: syss.insert({ Dir: 1, ...form, Cid: user.ID, Kidid: parent?.Kidid }) })

@@ -196,3 +196,19 @@ test('an agreed share opens its folder no further than its giver may, and ends w
   expect(await playable()).toEqual([false, false, false, false])
   expect(await listed()).toEqual([])
 })
+
+test('two who change the masters of a class at once undo nothing of each other, and quotas name their class by its path', async () => {
+  const grades = ['1年级', '2年级'].map((Title) => tables.depts.insert({ Pid: deptid, Title }))
+  for (const Pid of grades) tables.depts.insert({ Pid, Title: '1班' })
+  const paths = (await call('author', 'dept/getmasterdept', {}, { deptid })).map(({ Path }: { Path: string }) => Path)
+  expect(paths).toEqual(expect.arrayContaining(['一班 / 1年级 / 1班', '一班 / 2年级 / 1班']))
+
+  const masters = () => tables.deptmasters.where({ Deptid: deptid }).map(({ Userid }) => Userid)
+  const formerids = String(id('author'))
+  const change = (masterids: string) => call('administrator', 'dept/updatedeptmaster', { id: deptid, masterids, formerids })
+  await change(`${id('author')},${id('stranger')}`)
+  await change(`${id('author')},${id('administrator')}`)
+  expect(masters()).toEqual([id('author'), id('stranger'), id('administrator')])
+  await change('')
+  expect(masters()).toEqual([id('stranger'), id('administrator')])
+})

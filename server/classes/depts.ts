@@ -7,7 +7,7 @@ import { nest } from '../db/nest'
 import { authors, type Call, type Caller, done, type Endpoints, members, refuse, transactional } from '../http/endpoint'
 import { idsOf, int, type Keys, text } from '../http/values'
 
-type DeptCall = Call<Body<Dept> & Keys<'masterids' | 'usernames'>, 'deptid' | 'id0' | 'fromdeptid'>
+type DeptCall = Call<Body<Dept> & Keys<'masterids' | 'formerids' | 'usernames'>, 'deptid' | 'id0' | 'fromdeptid'>
 
 /** The fields that every master may set. */
 const formFields = ['Title', 'Seq', 'Vercode', 'Code', 'Content'] as const
@@ -119,23 +119,37 @@ export function deptEndpoints(context: ServerContext): Endpoints {
       .where({ Deptid: deptInQuery(call).ID })
       .map(({ Userid }) => ({ ID: Userid, Realname: users.get(Userid)?.Realname ?? '' }))
 
-  /** `usernames` lists the login names of the masters who are added. */
+  /**
+   * Changes the list `formerids` to `masterids`. Whom a colleague has added or removed meanwhile is left alone. `usernames` lists
+   * the login names of the masters who are added.
+   */
   function updateDeptmaster({ user, body }: DeptCall) {
     const { ID: Deptid } = deptOrRefuse(context, user, int(body.id))
-    const masters = idsOf(body.masterids)
+    const present = deptmasters.where({ Deptid })
+    const presentIDs = present.map(({ Userid }) => Userid)
+    const [masters, former] = [idsOf(body.masterids), body.formerids === undefined ? presentIDs : idsOf(body.formerids)]
     const loginNames = [body.usernames].flat().map(text)
-    const added = masters.filter((Userid) => !deptmasters.ids({ Deptid, Userid }).length)
+    const added = masters.filter((id) => !former.includes(id) && !presentIDs.includes(id))
+    const removed = former.filter((id) => !masters.includes(id))
     if (!added.every((id) => mayAddress(context, user, id, loginNames))) refuse('找不到用户！')
     if (users.ids({ ID: added, Role: authors }).length < added.length) refuse('只有老师或家长可以成为机构管理员！')
-    deptmasters.remove(deptmasters.ids({ Deptid }))
-    masters.forEach((Userid, Seq) => deptmasters.insert({ Deptid, Userid, Seq }))
+    deptmasters.remove(deptmasters.ids({ Deptid, Userid: removed }))
+    const last = present.at(-1)?.Seq ?? 0
+    added.forEach((Userid, i) => deptmasters.insert({ Deptid, Userid, Seq: last + 1 + i }))
     return done()
   }
 
+  /** Returns a department's name after those above it, since every grade may have a class 1. */
+  function pathOf({ Pid, Title }: Dept): string {
+    const parent = depts.get(Pid)
+    return parent ? `${pathOf(parent)} / ${Title}` : Title
+  }
+
   /** Returns the departments whose stock the caller may draw on, the given one first. */
-  function getMasterDept(call: DeptCall) {
+  function getMasterDept(call: DeptCall): Dept[] {
     const own = deptInQuery(call)
-    return [own, ...depts.where({ ID: deptsRunBy(context, call.user) }).filter(({ ID }) => ID !== own.ID)]
+    const others = depts.where({ ID: deptsRunBy(context, call.user) }).filter(({ ID }) => ID !== own.ID)
+    return [own, ...others].map((dept) => ({ ...dept, Path: pathOf(dept) }))
   }
 
   function addUserResource(call: DeptCall) {

@@ -5,7 +5,7 @@ import { roles } from '../../records/user'
 import { decides, deptOrRefuse, isParty, mayAddress } from '../access/classes'
 import { actsFor } from '../access/users'
 import type { ServerContext } from '../db/context'
-import { favouriteRootOf, foldersUnder } from '../db/folderTrees'
+import { favouriteRootsOf, foldersUnder } from '../db/folderTrees'
 import { authors, type Call, done, type Endpoints, members, refuse, transactional } from '../http/endpoint'
 import { BatchedList, batchSizes } from '../http/largeReplies'
 import { idsToDelete } from '../http/rowHandlers'
@@ -40,7 +40,8 @@ export function shareEndpoints(context: ServerContext): Endpoints {
 
   /** Only folders of the owner's favourites are shared. */
   function checkFolder(owner: number, folder: number) {
-    if (!foldersUnder(context, favouriteRootOf(context, owner)).includes(folder)) refuse('请选择分享目录！', 'Treeid')
+    if (!favouriteRootsOf(context, owner).some((root) => foldersUnder(context, root).includes(folder)))
+      refuse('请选择分享目录！', 'Treeid')
   }
 
   /** With a `cid` the user applies himself; without one the department invites him. */

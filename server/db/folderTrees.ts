@@ -29,9 +29,13 @@ export function rootOf({ store, tables }: ServerContext, userid: number, tree: U
   })
 }
 
-/** Returns the root of an account's favourites. Administrators have those of the platform. */
-export const favouriteRootOf = (context: ServerContext, userid: number) =>
-  context.tables.users.get(userid)?.Role === roles.administrator ? favouriteRoot : rootOf(context, userid, 'Usertree2')
+/**
+ * Returns the roots of an account's favourites. Administrators have those of the platform, and those that they kept as authors.
+ */
+export function favouriteRootsOf(context: ServerContext, userid: number): number[] {
+  const own = rootOf(context, userid, 'Usertree2')
+  return context.tables.users.get(userid)?.Role === roles.administrator ? [favouriteRoot, own] : [own]
+}
 
 /** Returns the ID of the user whose tree contains a folder, 0 for the system's tree. */
 export function ownerOfFolder({ store }: ServerContext, folder: number): number {

@@ -30,6 +30,10 @@ export const namesFile = withRule('namesFile')('')
 /** A reference with the table and the column that it stands in. */
 export type Column = Reference & { table: string; column: string }
 
+/** Selects from a column whether it names the record `@id`. */
+export const namesRecordSql = ({ table, column, when = 'true', isList }: Column) =>
+  `SELECT 1 FROM "${table}" WHERE ${isList ? `instr(',' || "${column}" || ',', ',' || @id || ',')` : `"${column}" = @id`} AND (${when})`
+
 /**
  * Creates triggers that keep references right: deleting a record takes along what dies with it, and a new ID is followed by
  * every reference. The triggers belong to the connection, so each start makes them from the tables as they are now.

@@ -5,7 +5,7 @@ import { idsOf, type Keys } from './values'
 
 /** Inserts a row, under its own ID if it has one. */
 export function insertRow<F extends Row>(table: Table<F>, form: Partial<F>) {
-  if (table.get(Number(form.ID))) refuse('ID已存在！', 'ID')
+  if (form.ID && table.isTaken(Number(form.ID))) refuse('ID已存在！', 'ID')
   return done('', { id: table.insert(form) })
 }
 

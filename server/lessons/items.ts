@@ -46,7 +46,7 @@ export function itemEndpoints(context: ServerContext): Endpoints {
     const form = writableFields(user, items, body)
     const [Lid, Pid] = [number(body.lid), number(body.pid)]
     if (!lessons.get(Lid) || (Pid && !isPageOf(context, Pid, Lid))) refuse('课程或页面不存在！')
-    if (form.ID && items.get(form.ID)) refuse('ID已存在！', 'ID')
+    if (form.ID && items.isTaken(form.ID)) refuse('ID已存在！', 'ID')
     const original = int(query.copyof)
     checkCopies(user, [original], Lid)
     const copied = copyItems(context, user, [original], { Lid, Pid }).get(original)

@@ -60,8 +60,11 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
     const own = `(Cid = ${user.ID} OR ID IN (${grantedLessonsSql(user.ID)}))`
     const visible = ofPlatform ? `Classify IN (${foldersUnderSql(lessonRoot)})` : isAdministrator ? 'true' : own
     // Uploads without a folder land at the root of the tree, which the tree itself doesn't show.
-    const root = isAdministrator || ofPlatform ? lessonRoot : (context.tables.users.get(user.ID)?.Usertree ?? 0)
-    const found = lessons.searchIDs(filter, order, isUnfiled ? `${visible} AND Classify IN (0, ${root})` : visible)
+    const roots = [
+      isAdministrator || ofPlatform ? lessonRoot : 0,
+      ofPlatform ? 0 : (context.tables.users.get(user.ID)?.Usertree ?? 0),
+    ]
+    const found = lessons.searchIDs(filter, order, isUnfiled ? `${visible} AND Classify IN (0, ${roots.join()})` : visible)
     return new BatchedList(found, (ids, isFirst) => {
       let rows = lessons.where({ ID: ids }, order)
       const secret = withSecretContent(context, user, rows)
@@ -105,7 +108,7 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
   function insertLesson({ user, body }: Call<Body<Lesson>>) {
     const form = writableFields(user, lessons, body)
     checkFilesInFolder(context, user, form.Classify ?? 0)
-    if (form.ID && lessons.get(form.ID)) refuse('ID已存在！', 'ID')
+    if (form.ID && lessons.isTaken(form.ID)) refuse('ID已存在！', 'ID')
     return done('', { id: newLesson(context, user, form) })
   }
 

@@ -13,7 +13,7 @@ import { mediaPath } from './files'
 import { checkMove, lessonPicturesFolder } from './folders'
 import { measure } from './inspect'
 import { copyPicture, linkPicture, noFile, setPictureFile } from './records'
-import { mediaUrl } from './slots'
+import { withUrls } from './slots'
 import { type DestinationKey, destinationOf, insertPicture, targetPictures } from './uploads'
 
 /** Selects a lesson's pictures: its own, and those of its pages, questions, elements and answers. */
@@ -31,8 +31,7 @@ export function pictureEndpoints(context: ServerContext): Endpoints {
   function list(condition: string, values: Record<string, unknown>, { title, seq }: Keys<'title' | 'seq'>) {
     const order = Number(seq) === 1 ? 'Seq DESC, ID DESC' : 'Seq, ID'
     const sql = `SELECT * FROM picture WHERE (${condition}) AND Title GLOB @title ORDER BY ${order}`
-    const rows = store.db.prepare(sql).all({ ...values, title: containing(text(title)) }) as Picture[]
-    return rows.map((row) => ({ ...row, Filename: mediaUrl(row.Filename), Filename_0: mediaUrl(row.Filename_0) }))
+    return (store.db.prepare(sql).all({ ...values, title: containing(text(title)) }) as Picture[]).map(withUrls)
   }
 
   function getPictures({ user, body }: Call<Keys<DestinationKey | 'lid' | 'title' | 'seq'>>) {

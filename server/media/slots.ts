@@ -1,7 +1,15 @@
+import type { Picture } from '../../records/media'
 import type { ServerContext } from '../db/context'
 
 /** Returns the URL of a stored file, or an empty text for no file. */
 export const mediaUrl = (filename: string) => (filename ? `/Pictures/${filename}` : '')
+
+/** Returns a picture record as replies carry it. */
+export const withUrls = (row: Picture): Picture => ({
+  ...row,
+  Filename: mediaUrl(row.Filename),
+  Filename_0: mediaUrl(row.Filename_0),
+})
 
 type Row = Record<string, unknown>
 

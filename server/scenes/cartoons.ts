@@ -33,7 +33,7 @@ export function cartoonEndpoints(context: ServerContext): Endpoints {
   function insertCartoon(call: SceneCall) {
     const form = formOf(call)
     if (!form.Title) refuse('请填写标题！', 'Title')
-    if (form.ID && cartoons.get(form.ID)) refuse('ID已存在！', 'ID')
+    if (form.ID && cartoons.isTaken(form.ID)) refuse('ID已存在！', 'ID')
     return done('', { id: newScene(context, call.user, form) })
   }
 

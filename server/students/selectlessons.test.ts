@@ -1,6 +1,8 @@
 import { afterAll, expect, test } from 'vitest'
+import { lessonRoot } from '../../records/folders'
 import { uses } from '../../records/item0'
 import { lessonTypes } from '../../records/lesson'
+import { roles } from '../../records/user'
 import { newItem, newLesson } from '../lessons/itemTree'
 import { startTestServer } from '../testing/testServer'
 
@@ -23,6 +25,22 @@ test('an author gives his students what he may play himself, each lesson once', 
   const given = await call(student, 'selectlesson/getselectlessons', { body: {} })
   expect(given).toMatchObject([{ Lessonid: own, Ltitle: '春', Treeid: folder }])
   expect(await call(student, 'selectlesson/getselectlessons', { body: { ltitle: '秋' } })).toEqual([])
+})
+
+test('a teacher who becomes an administrator still finds her favourites and her unfiled lessons', async () => {
+  const { users, lessons, syss } = context.tables
+  const Pid = await call(stranger, 'user/getusertree2', { body: { id: stranger.ID } })
+  const folder = syss.insert({ Pid, Dir: 1, Title: '古诗' })
+  const lesson = lessons.insert({
+    Cid: stranger.ID,
+    Classify: await call(stranger, 'user/getusertree', { body: { id: stranger.ID } }),
+  })
+  users.update(stranger.ID, { Role: roles.administrator })
+  const folders = await call(stranger, 'share/getsharetrees1', { query: { userid: stranger.ID } })
+  expect(folders.map(({ ID }: { ID: number }) => ID)).toEqual([-1, 0, folder])
+  const unfiled = await call(stranger, 'lesson/getlessons', { body: { usertree: lessonRoot, classify: 0 } })
+  expect(unfiled.map(({ ID }: { ID: number }) => ID)).toContain(lesson)
+  users.update(stranger.ID, { Role: roles.author })
 })
 
 test('a page that is withheld moves neither the drawings on the others nor the links to them', async () => {

@@ -6,7 +6,7 @@ import { type FormerStudent, type Selectlesson, selectlessonReplyFields } from '
 import type { ServerContext } from '../db/context'
 import { authors, type Call, done, type Endpoints, members, refuse, transactional } from '../http/endpoint'
 import { idsOf, int, type Keys } from '../http/values'
-import { favouriteRootOf, folderTree, ownerOfFolder } from '../db/folderTrees'
+import { favouriteRootsOf, folderTree, ownerOfFolder } from '../db/folderTrees'
 import { sharersOf } from '../access/classes'
 import { closedLessons, heldLessons, mayGive } from '../access/lessons'
 import { keepDrawnPages } from '../lessons/drawnPages'
@@ -140,10 +140,11 @@ export function favouriteEndpoints(context: ServerContext): Endpoints {
   /** Returns the folders of a user's favourites, then those shared with him. */
   function getSharetrees(call: FolderCall) {
     const userid = targetUser(call)
-    const root = favouriteRootOf(context, userid)
-    checkReadsFolders(context, call.user, root)
-    const shared = sharedFolders(context, userid).filter(({ ID }) => root !== favouriteRoot || ownerOfFolder(context, ID))
-    return [...folderTree(context, root, { withHeadings: true }), ...shared]
+    const roots = favouriteRootsOf(context, userid)
+    for (const root of roots) checkReadsFolders(context, call.user, root)
+    const isPlatforms = roots.includes(favouriteRoot)
+    const shared = sharedFolders(context, userid).filter(({ ID }) => !isPlatforms || ownerOfFolder(context, ID))
+    return [...roots.flatMap((root, i) => folderTree(context, root, { withHeadings: !i })), ...shared]
   }
 
   return {

@@ -14,8 +14,8 @@ export const updateDept = (body: Body<Dept>, id0: number, fromdeptid?: number) =
 export const deleteDept = (id: number) => write('dept/deletedept', { id })
 
 export const getMasterList = (deptid: number) => list<Deptmaster>('dept/getmasters', undefined, { deptid })
-/** `masterids`: comma list of users. `usernames`: the login names of those who are added. */
-export const updateDeptmaster = (body: { id: number; masterids: string; usernames: string[] }) =>
+/** `masterids`, `formerids`: comma lists of users, as edited and as loaded. `usernames`: the login names of those who are added. */
+export const updateDeptmaster = (body: { id: number; masterids: string; formerids: string; usernames: string[] }) =>
   write('dept/updatedeptmaster', body)
 /** Departments that may give quotas to this one. */
 export const getMasterDept = (deptid: number) => list<Dept>('dept/getmasterdept', undefined, { deptid })
