@@ -14,7 +14,7 @@ const handBox = { Left0: 30, Width0: 40, Height0: 20 }
 /** The effect face is tried here first, above where elements begin. */
 const effectTop = 4
 
-type Placed = ElementLayout & Pick<Item0, 'Txtpic' | 'Pictype'>
+export type Placed = ElementLayout & Pick<Item0, 'Txtpic' | 'Pictype'>
 /** Returns an element's height. A picture gets its own when it is chosen, and is taken to be square until then. */
 const heightOf = ({ Txtpic, Pictype, Width0, Height0 }: Placed) =>
   Txtpic !== displays.text && !Pictype && Height0 === item0.Height0 ? Width0 : Height0

@@ -1,7 +1,7 @@
 import type { Item } from '../../records/item'
 import { isPageLesson } from '../../records/lesson'
 import { toBody } from '../../records/record'
-import type { ItemForm } from './form'
+import { type ItemForm, toRecord } from './form'
 
 /** The labels of the fields that a batch update can copy from one item to others. */
 type StyleLabels = { [F in keyof Item]?: string }
@@ -48,4 +48,5 @@ const questionStyles: StyleLabels = {
 
 export const styleLabels = (lessonType: number): StyleLabels => (isPageLesson(lessonType) ? pageStyles : questionStyles)
 
-export const stylesBody = (form: ItemForm, fields: readonly (keyof Item)[]) => toBody(form, ['Lid', 'Pid', ...fields])
+export const stylesBody = (form: ItemForm, fields: readonly (keyof Item)[]) =>
+  toBody(toRecord(form), ['Lid', 'Pid', ...fields])

@@ -36,9 +36,14 @@ test('an edited page is saved with all that it had', () => {
   for (const key of ['cid', 'cdate', 'pointspeed', 'picid', 'picfilename']) expect(updateBody(form)).not.toHaveProperty(key)
 })
 
-test('a page is saved with a height that suits it, whatever was stored', () => {
-  const height = (Bgfixed: number, Bgheight: number) => toForm({ ...stored, Bgfixed, Bgheight }).Bgheight
-  expect([height(0, 80), height(1, 80), height(0, 20), height(1, 900)]).toEqual([80, 100, 50, 500])
+test('a page is saved with a height that suits it, and trying another kind of page leaves it', () => {
+  const saved = (was: [fixed: number, height: number], ...tried: number[]) => {
+    const form = Object.assign(newForm(), toForm({ ...stored, Bgfixed: was[0], Bgheight: was[1] }))
+    for (const fixed of tried) form.Bgfixed = fixed
+    return updateBody(form).bgheight
+  }
+  expect([saved([0, 80]), saved([1, 80]), saved([0, 20]), saved([1, 900])]).toEqual([80, 100, 50, 500])
+  expect([saved([0, 300], 1), saved([0, 300], 1, 0), saved([1, 300], 0), saved([1, 300], 0, 1)]).toEqual([100, 300, 141, 300])
 })
 
 test('a new page takes over only what its dialog shows at once', () => {

@@ -10,6 +10,8 @@ export type ItemForm = Omit<Item, 'ID'> & {
   ID0: number
   /** a new page begins with an element for its background picture */
   createitem0: boolean
+  /** The page's height if it is fixed. `Bgheight` is the one it has if it scrolls, so that trying the one leaves the other. */
+  fixedHeight: number
 }
 
 const blank = { ...item, ...itemReplyFields }
@@ -23,18 +25,21 @@ export function heightForPicture({ Bgfixed, Bgheight }: Pick<Item, 'Bgfixed' | '
   return clamp(Math.round((100 * height) / width), ...pageHeightRange(0))
 }
 
-/**
- * Returns a copy for editing, without the item's elements. A height outside the range for the kind of page is clamped, even if
- * the user never opens that tab.
- */
+/** Returns a copy for editing, without the item's elements. A height outside the range for the kind of page is clamped. */
 export function toForm(row: Item): Omit<ItemForm, 'createitem0'> {
   const copy = pick(row, fieldsOf(blank))
+  const isFixed = isFixedPage(row)
+  const { Picwidth, Picheight } = row
   return {
     ...copy,
     ID0: row.ID,
     Autxt: speechText(row.Autxt, row.Aufilename, row.Title),
     Autxt0: speechText(row.Autxt0, row.Aufilename0, row.Content),
-    Bgheight: clamp(row.Bgheight, ...pageHeightRange(row.Bgfixed)),
+    // What the author tries begins as high as the window, or as its picture.
+    Bgheight: isFixed
+      ? (heightForPicture({ ...item, Bgfixed: 0 }, Picwidth, Picheight) ?? item.Bgheight)
+      : clamp(row.Bgheight, ...pageHeightRange(0)),
+    fixedHeight: isFixed ? clamp(row.Bgheight, ...pageHeightRange(1)) : 100,
   }
 }
 
@@ -53,7 +58,13 @@ const updateFields = fieldsOf(item).filter((field) => !notSent.includes(field))
 const setByServer: string[] = ['Auid', 'Auid0', 'Ucolor', 'Ufcolor']
 const insertFields = updateFields.filter((field) => !setByServer.includes(field))
 
-export const insertBody = (form: ItemForm) => toBody(form, insertFields)
-/** The speech texts default to title and content. */
-export const updateBody = (form: ItemForm) =>
-  toBody({ ...form, Autxt: form.Autxt || form.Title, Autxt0: form.Autxt0 || form.Content }, [...updateFields, 'Autxt', 'Autxt0'])
+/** Converts the form back to the stored record's format. The speech texts default to title and content. */
+export const toRecord = (form: ItemForm) => ({
+  ...form,
+  Autxt: form.Autxt || form.Title,
+  Autxt0: form.Autxt0 || form.Content,
+  Bgheight: isFixedPage(form) ? form.fixedHeight : form.Bgheight,
+})
+
+export const insertBody = (form: ItemForm) => toBody(toRecord(form), insertFields)
+export const updateBody = (form: ItemForm) => toBody(toRecord(form), [...updateFields, 'Autxt', 'Autxt0'])

@@ -27,10 +27,10 @@ export function displayFields(lesson: LessonForm, step: number): Fields<ItemForm
   const pages = () => itemTraits(lesson).pages
   const framed = () => hasPictureQuestions(lesson) || (lesson.Type === lessonTypes.steps && copiesPictures(lesson, step))
   const aligned = both(pages, ({ Zoom }) => Zoom === pictureFits.contain)
-  const height = (fixed: number, hint: string) => ({
+  const height = (field: 'Bgheight' | 'fixedHeight', fixed: number, hint: string) => ({
     ...slider(
       '页面高度',
-      'Bgheight',
+      field,
       ...pageHeightRange(fixed),
       1,
       both(pages, ({ Bgfixed }) => Bgfixed === fixed),
@@ -39,8 +39,8 @@ export function displayFields(lesson: LessonForm, step: number): Fields<ItemForm
   })
   return [
     { ...choice('展示方式', 'Bgfixed', { 滚动: 0, 固定: 1 }, pages), hint: '如果要输出图片或Pdf文件，需选择滚动。' },
-    height(0, '页面宽度的百分数'),
-    height(1, '视窗高度的百分数'),
+    height('Bgheight', 0, '页面宽度的百分数'),
+    height('fixedHeight', 1, '视窗高度的百分数'),
     choice('填充方式', 'Zoom', { 拉伸充满: pictureFits.stretch, 保持比例: pictureFits.contain }, pages),
     choice('水平对齐方式', 'Bgx', { 左: 'left', 中: 'center', 右: 'right' }, aligned),
     choice('垂直对齐方式', 'Bgy', { 上: 'top', 中: 'center', 下: 'bottom' }, aligned),

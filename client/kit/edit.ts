@@ -4,7 +4,7 @@ import { changedBody } from './changes'
 import type { Field } from './fields'
 import { type Invalid, notifyInvalid } from './invalid'
 import type { Row } from './list'
-import { notifyError, notifyResult } from './messages'
+import { notifyError, notifyResult, sendChanges } from './messages'
 import { useQuestion } from './question'
 
 export interface EditOptions<R extends Row> {
@@ -45,7 +45,7 @@ export function useEdit<R extends Row>({ blank, fields, missing, insert, update 
     const error = missing?.(form, !ID0.value)
     if (error) return typeof error === 'string' ? notifyError(error) : notifyInvalid(...error)
     const body = changedBody(form, opened, sentFields)
-    const reply = ID0.value ? await update(body, ID0.value) : await insert(body)
+    const reply = ID0.value ? await sendChanges(body, (changes) => update(changes, ID0.value)) : await insert(body)
     if (notifyResult(reply, ID0.value ? '更新' : '新建')) question.answer('yes')
   }
 

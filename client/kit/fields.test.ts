@@ -13,6 +13,8 @@ test.each([
   ['-012', { min: -1 }, '-12'],
   ['1500', { max: 1000 }, '1000'],
   ['abc', {}, ''],
+  ['5.5', {}, '5'],
+  ['12。80', {}, '12'],
 ])('typing %s leaves digits', (typed, limits, kept) => expect(digits(typed, limits)).toBe(kept))
 
 test.each([

@@ -37,6 +37,8 @@ export interface ControlOptions {
   min?: number
   max?: number
   step?: number
+  /** a slider with two handles */
+  pair?: boolean
   /** a slider that shows its number in place of a box to type it */
   stops?: boolean
   /** a slider that changes its value only when it is released */
@@ -64,9 +66,16 @@ export type Fields<F> = readonly (Field<F> | string)[]
 export const noConditions = <F extends object>(fields: readonly Field<F>[]) =>
   Object.fromEntries(fields.map(({ field, as }) => [field, as === 'select' || as === 'range' ? null : ''])) as F
 
-/** Returns the digits of the typed text, without leading zeros. A negative `min` allows a minus. */
+/** A decimal point, also as Chinese keyboards type it. */
+const point = /[.．。]/
+export const hasFraction = (typed: string) => point.test(typed)
+
+/**
+ * Returns the digits of the typed text, without leading zeros. A negative `min` allows a minus. What follows a decimal point is
+ * dropped: 5.5 must not become 55.
+ */
 export function digits(typed: string, { min = 0, max = Infinity }: Pick<ControlOptions, 'min' | 'max'> = {}): string {
   const minus = min < 0 && typed.trim().startsWith('-') ? '-' : ''
-  const cleaned = typed.replace(/\D/g, '').replace(/^0+(?=\d)/, '')
+  const cleaned = typed.split(point)[0]!.replace(/\D/g, '').replace(/^0+(?=\d)/, '')
   return Number(cleaned) > max ? String(max) : minus + cleaned
 }

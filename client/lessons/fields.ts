@@ -21,7 +21,7 @@ const premium = ({ Feeid }: LessonForm) => isAdministrator() && Feeid === feeKin
 /** Returns the fields that are always in view. */
 export const basicFields = ({ many, lockType }: FormMode): Fields<LessonForm> => [
   { label: '标题', field: 'Title', when: () => !many },
-  { label: '适合年龄', field: 'Age', as: 'slider', min: 1, max: 20, stops: true },
+  { label: '适合年龄', field: 'Age', as: 'slider', pair: true, min: 1, max: 20, stops: true },
   { label: '课程类型', field: 'Type', as: 'radio', sys: sysNodes.lessonTypes, fixed: () => !!lockType },
   ...contents(),
   choice('出题方式', 'Quo', { 随机: 0, 顺序: 1 }, ({ Type }) => isExercise(Type)),

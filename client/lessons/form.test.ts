@@ -33,19 +33,20 @@ test('a new lesson takes over only what its dialog shows at once', () => {
   expect(form).toEqual({ ...newForm(), Classify: 4, Seq: 25, Type: stored.Type, Age: [stored.Agefrom, stored.Ageto] })
 })
 
-test('each write carries what it is about, and nothing that the server keeps', () => {
-  const form = toForm(stored)
-  const edited = [lessonBody(form), styleBody(form)].map((body) =>
-    ['valid', 'cdate', 'picid0', 'title', 'classify', 'seq', 'content', 'price', 'col1'].filter((key) => key in body),
-  )
-  expect(edited).toEqual([['title', 'classify', 'seq', 'content', 'price', 'col1'], ['col1']])
+test('a save carries only what was changed, and the age range as a whole', () => {
+  const opened = toForm(stored)
+  expect(changedBody({ ...opened }, opened, false)).toEqual({})
+  expect(changedBody({ ...opened, Title: '秋', Age: [2, 9] }, opened, false)).toEqual({ title: '秋', agefrom: 2, ageto: 9 })
+  expect(lessonBody(opened)).toMatchObject({ title: '春', classify: 3, seq: 20 })
+  for (const key of ['valid', 'cdate', 'picid0']) expect(lessonBody(opened)).not.toHaveProperty(key)
+  expect(styleBody(opened)).not.toHaveProperty('title')
 })
 
 test('of many lessons only the settings that were changed are written, also where one lesson had the value before', () => {
   const premium = { ...stored, Feeid: 3, Price: 50, Orient: 1, Agefrom: 4, Ageto: 12 }
   const opened = toSharedForm([stored, premium])
-  expect(opened).toMatchObject({ Feeid: null, Price: null, Orient: null, Type: stored.Type, Fsize1: 33, Age: [2, 12] })
-  expect(changedBody({ ...opened }, opened)).toEqual({})
-  expect(changedBody({ ...opened, Orient: 1 }, opened)).toEqual({ orient: 1 })
-  expect(changedBody({ ...opened, Title: '秋', Age: [3, 12] }, opened)).toEqual({ agefrom: 3 })
+  expect(opened).toMatchObject({ Feeid: null, Price: null, Orient: null, Type: stored.Type, Fsize1: 33, Age: null })
+  expect(changedBody({ ...opened }, opened, true)).toEqual({})
+  expect(changedBody({ ...opened, Orient: 1 }, opened, true)).toEqual({ orient: 1 })
+  expect(changedBody({ ...opened, Title: '秋', Age: [2, 12] }, opened, true)).toEqual({ agefrom: 2, ageto: 12 })
 })

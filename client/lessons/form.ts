@@ -20,11 +20,8 @@ const keptFields = ['Type', 'Txtpic', 'Txtpic0', 'Txtpic6', 'Age'] as const
 export const resetForNewLesson = (form: LessonForm, initial: Partial<LessonForm>) =>
   Object.assign(form, newForm(), pick(form, keptFields), initial)
 
-/** Returns the settings that the lessons have in common. The others are null, and the age range is one that holds them all. */
-export const toSharedForm = (lessons: readonly Lesson[]): LessonForm => ({
-  ...sharedValues(lessons.map(toForm)),
-  Age: [Math.min(...lessons.map(({ Agefrom }) => Agefrom)), Math.max(...lessons.map(({ Ageto }) => Ageto))],
-})
+/** Returns the settings that the lessons have in common. The others are null. */
+export const toSharedForm = (lessons: readonly Lesson[]): LessonForm => sharedValues(lessons.map(toForm))
 
 /** The server writes these, or a dialog of their own does. */
 const unsentFields: string[] = ['Cid', 'Cdate', 'Valid', 'Voiceids', 'Picid0', 'Picid1']
@@ -37,14 +34,20 @@ const sharedFields = sentFields.filter((field) => !individualFields.includes(fie
 const styles = new Set([...templateFields.lessonTexts, ...templateFields.lessonPictures])
 const styleFields = ['Txtpic', 'Txtpic0', 'Txtpic6', 'Orient', 'Col1', 'Col2', ...styles] as const
 
-const withAges = (form: LessonForm) => ({ ...form, Agefrom: form.Age[0], Ageto: form.Age[1] })
+const withAges = (form: LessonForm) => ({ ...form, Agefrom: form.Age?.[0], Ageto: form.Age?.[1] })
 
-/** Returns the request body that creates or saves a whole lesson. */
+/** Returns the request body that creates a lesson. */
 export const lessonBody = (form: LessonForm) => toBody(withAges(form), sentFields)
-/** Returns the request body that gives many lessons the settings that were changed since the form was opened. */
-export function changedBody(form: LessonForm, opened: LessonForm) {
-  const changed = withAges(form)
-  return toBody(changed, changedFields(changed, withAges(opened), sharedFields))
+/**
+ * Returns the request body that saves what was changed since the form was opened. An age range is sent as a whole: halves of two
+ * ranges could end before they begin.
+ */
+export function changedBody(form: LessonForm, opened: LessonForm, toMany: boolean) {
+  const changed = changedFields(form, opened, ['Age', ...(toMany ? sharedFields : sentFields)])
+  return toBody(
+    withAges(form),
+    changed.flatMap((field) => (field === 'Age' ? (['Agefrom', 'Ageto'] as const) : field)),
+  )
 }
 /** Returns the request body that saves only the styles. */
-export const styleBody = (form: LessonForm) => toBody(form, ['ID', ...styleFields])
+export const styleBody = (form: LessonForm) => toBody(form, styleFields)
