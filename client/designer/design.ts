@@ -65,8 +65,8 @@ export function useDesign(lid: number, itemid: number) {
     else if (!runItem0.value) selectFirst()
   }
 
-  /** IDs of the elements whose layouts wait to be saved. Those that a dialog has changed are not among them. */
-  const moved = new Set<number>()
+  /** IDs of the elements whose layouts are still to be stored. Those that a dialog has changed are not among them. */
+  const moved = reactive(new Set<number>())
   let saving = Promise.resolve(true)
   onScopeDispose(() => layouts.clear())
 
@@ -77,21 +77,17 @@ export function useDesign(lid: number, itemid: number) {
   }
   async function write() {
     const sent = new Map([...layouts].filter(([id]) => moved.has(id)))
-    moved.clear()
-    if (!sent.size) return true
-    writing = true
     // A failed request is already reported.
-    const reply = await source.updateItem0positions(layoutRows(sent), { background: true }).catch(() => undefined)
-    writing = false
-    const isStored = !!reply && isDone(reply)
-    if (isStored) keepLayouts(pages.value.flatMap(elementsOf), sent)
-    // They go with the next save.
-    else for (const id of sent.keys()) moved.add(id)
-    if (reply && !isStored) notifyResult(reply, '更新')
-    return isStored
+    const reply = sent.size
+      ? await source.updateItem0positions(layoutRows(sent), { background: true }).catch(() => undefined)
+      : { code: 0 }
+    if (!reply || !isDone(reply)) return !!reply && notifyResult(reply, '更新')
+    keepLayouts(pages.value.flatMap(elementsOf), sent)
+    // What was moved on meanwhile goes with the next save.
+    for (const id of moved) if (!layouts.has(id)) moved.delete(id)
+    return true
   }
-  let writing = false
-  const isSaved = () => !writing && !moved.size
+  const isSaved = (id?: number) => (id ? !moved.has(id) : !moved.size)
 
   /** Saves a moved element. During another save it waits and goes with the next one. */
   function saveMoved(id: number) {

@@ -48,6 +48,8 @@ export interface EditorParams {
 }
 
 const fileNames = ['Picfilename', 'Picfilename1', 'Aufilename', 'Aufilename0', 'Vtfilename'] as const
+/** Its lists of links and cues are copied too, since they are edited in place. */
+const copyOf = (form: ElementForm): ElementForm => JSON.parse(JSON.stringify(form))
 /** What the boxes of an element follow from. */
 const shapeFields = ['Title', 'Txtpic', 'Static', ...layoutFields] as const
 
@@ -73,7 +75,6 @@ export function useElementEditor(reload: () => unknown) {
   let [opened, stored] = [newForm(), newForm()]
   /** Returns those of the fields that were changed since. */
   const changed = <F extends keyof ElementForm>(fields: readonly F[]) => changedFields<ElementForm, F>(form, opened, fields)
-  const copyOfForm = (): ElementForm => JSON.parse(JSON.stringify(form))
 
   const editedRecord = () => params.value?.elements.find(({ ID }) => ID === form.ID0)
   /** The page's elements as they are drawn. The edited one stands where the form says. */
@@ -109,7 +110,7 @@ export function useElementEditor(reload: () => unknown) {
   function startEditing(shown: ElementForm, start: Shape = { form: shown, chosen: shown, isPlaced: true }) {
     Object.assign(form, shown)
     shape = start
-    opened = copyOfForm()
+    opened = copyOf(form)
     reusedTitle.value = {}
   }
 
@@ -156,7 +157,7 @@ export function useElementEditor(reload: () => unknown) {
     const typed = pick(form, changed(fieldsOf(form)))
     stored = toForm(record, params.value!.elements)
     opened = asShown(stored, context.value)
-    Object.assign(form, opened, typed)
+    Object.assign(form, copyOf(opened), typed)
     return record
   }
 
@@ -212,7 +213,7 @@ export function useElementEditor(reload: () => unknown) {
     form.ID0 = isNew ? (reply.id ?? 0) : Number(form.ID) || form.ID0
     keepLayouts(params.value!.elements, moved)
     reusedTitle.value = {}
-    opened = stored = copyOfForm()
+    opened = stored = copyOf(form)
     return true
   }
 
