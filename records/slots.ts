@@ -41,3 +41,6 @@ export function audioSlot<S extends string>(suffix: S) {
     [`Aufilename${suffix}`]: '',
   } as Omit<AudioSlot<S>, `Auid${S}`>
 }
+
+/** Until it is spoken, the text of a sound slot follows what is written beside it, unless the author has chosen another text. */
+export const followsWriting = (text: string, isSpoken: boolean, written: string) => !isSpoken && (!text || text === written)

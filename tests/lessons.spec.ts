@@ -117,11 +117,13 @@ test('lessons are edited one after another; one is skipped', async ({ page, sign
     ['第3课', '确定'],
   ] as const) {
     await expect(title).toHaveValue(lesson)
+    if (lesson !== '第1课') await title.fill('古诗')
     await click(page, answer)
   }
   await expect(page.getByRole('dialog')).toBeHidden()
   await expect(page.locator('tr.ticked')).toHaveCount(0)
-  expect(saved.map(({ id }) => id)).toEqual([ids[0], ids[2]])
+  // Of the first nothing was changed, and of the last its title.
+  expect(saved).toEqual([{ id0: String(ids[2]), title: '古诗' }])
   expect(loads).toHaveLength(1)
 })
 

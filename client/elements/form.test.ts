@@ -22,13 +22,9 @@ test('an edited element is saved with all that it had', () => {
     Picblur: -5,
   })
   const form = toForm({ ...stored, Link: ' 3 ', Audioids: '[{"ID":4,"Title":"a","T1":"1","T2":"2"}]' })
-  expect(updateBody(form)).toMatchObject({ id: 9, title: '春', autxt: '春', piclink: 5, txtlink: 2, mid: '15,4', link: '3' })
+  expect(updateBody(form)).toMatchObject({ id: 9, title: '春', piclink: 5, txtlink: 2, mid: '15,4', link: '3' })
   expect(updateBody(form)).toMatchObject({ indent: 2, picblur: -5, audioids: '[{"ID":4,"Title":"a","T1":"1","T2":"2"}]' })
   expect(updateBody({ ...form, Static: uses.dynamic }).mid).toBe('')
-  const renamed = (Autxt: string) => updateBody({ ...toForm({ ...stored, Autxt }), Title: '夏' }).autxt
-  expect(['', '春', '春天'].map(renamed)).toEqual(['夏', '夏', '春天'])
-  const spoken = toForm({ ...stored, Autxt: '春', Aufilename: 'a.mp3' })
-  expect(updateBody({ ...spoken, Title: '夏' }).autxt).toBe('春')
   expect(toForm(element({ Audioids: '{' })).audios).toEqual([])
   for (const key of ['cid', 'cdate', 'picid', 'picfilename', 'pointspeed']) expect(updateBody(form)).not.toHaveProperty(key)
 })

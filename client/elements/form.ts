@@ -91,12 +91,10 @@ const toRecord = (form: ElementForm) => ({
   Medal: signed(form.Medal0, numberOr(form.Medal, 1)),
   Audioids: JSON.stringify(form.audios),
   Did: form.Did.join(),
-  Autxt: form.Autxt || form.Title,
-  Autxt0: form.Autxt0 || form.Content,
 })
 
 export const insertBody = (form: ElementForm) => toBody(toRecord(form), insertFields)
-export const updateBody = (form: ElementForm) => toBody(toRecord(form), [...updateFields, 'Did', 'Autxt', 'Autxt0'])
+export const updateBody = (form: ElementForm) => toBody(toRecord(form), [...updateFields, 'Did'])
 
 /** Returns the form of the lines of a text that follow `after`. On a page that is read aloud they are read too. */
 export function formForLines(context: ElementContext, initial: Pick<Item0, 'Lid' | 'Pid' | 'Seq'>, after?: Item0): ElementForm {

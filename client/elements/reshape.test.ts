@@ -11,7 +11,12 @@ const contextOf = (Type: number) => elementContext({ Type: lessonTypes.combined,
 const long = '秋天来了，树叶黄了。'
 
 /** Changes a form step by step, as the dialog does, and returns what is in it after each step. */
-function afterEach(isNew: boolean, opened: Partial<ElementForm>, steps: readonly Partial<ElementForm>[], pageType = pageTypes.free) {
+function afterEach(
+  isNew: boolean,
+  opened: Partial<ElementForm>,
+  steps: readonly Partial<ElementForm>[],
+  pageType = pageTypes.free,
+) {
   const form = { ...newForm(), ID0: isNew ? 0 : 7, ...opened }
   const around = { context: contextOf(pageType), others: [{ ...item0, Pictype: 0 }], pageHeight: 141 }
   let shape: Shape = reshape({ form, chosen: form, isPlaced: !isNew }, form, around)
@@ -23,7 +28,15 @@ function afterEach(isNew: boolean, opened: Partial<ElementForm>, steps: readonly
   })
 }
 
-const picture = { Title: '猫', Txtpic: displays.picture, Pictype: mediaKinds.picture, Left0: 10, Top0: 60, Width0: 30, Height0: 30 }
+const picture = {
+  Title: '猫',
+  Txtpic: displays.picture,
+  Pictype: mediaKinds.picture,
+  Left0: 10,
+  Top0: 60,
+  Width0: 30,
+  Height0: 30,
+}
 const box = { Left0: 40, Top0: 20, Width0: 20, Height0: 7 }
 
 test.each<[string, Parameters<typeof afterEach>, Partial<ElementForm>[]]>([
@@ -45,7 +58,10 @@ test.each<[string, Parameters<typeof afterEach>, Partial<ElementForm>[]]>([
   [
     'a picture that was never uploaded becomes a text of the usual size',
     [false, { ...picture, Pictype: 0 }, [{ Txtpic: displays.text }, { Txtpic: displays.picture }]],
-    [{ Left0: 40, Top0: 60, Width0: 20, Height0: 7 }, { Left0: 10, Height0: 30 }],
+    [
+      { Left0: 40, Top0: 60, Width0: 20, Height0: 7 },
+      { Left0: 10, Height0: 30 },
+    ],
   ],
   [
     'what the author has chosen meanwhile is kept',
@@ -56,12 +72,20 @@ test.each<[string, Parameters<typeof afterEach>, Partial<ElementForm>[]]>([
   [
     'an element that begins to be read gets a free place for its effect face, and gives it back',
     [false, { Title: '猫', Top0: 40, Fsize1: 8 }, [{ Static: uses.dynamic }, { Static: uses.static }], pageTypes.reading],
-    [{ Top1: 4, Top0: 40 }, { Top1: 30, Top0: 40 }],
+    [
+      { Top1: 4, Top0: 40 },
+      { Top1: 30, Top0: 40 },
+    ],
   ],
   [
     'a new text stands clear of the others and has room, until it is moved; then it only grows',
     [true, {}, [{ Title: '秋天' }, { Title: long }, { Left0: 10, Top0: 90 }, { Title: long + long }]],
-    [{ Top0: 27, Width0: 20 }, { Top0: 27, Width0: 52.5 }, { Left0: 10, Top0: 90, Width0: 52.5 }, { Top0: 90, Width0: 96 }],
+    [
+      { Top0: 27, Width0: 20 },
+      { Top0: 27, Width0: 52.5 },
+      { Left0: 10, Top0: 90, Width0: 52.5 },
+      { Top0: 90, Width0: 96 },
+    ],
   ],
   [
     'a new star has its title, colour and corner, but only while it is one',

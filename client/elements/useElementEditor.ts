@@ -188,8 +188,9 @@ export function useElementEditor(reload: () => unknown) {
   function update(moved: ReadonlyMap<number, Partial<ElementLayout>>) {
     const body = changesIn(updateBody(form), updateBody(stored))
     const others = layoutRows(moved).filter(({ id }) => id !== form.ID0)
-    const isReused = !!reusedTitle.value.ID
-    const changes = { ...body, ...(others.length && { layouts: others }), ...(isReused && { title: form.Title }) }
+    const { Title: title, Autxt, Autxt0 } = form
+    const spoken = reusedTitle.value.ID && { title, autxt: Autxt || title, autxt0: Autxt0 || form.Content }
+    const changes = { ...body, ...(others.length && { layouts: others }), ...spoken }
     return sendChanges(changes, () => source.updateItem(changes, form.ID0, mediaToCopy()))
   }
 

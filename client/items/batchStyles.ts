@@ -48,5 +48,4 @@ const questionStyles: StyleLabels = {
 
 export const styleLabels = (lessonType: number): StyleLabels => (isPageLesson(lessonType) ? pageStyles : questionStyles)
 
-export const stylesBody = (form: ItemForm, fields: readonly (keyof Item)[]) =>
-  toBody(toRecord(form), ['Lid', 'Pid', ...fields])
+export const stylesBody = (form: ItemForm, fields: readonly (keyof Item)[]) => toBody(toRecord(form), ['Lid', 'Pid', ...fields])

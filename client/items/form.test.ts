@@ -26,13 +26,11 @@ test('an edited page is saved with all that it had', () => {
   expect(updateBody(form)).toMatchObject({
     id: 7,
     title: '夏天',
-    autxt: '夏天',
     type: pageTypes.reading,
     indent: 2,
     lheight: 1.8,
     auid: 5,
   })
-  expect(updateBody({ ...form, Autxt: '你好' }).autxt).toBe('你好')
   for (const key of ['cid', 'cdate', 'pointspeed', 'picid', 'picfilename']) expect(updateBody(form)).not.toHaveProperty(key)
 })
 

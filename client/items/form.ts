@@ -58,13 +58,11 @@ const updateFields = fieldsOf(item).filter((field) => !notSent.includes(field))
 const setByServer: string[] = ['Auid', 'Auid0', 'Ucolor', 'Ufcolor']
 const insertFields = updateFields.filter((field) => !setByServer.includes(field))
 
-/** Converts the form back to the stored record's format. The speech texts default to title and content. */
+/** Converts the form back to the stored record's format. */
 export const toRecord = (form: ItemForm) => ({
   ...form,
-  Autxt: form.Autxt || form.Title,
-  Autxt0: form.Autxt0 || form.Content,
   Bgheight: isFixedPage(form) ? form.fixedHeight : form.Bgheight,
 })
 
 export const insertBody = (form: ItemForm) => toBody(toRecord(form), insertFields)
-export const updateBody = (form: ItemForm) => toBody(toRecord(form), [...updateFields, 'Autxt', 'Autxt0'])
+export const updateBody = (form: ItemForm) => toBody(toRecord(form), updateFields)

@@ -76,6 +76,9 @@ export const hasFraction = (typed: string) => point.test(typed)
  */
 export function digits(typed: string, { min = 0, max = Infinity }: Pick<ControlOptions, 'min' | 'max'> = {}): string {
   const minus = min < 0 && typed.trim().startsWith('-') ? '-' : ''
-  const cleaned = typed.split(point)[0]!.replace(/\D/g, '').replace(/^0+(?=\d)/, '')
+  const cleaned = typed
+    .split(point)[0]!
+    .replace(/\D/g, '')
+    .replace(/^0+(?=\d)/, '')
   return Number(cleaned) > max ? String(max) : minus + cleaned
 }

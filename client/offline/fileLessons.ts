@@ -5,6 +5,7 @@ import { lessonstep } from '../../records/lessonstep'
 import { uses } from '../../records/item0'
 import { idsIn } from '../../records/links'
 import { seqStep } from '../../records/order'
+import { followsWriting } from '../../records/slots'
 import { result, resultReplyFields } from '../../records/result'
 import { decodeToMono } from '../audio/speechSound'
 import { testAudio } from '../core/api/au'
@@ -82,7 +83,11 @@ export const fileLessons: LessonSource = {
   }),
   updateItem: withReply((body, id, media) => {
     const item = itemOf(id)
+    const follows = followsWriting(item.Autxt, !!item.Aufilecontent, item.Title)
+    const follows0 = followsWriting(item.Autxt0, !!item.Aufilecontent0, item.Content)
     assignFields(item, body, itemFields)
+    if (follows && body.title !== undefined && body.autxt === undefined) item.Autxt = item.Title
+    if (follows0 && body.content !== undefined && body.autxt0 === undefined) item.Autxt0 = item.Content
     assignLayouts(body.layouts ?? [])
     const dependents = item.Static === uses.dynamic ? body.did : ''
     if (item.Pid && dependents !== undefined) setDependents(item, idsIn(String(dependents)))

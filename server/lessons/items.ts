@@ -1,6 +1,7 @@
 import type { Item } from '../../records/item'
 import { type Item0, uses } from '../../records/item0'
 import type { Body } from '../../records/record'
+import { followsWriting } from '../../records/slots'
 import type { ServerContext } from '../db/context'
 import { authors, type Call, type Caller, done, type Endpoints, everyone, refuse, transactional } from '../http/endpoint'
 import { idsOf, int, type Keys, number } from '../http/values'
@@ -66,15 +67,22 @@ export function itemEndpoints(context: ServerContext): Endpoints {
     const item = items.get(number(query.id0)) ?? refuse('记录不存在！')
     const form = writableFields(user, items, body)
     items.update(item.ID, form)
+    updateSpeechText(item.Auid, item.Title, form.Title, body.autxt)
+    updateSpeechText(item.Auid0, item.Content, form.Content, body.autxt0)
     updateLayouts(context, user, body.layouts)
     // Only a dynamic element makes others appear.
     const dependents = (form.Static ?? item.Static) === uses.dynamic ? body.did : ''
     if (item.Pid && dependents !== undefined) setDependents(context, item, idsOf(dependents))
-    if (body.autxt !== undefined) audios.update(item.Auid, audios.fields({ Txt: body.autxt }))
-    if (body.autxt0 !== undefined) audios.update(item.Auid0, audios.fields({ Txt: body.autxt0 }))
     reuseMedia(context, item.ID, query)
     if (form.ID) changeID(item.ID, form.ID)
     return done()
+  }
+
+  function updateSpeechText(id: number, before: string, written?: string, chosen?: unknown) {
+    const audio = audios.get(id)
+    const isFollowing = written !== undefined && audio && followsWriting(audio.Txt, !!audio.Filename, before)
+    const Txt = chosen ?? (isFollowing ? written : undefined)
+    if (Txt !== undefined) audios.update(id, audios.fields({ Txt }))
   }
 
   /** Changes an item's ID, also in the links of its siblings. */

@@ -137,6 +137,16 @@ describe.each(sources)('$name', ({ source, insertPage, keptSounds }) => {
       expect(list.map(({ Seq }) => Seq)).toEqual([10, 20, 30, 40].slice(0, list.length))
   })
 
+  test('the text to be spoken follows what is written, until it is spoken', async () => {
+    const read = async () => (await readPages(ids.lesson))[0]!.itemvs![0]!
+    await source.updateItem({ title: '猫', content: '喵' }, ids.a)
+    const { Auid, Autxt, Autxt0 } = await read()
+    expect([Autxt, Autxt0]).toEqual(['猫', '喵'])
+    await source.uploadAudio({ id: Auid, lessonaudioid: 0, file: recording })
+    await source.updateItem({ title: '狗', content: '汪' }, ids.a)
+    expect(await read()).toMatchObject({ Title: '狗', Autxt: '猫', Autxt0: '汪' })
+  })
+
   test('voices are ordered, swapped with the default voice and deleted; a slot without a variant keeps its own sound', async () => {
     const { lesson } = ids
     const [father, mother] = [await addVoice(lesson, '爸爸', 50), await addVoice(lesson, '妈', 60)]
