@@ -7,7 +7,7 @@ import { watchOrders } from './payments/settle'
 import { firstStart } from './seed'
 import { missingPrograms } from './services/programs'
 
-const [port, host] = [Number(process.env.PORT ?? 8080), '0.0.0.0']
+const [port, host] = [Number(process.env.PORT ?? 8080), process.env.HOST || '0.0.0.0']
 /** A whole school connects at once, six times a pupil. The system may allow fewer. */
 const backlog = 8192
 

@@ -12,6 +12,9 @@ import type { Body } from '../../records/record'
 const maxReplyDepth = 100
 const depthSql = `WITH RECURSIVE up(ID) AS (SELECT ? UNION SELECT b.Pid FROM bbs b JOIN up ON b.ID = up.ID) SELECT count(*) FROM up`
 
+/** A person's posts in a day. A teacher answers a class; thousands of questions would bury everybody else's. */
+const maxPostsPerDay = 200
+
 /** The question board. */
 export function bbsEndpoints(context: ServerContext): Endpoints {
   const { store, tables } = context
@@ -53,6 +56,9 @@ export function bbsEndpoints(context: ServerContext): Endpoints {
     const pid = Number(body.pid) || 0
     if (pid && !postIDs(context, user, readablePostsSql).has(pid)) refuse('没有找到要回复的内容！', 'Pid')
     if (Number(store.db.prepare(depthSql).pluck().get(pid)) > maxReplyDepth) refuse('回复的层数太多，请重新提问！')
+    const yesterday = new Date(Date.now() - 24 * 3600_000).toISOString()
+    const posted = store.db.prepare('SELECT count(*) FROM bbs WHERE Cid = ? AND Cdate > ?').pluck().get(user.ID, yesterday)
+    if (Number(posted) >= maxPostsPerDay) refuse('今天写得太多了，请明天再来！')
     const { Realname } = users.get(user.ID)!
     const cdate = new Date().toISOString()
     return done('', { id: bbss.insert({ Pid: pid, Content: contentOf(body), Cid: user.ID, Realname, Cdate: cdate }) })

@@ -20,6 +20,14 @@ test('a start of the client is a visit, a lesson played has its title and player
   expect(await list('log/getlogvs', { offline: 0, ltitle: '春', adate: null })).toHaveLength(1)
 })
 
+test('the visits of guests make place for newer ones, those of members stay', async () => {
+  const { logs } = context.tables
+  const [guest, member] = [0, people.student.ID].map((Userid) => logs.insert({ Userid }))
+  logs.insert({ ID: guest! + 100_000 })
+  await call(undefined, 'testnet')
+  expect([logs.get(guest!), logs.get(member!)]).toMatchObject([undefined, { Userid: people.student.ID }])
+})
+
 test('a row is corrected in part, and may get another ID unless that is taken', async () => {
   const [one, two] = [1, 2].map((lid) => context.tables.logs.insert({ Lid: lid, Played: 1, Ltitle: '春天' }))
   const correct = (body: object) => call(people.administrator, 'log/updatelog', { query: { id0: one! }, body })

@@ -47,6 +47,20 @@ test('a tree of folders shows neither values nor the folders of others', async (
   expect(await call(people.stranger, 'sys/getsyss', { body: { id: ownRoots } })).toMatchObject({ code: 1 })
 })
 
+test('folders nest some thirty deep, whether they are made or moved there', async () => {
+  const refusal = { code: 1, msg: '目录的层数太多！' }
+  async function nested(count: number) {
+    const folders = [root]
+    while (folders.length <= count) folders.push(await newFolder(folders.at(-1)!, '深'))
+    return folders
+  }
+  const [deep, other] = [await nested(29), await nested(2)]
+  expect(await call(author, 'sys/insertsys', { body: { pid: deep.at(-1), title: '深' } })).toMatchObject(refusal)
+  const move = (pid?: number) => call(author, 'sys/updatesys', { query: { id0: other[1]! }, body: { pid } })
+  expect(await move(deep.at(-2))).toMatchObject(refusal)
+  expect(await move(deep.at(-3))).toMatchObject({ code: 0 })
+})
+
 test('a folder that holds anything stays, and so does a root', async () => {
   const [summer, autumn, winter] = [await newFolder(root, '夏'), await newFolder(root, '秋'), await newFolder(root, '冬')]
   await newFolder(summer, '六月')

@@ -13,7 +13,7 @@ import {
   refuse,
 } from '../http/endpoint'
 import { idsOf, type Keys } from '../http/values'
-import { folderTree, foldersUnder, ownerOfFolder, ownRoots } from '../db/folderTrees'
+import { folderTree, foldersUnder, nestsTooDeeply, ownerOfFolder, ownRoots } from '../db/folderTrees'
 import { checkEditsFolder, checkReadsFolders, checkReadsValues } from '../access/sys'
 import { roles } from '../../records/user'
 import type { Body } from '../../records/record'
@@ -55,6 +55,7 @@ export function sysEndpoints(context: ServerContext): Endpoints {
     checkEditsFolder(context, user, form.Pid ?? 0)
     if (form.ID && syss.isTaken(form.ID)) refuse('ID已存在！', 'ID')
     if (!isParentFor(form.Dir ?? 1, form.Pid ?? 0)) refuse('没有找到父目录！', 'Pid')
+    if (nestsTooDeeply(context, 0, form.Pid ?? 0)) refuse('目录的层数太多！', 'Pid')
     const parent = syss.get(form.Pid ?? 0)
     return done('', { id: syss.insert({ Dir: 1, ...form, Cid: user.ID, Kidid: parent?.Kidid }) })
   }
@@ -70,6 +71,7 @@ export function sysEndpoints(context: ServerContext): Endpoints {
       const staysInTree =
         row.Pid !== ownRoots && isParentFor(row.Dir, Pid) && ownerOfFolder(context, Pid) === ownerOfFolder(context, row.ID)
       if (!staysInTree || foldersUnder(context, row.ID).includes(Pid)) refuse('不能移动到这个目录！', 'Pid')
+      if (nestsTooDeeply(context, row.ID, Pid)) refuse('目录的层数太多！', 'Pid')
     }
     return store.transaction(() => {
       syss.update(row.ID, { ...form, Pid })

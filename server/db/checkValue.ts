@@ -1,3 +1,5 @@
+import { maxTextLength } from '../../records/limits'
+
 /** A value that no form sends. It is answered as a refusal, not as a failure of the server. */
 export class InvalidValue extends Error {
   constructor(
@@ -8,7 +10,7 @@ export class InvalidValue extends Error {
   }
 }
 
-/** The most characters of the fields that hold names and other short texts, in whichever table. */
+/** The most characters of the fields that hold names and other short texts, in whichever table. All others have `maxTextLength`. */
 const maxLengths: Record<string, number> = {
   Username: 100,
   Realname: 100,
@@ -29,7 +31,7 @@ const maxLengths: Record<string, number> = {
 
 /** Fields whose length depends on their table. An item's title is the text that a page shows; these contents are remarks. */
 const maxLengthsByTable: Record<string, number> = {
-  'item.Title': Infinity,
+  'item.Title': maxTextLength,
   'cartoon.Content': 2000,
   'dept.Content': 2000,
   'share.Content': 2000,
@@ -39,6 +41,9 @@ const maxLengthsByTable: Record<string, number> = {
 
 /** These text fields hold JSON, which a request may also send as the object itself. */
 const jsonFields = ['Result', 'Audioids']
+
+/** A learning record holds recordings and drawings, which `maxBodyBytes` limits. */
+const unlimited = ['Result']
 
 const isObject = (value: unknown) => typeof value === 'object' && value !== null
 
@@ -50,10 +55,15 @@ export function plain<T>(value: T): T {
 
 /** Throws if a value can't be stored in a field: an object where a text belongs, or a short text that is too long. */
 export function checkValue(table: string, field: string, value: unknown) {
-  if (typeof value === 'number' || jsonFields.includes(field)) return
-  plain(value)
-  const max = maxLengthsByTable[`${table}.${field}`] ?? maxLengths[field]
-  if (max && String(value).length > max) throw new InvalidValue(`内容太长，最多${max}个字！`, field)
+  if (typeof value === 'number') return
+  if (!jsonFields.includes(field)) plain(value)
+  checkLength(field, value, maxLengthsByTable[`${table}.${field}`] ?? maxLengths[field])
+}
+
+/** Throws if a text is too long. What is copied, or comes from a lesson file, may be longer than a form allows. */
+export function checkLength(field: string, value: unknown, max = maxTextLength) {
+  if (typeof value === 'string' && value.length > max && !unlimited.includes(field))
+    throw new InvalidValue(`内容太长，最多${max}个字！`, field)
 }
 
 /** Cuts the texts of a record to the lengths of their fields. */

@@ -53,6 +53,20 @@ export const foldersUnderSql = (folder: string | number) => `WITH RECURSIVE down
 export const foldersUnder = ({ store }: ServerContext, folder: number) =>
   store.db.prepare(foldersUnderSql('?')).pluck().all(folder) as number[]
 
+/** Folders nest this deep. Real ones have four levels; a tree some thousands deep can't be sent to whom it is shared with. */
+const maxFolderDepth = 30
+
+/** Returns whether a folder, with all below it, would lie too deep in another one. A new folder has the ID 0. */
+export function nestsTooDeeply({ store }: ServerContext, folder: number, parent: number) {
+  const above = `WITH RECURSIVE up(ID) AS (VALUES(@parent) UNION SELECT s.Pid FROM sys s JOIN up ON s.ID = up.ID WHERE s.Pid > 0)
+    SELECT count(*) FROM up`
+  const below = `WITH RECURSIVE down(ID, Depth) AS (VALUES(@folder, 1)
+    UNION ALL SELECT s.ID, Depth + 1 FROM down JOIN sys s ON s.Pid = down.ID AND s.Dir = 1 WHERE Depth <= ${maxFolderDepth} AND down.ID)
+    SELECT max(Depth) FROM down`
+  const depth = store.db.prepare(`SELECT (${above}) + (${below})`).pluck().get({ folder, parent })
+  return Number(depth) > maxFolderDepth
+}
+
 /** Returns the folders below `root` as a tree. The headings are the entries "all" and "unfiled" above a tree of lessons. */
 export function folderTree(context: ServerContext, root: number, { withRoot = false, withHeadings = false }): Sys[] {
   const ids = foldersUnder(context, root).filter((id) => id !== root || withRoot)

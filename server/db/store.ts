@@ -1,6 +1,6 @@
 import type { Database, Statement } from 'better-sqlite3'
 import { toFieldValue } from '../../records/record'
-import { checkValue, InvalidValue } from './checkValue'
+import { checkLength, checkValue, InvalidValue } from './checkValue'
 import { openDatabase } from './connection'
 import { type Column, enforceReferences, namesRecordSql, type Reference } from './references'
 import { containing } from './textSearch'
@@ -199,7 +199,10 @@ export class Table<F extends Row> {
     const set = this.fields(row) as Row
     const values = this.columns.map((column) => {
       if (column === 'ID') return isValidID(set.ID) ? set.ID! : null
-      return set[column] !== undefined ? set[column] : toFieldValue(this.blank[column]!, defaults[column] ?? this.blank[column])
+      if (set[column] !== undefined) return set[column]
+      const value = toFieldValue(this.blank[column]!, defaults[column] ?? this.blank[column])
+      checkLength(column, value)
+      return value
     })
     return Number(this.insertStatement.run(values).lastInsertRowid)
   }
@@ -262,8 +265,8 @@ export class Table<F extends Row> {
   }
 
   /** Returns only the IDs that `search` would find, among the rows that meet an SQL condition. */
-  searchIDs(filter: Filter, order = 'Seq, ID', among = 'true'): number[] {
-    const { conditions, values } = this.searching(filter)
+  searchIDs(filter: Filter, order = 'Seq, ID', among = 'true', ranges?: Partial<Record<keyof F, unknown>>): number[] {
+    const { conditions, values } = this.searching(filter, ranges)
     return this.selectIDs({ conditions: [...conditions, among], values }, order)
   }
 

@@ -6,6 +6,7 @@ import { roles } from '../../records/user'
 import { heldLessons } from '../access/lessons'
 import type { ServerContext } from '../db/context'
 import { administrators, type Call, type Caller, type Endpoints, members, refuse } from '../http/endpoint'
+import { BatchedList, batchSizes } from '../http/largeReplies'
 import { deleteRows, idsToDelete } from '../http/rowHandlers'
 import { int, type Keys, text } from '../http/values'
 import { addPictureSlots } from '../media/slots'
@@ -45,13 +46,15 @@ export function payEndpoints(context: ServerContext): Endpoints {
     const ranges = { Cdate: body.acdate, Fdate: body.afdate, Tdate: body.atdate }
     if (user.Role !== roles.administrator && int(userid) !== user.ID && int(ownerid) !== user.ID) refuse('没有权限！')
     const now = new Date().toISOString()
-    const found = pays
-      .search({ id, userid, ownerid, lessonid, cartoonid, timbreid }, 'ID DESC', ranges)
-      .filter(({ Tdate }) => query.valid !== '1' || (Tdate ?? '') > now)
+    const among = query.valid === '1' ? `Tdate > '${now}'` : 'true'
+    const found = pays.searchIDs({ id, userid, ownerid, lessonid, cartoonid, timbreid }, 'ID DESC', among, ranges)
+    const [ltitle, ctitle] = [text(body.ltitle), text(body.ctitle)]
     // What has been deleted since it was bought has neither a type nor a title.
-    return paysForReply(user, found)
-      .filter(({ Ltype, Ctitle }) => (query.which !== 'lesson' || Ltype) && (query.which !== 'cartoon' || Ctitle))
-      .filter(({ Ltitle, Ctitle }) => contains(Ltitle, text(body.ltitle)) && contains(Ctitle, text(body.ctitle)))
+    const read = (ID: number[]) =>
+      paysForReply(user, pays.where({ ID }, 'ID DESC'))
+        .filter(({ Ltype, Ctitle }) => (query.which !== 'lesson' || Ltype) && (query.which !== 'cartoon' || Ctitle))
+        .filter(({ Ltitle, Ctitle }) => contains(Ltitle, ltitle) && contains(Ctitle, ctitle))
+    return new BatchedList(found, read, batchSizes.smallRows)
   }
 
   /** A buyer may give up his scenes. The purchase of a lesson is also its rights holder's record of the sale. */

@@ -28,7 +28,7 @@ interface Dependencies {
   host: AutoplayHost
   answering: Answering
   video: { holdVideo(): void; releaseVideo(): void }
-  clickLink(element: Item0): void
+  clickLink(element: Item0, automatic: boolean, byTap: boolean): void
   showPage(page: number): void
   /** Cancels the delayed sounds and links of stars, medals and matches. */
   cancelPending(): void
@@ -68,7 +68,7 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
   }
 
   /** Reads one element: judges it, shows its effect face, plays its sound, and opens the keyboard if it asks for an answer. */
-  async function read(element: Item0, signal: AbortSignal, silent: boolean) {
+  async function read(element: Item0, signal: AbortSignal, byUser: boolean, silent: boolean) {
     const page = state.runItem!
     state.currentID = element.ID
     state.staticID = 0
@@ -76,7 +76,7 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
     if (verdict === 'refused') return
     if (page.Type === pageTypes.reading) state.effectID = element.ID
     host.scrollToElement(element)
-    if (page.Type === pageTypes.free && linkOf(element)) return clickLink(element)
+    if (page.Type === pageTypes.free && linkOf(element)) return clickLink(element, false, byUser)
     if (verdict === 'read') return say(element, signal, silent)
     pauseReading()
     await Promise.all([say(element, signal, silent), answering.answer(element, signal)])
@@ -96,7 +96,7 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
           return
         }
         // The last plays are silent, for the child to read along.
-        await read(element, signal, !byUser && state.repeatI < common.repeatIf)
+        await read(element, signal, byUser, !byUser && state.repeatI < common.repeatIf)
         byUser = false
         if (asksAnswer(element)) return waitForAnswer(signal)
         await wait(elementStay(element.Staytime), signal)

@@ -7,7 +7,8 @@ import { linkOf } from './links'
 import type { ReaderState } from './state'
 
 export interface LinkHost {
-  openLink(address: string, title: string): void
+  /** Shows a page of the web. One that opens by itself, not after a tap, waits for a tap. */
+  openLink(address: string, byTap: boolean): void
   /** Opens the question board with this text as the question. */
   openBoard(question: string): void
 }
@@ -20,7 +21,7 @@ interface Dependencies {
 /** Plays the sounds and follows the links of static elements, stars and medals. */
 export function createStaticElements(state: ReaderState, narration: Task, { host, goToPage }: Dependencies) {
   /** Plays an element's sound and follows its link. A second click stops the sound; an automatic call interrupts none. */
-  function clickLink(element: Item0, automatic = false) {
+  function clickLink(element: Item0, automatic = false, byTap = !automatic) {
     const speaking = state.havereadst !== 0
     common.stay = playStates.paused
     if (element.Aufilename) {
@@ -30,7 +31,7 @@ export function createStaticElements(state: ReaderState, narration: Task, { host
     const link = linkOf(element)
     if (!link) return
     if (link === 'board') return host.openBoard(element.Content)
-    if ('address' in link) return host.openLink(link.address, element.Title)
+    if ('address' in link) return host.openLink(link.address, byTap)
     const page = Math.min(Math.max(1, link.page), state.total)
     if (page !== state.currentPage) goToPage(page)
   }

@@ -1,6 +1,7 @@
 import { gzipSync } from 'node:zlib'
 import { afterAll, expect, test } from 'vitest'
 import { lessonTypes } from '../../../records/lesson'
+import { maxTextLength } from '../../../records/limits'
 import { picture, sound } from '../../../tests/reader/lessons'
 import { startTestServer } from '../../testing/testServer'
 
@@ -37,7 +38,7 @@ test('base64 that goes on after its padding is refused, not cut short', async ()
 
 test('items nest two deep, numbers are finite, and long texts that look like media are uploaded and downloaded quickly', async () => {
   const deep = `{"itemvs":[`.repeat(20_000) + ']}'.repeat(20_000)
-  const Title = 'filecontent'.repeat(200_000)
+  const Title = 'filecontent'.repeat(9_000)
   expect(await upload(lessonJson(`"Seq":1e999,"itemvs":[${deep},{"Title":"${Title}","Audioids":"[null]"}]`))).toMatchObject({
     code: 0,
   })
@@ -46,6 +47,14 @@ test('items nest two deep, numbers are finite, and long texts that look like med
   expect(items.where({ Lid: lesson!.ID })).toHaveLength(3)
   const file = await call(author, 'lesson/downloadlesson', { body: [lesson!.ID] })
   expect(JSON.parse(file)[0].itemvs[1]).toMatchObject({ Title })
+})
+
+test('a text that no lesson needs is refused, in a file as in a form', async () => {
+  const Title = '字'.repeat(maxTextLength + 1)
+  const refusal = { code: 1, msg: expect.stringContaining('内容太长') }
+  expect(await upload(lessonJson(`"itemvs":[{"Title":"${Title}"}]`))).toMatchObject(refusal)
+  const lid = lessons.insert({ Cid: author.ID })
+  expect(await call(author, 'lesson/insertitem', { body: { lid, pid: 0, title: Title } })).toMatchObject(refusal)
 })
 
 test('a file from another JSON writer arrives whole: media, second voice, sound effects and unknown elements', async () => {
