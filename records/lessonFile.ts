@@ -33,6 +33,21 @@ export const lessonFiles = {
   Aufilenamep: 'Aufilecontentp',
 } as const
 
+/**
+ * A picture that several places of a lesson have is embedded in the first of them. The others name its file, and link to
+ * themselves: readers look for a file's name only where there is a link, and a link to another place would be a reference.
+ */
+export function linkRepeatedPictures(record: Record<string, unknown>) {
+  for (const slot of ['', '0', '1'])
+    if (record[`Picfilename${slot}`] && !record[`Picfilecontent${slot}`]) record[`Piclinkid${slot}`] ||= record[`Picid${slot}`]
+}
+
+/** Takes those links away again. */
+export function unlinkRepeatedPictures(record: Record<string, unknown>) {
+  for (const slot of ['', '0', '1'])
+    if (record[`Piclinkid${slot}`] && record[`Piclinkid${slot}`] === record[`Picid${slot}`]) record[`Piclinkid${slot}`] = 0
+}
+
 type Contents<Files> = Record<Files[keyof Files] & string, string>
 
 /** A sound slot's variant in another voice version. */

@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { rmSync, writeFileSync } from 'node:fs'
 import { gzipSync } from 'node:zlib'
 import type { Page } from '@playwright/test'
+import sharp from 'sharp'
 import { type Lesson, lessonTypes } from '../records/lesson'
 import type { FileLesson } from '../records/lessonFile'
 import { expectAccessible } from './accessibility'
@@ -83,6 +84,66 @@ test('on a shared tablet open lesson files wait for their owner', async ({ page,
   const [lesson, ...others] = await save(page, '春天.vorn')
   expect(others).toEqual([])
   expect(lesson!.itemvs[0]!.itemvs[0]!.Aufilecontent).toBe(sound(1))
+})
+
+test('thirty pages over one photo take the room of one, on the server and in files, and stay copies or references', async ({
+  page,
+  signIn,
+  post,
+}) => {
+  const noise = randomBytes(700 * 500 * 3)
+  const photo = await sharp(noise, { raw: { width: 700, height: 500, channels: 3 } })
+    .png()
+    .toBuffer()
+  const { id } = await post('author', 'lesson/insertlesson', { body: { title: '春天', type: lessonTypes.combined } })
+  for (let i = 1; i <= 30; i++) await post('author', 'lesson/insertitem', { body: { title: `${i}`, lid: id, pid: 0 } })
+  const slots = async (lesson: number) =>
+    (await post('author', 'lesson/getlesson', { body: { id: lesson } })).itemvs.map(({ Picid }: { Picid: number }) => Picid)
+  const [first, second, third, ...others] = await slots(id)
+  const file = new File([photo], '山.png')
+  // Two pages get it by themselves, one refers to it, and the rest get it at once.
+  for (const ids of [first, second, others.join()]) await post('author', 'pic/uploadpicture', { form: { ids, file } })
+  await post('author', 'pic/linkpicture', { query: { sourceid: second }, body: [third] })
+
+  const download = async (lesson: number) => {
+    const json = await post('author', 'lesson/downloadlesson', { body: [lesson], query: { link: 0, rst: 0 } })
+    const packed = gzipSync(json)
+    expect(packed.length).toBeLessThan(1.1 * photo.length)
+    return packed
+  }
+  const upload = async (packed: Buffer) => {
+    const form = { tid: 0, file: new File([new Uint8Array(packed)], '春天.vorn') }
+    expect(await post('author', 'lesson/uploadlesson', { form })).toMatchObject({ code: 0 })
+    const listed: Lesson[] = await post('author', 'lesson/getlessons', { body: {} })
+    return Math.max(...listed.map(({ ID }) => ID))
+  }
+  await signIn('author', '/#/offlinefile')
+  await choose(page, '打开', { name: '春天.vorn', mimeType: 'application/gzip', buffer: await download(id) })
+  await page.getByRole('cell', { name: '春天' }).waitFor()
+  // Other programs embed it on every page, and call every picture the same.
+  const Picfilecontent = `data:image/png;base64,${photo.toString('base64')}`
+  const itemvs = [Picfilecontent, Picfilecontent, picture('二')].map((content) =>
+    lessonPage({ Picfilename: 'a.png', Picfilecontent: content }),
+  )
+  await choose(page, '添加', fileOf('夏天.vorn', [{ ...spring, Title: '夏天', itemvs }]))
+  await page.getByRole('cell', { name: '夏天' }).waitFor()
+  const { lessons } = await saveOpenLessons(page)
+  const [one, same, other] = lessons[1]!.itemvs
+  expect([one, same, other].map((each) => each!.Picfilecontent)).toEqual([Picfilecontent, '', picture('二')])
+  expect([same!.Picfilename, 'a.png']).toEqual([one!.Picfilename, other!.Picfilename])
+  expect(one!.Picfilename).not.toBe('a.png')
+  const saved = gzipSync(JSON.stringify([lessons[0]]))
+  expect(saved.length).toBeLessThan(1.1 * photo.length)
+
+  const uploaded = await upload(saved)
+  await download(uploaded)
+  const pages = (await post('author', 'lesson/getlesson', { body: { id: uploaded } })).itemvs
+  expect(new Set(pages.map(({ Picfilename }: { Picfilename: string }) => Picfilename)).size).toBe(1)
+  expect(pages.map(({ Piclinkid }: { Piclinkid: number }) => Piclinkid > 0)).toEqual(
+    pages.map((_: unknown, i: number) => i === 2),
+  )
+  expect(await post('author', 'lesson/copylesson', { body: [uploaded], query: { tid: 0 } })).toMatchObject({ code: 0 })
+  await download(uploaded + 1)
 })
 
 test('many media of every size keep their places and bytes from opening to saving', async ({ page, signIn }) => {

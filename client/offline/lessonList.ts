@@ -8,7 +8,6 @@ import { askFileName, askToInclude, extension, saveLessonFile } from '../lessons
 import { setLessonID } from './copies'
 import { releaseMedia } from './objectUrls'
 import { pack } from './pack'
-import { withReferences } from './sharedPictures'
 import { isSaved, markSaved, takeSnapshots } from './snapshots'
 import { lessons, newID } from './store'
 
@@ -81,9 +80,7 @@ export async function exportLessons(selected: readonly FileLesson[], deliver: ty
   // What is changed while the file is being written and delivered stays unsaved.
   const snapshots = await takeSnapshots(selected)
   const indent = deliver === saveLessonFile ? '  ' : ''
-  const packed = await withSpinner(pack(exported, indent, withReferences)).catch(({ message }) =>
-    notifyError(`文件保存失败: ${message}`),
-  )
+  const packed = await withSpinner(pack(exported, indent)).catch(({ message }) => notifyError(`文件保存失败: ${message}`))
   if (!packed) return false
   const { file, unreadable } = packed
   if (unreadable && (await ask(`${unreadable}读不出来。要保存其余内容吗？`, { yes: '保存其余内容' })) !== 'yes') return false

@@ -4,33 +4,30 @@ import { inTimeSlices } from '../core/timeSlices'
 import { describeMedia } from './objectUrls'
 import type { Packed } from './packWorker'
 import PackWorker from './packWorker?worker&inline'
+import { withoutRepetitions } from './sharedPictures'
 
 type Tree = { itemvs: readonly Tree[] }
 
 /** The JSON goes to the worker in parts of about this many characters. */
 const partLength = 2 ** 20
 
-/** Returns a function that gives what the file holds of each record in a tree. */
-type Slimming<T> = (tree: T) => (record: Tree) => Tree
-
 /**
- * Yields the JSON of a list of lessons or items, one record at a time. `slim` is called for each tree in the list. `lineStart`
+ * Yields the JSON of a list of lessons or items, one record at a time. `stored` has what the file holds of some. `lineStart`
  * begins each line of the list itself.
  */
-function* jsonOf<T extends Tree>(
-  records: readonly T[],
+function* jsonOf(
+  records: readonly Tree[],
   indent: string,
-  slim: Slimming<T>,
+  stored: ReadonlyMap<object, object>,
   lineStart = indent && '\n',
 ): Generator<string> {
   const recordLine = lineStart + indent
   yield '['
   for (const [i, record] of records.entries()) {
-    const stored = slim(record)
-    const { itemvs, ...fields } = stored(record)
+    const { itemvs: _, ...fields } = (stored.get(record) as Tree | undefined) ?? record
     const json = JSON.stringify({ ...fields, itemvs: [] }, null, indent).replaceAll('\n', recordLine)
     yield `${i ? ',' : ''}${recordLine}${json.slice(0, json.lastIndexOf('[]'))}`
-    yield* jsonOf(itemvs, indent, () => stored, recordLine + indent)
+    yield* jsonOf(record.itemvs, indent, stored, recordLine + indent)
     yield `${recordLine}}`
   }
   yield records.length ? `${lineStart}]` : ']'
@@ -40,10 +37,11 @@ function* jsonOf<T extends Tree>(
  * Returns a gzipped file of lessons or items, with their media embedded. Media that can't be read are left out, and
  * `unreadable` tells the user which ones.
  */
-export async function pack<T extends Tree>(records: readonly T[], indent = '', slim: Slimming<T> = () => (record) => record) {
+export async function pack(records: readonly Tree[], indent = '') {
+  const stored = await withoutRepetitions(records)
   const parts: Blob[] = []
   let part = ''
-  for await (const text of inTimeSlices(jsonOf(records, indent, slim))) {
+  for await (const text of inTimeSlices(jsonOf(records, indent, stored))) {
     part += text
     if (part.length < partLength) continue
     parts.push(new Blob([part]))

@@ -90,13 +90,25 @@ export class Store {
     this.releasedFiles.push(...names)
   }
 
+  /** Selects the names of files that records have, where `condition` holds for the name. */
+  private namingsSql(condition: (name: string) => string) {
+    const namings = this.references.filter(({ rule }) => rule === 'namesFile')
+    return namings
+      .map(({ table, column }) => `SELECT "${column}" FROM "${table}" WHERE ${condition(`"${column}"`)}`)
+      .join(' UNION ')
+  }
+
+  /** Returns the files that records name and whose names begin with these hexadecimal digits. */
+  namedFiles(start: string) {
+    const sql = this.namingsSql((name) => `${name} > @start AND ${name} < @start || 'g'`)
+    return this.db.prepare(sql).pluck().all({ start }) as string[]
+  }
+
   private deleteUnnamedFiles() {
     const names = JSON.stringify(this.releasedFiles.splice(0))
     if (!this.db.open) return
-    const namings = this.references
-      .filter(({ rule }) => rule === 'namesFile')
-      .map(({ table, column }) => `SELECT 1 FROM "${table}" WHERE "${column}" = file.value`)
-    const sql = `SELECT DISTINCT value FROM json_each(?) file WHERE value <> '' AND NOT EXISTS (${namings.join(' UNION ALL ')})`
+    const namings = this.namingsSql((name) => `${name} = file.value`)
+    const sql = `SELECT DISTINCT value FROM json_each(?) file WHERE value <> '' AND NOT EXISTS (${namings})`
     for (const name of this.db.prepare(sql).pluck().all(names) as string[]) this.deleteFile(name)
   }
 

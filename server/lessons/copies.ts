@@ -4,6 +4,7 @@ import { feeKinds } from '../../records/lesson'
 import { itemFiles, lessonFiles } from '../../records/lessonFile'
 import type { Lessonstep } from '../../records/lessonstep'
 import type { Audio, Lessonaudio } from '../../records/media'
+import { pick } from '../../records/record'
 import { remapResult, type Result } from '../../records/result'
 import { roles } from '../../records/user'
 import { mayUseScene } from '../access/scenes'
@@ -71,6 +72,27 @@ export const onPage: DestinationReader = ({ tables }, { query }) => {
   return { Lid, Pid: ID, Seq: number(query.seq) }
 }
 
+/** Lets the copy of a picture that referred to another one refer to that one's copy, if it was copied too. */
+function copyReferences({ store, tables }: ServerContext, copied: ReadonlyMap<number, Fields>) {
+  const slots = [...copied].flatMap(([id, item]) =>
+    (['', '1'] as const).map((slot) => ({
+      id,
+      slot,
+      from: Number(item[`Picid${slot}`]),
+      link: Number(item[`Piclinkid${slot}`]),
+    })),
+  )
+  if (!slots.some(({ link }) => link)) return
+  const copyOf = ({ id, slot }: (typeof slots)[number]) => tables.items.get(id)![`Picid${slot}`]
+  const originals = new Map(slots.flatMap((slot) => (slot.link && slot.link !== slot.from ? [] : [[slot.from, slot]])))
+  const refer = store.db.prepare(`UPDATE picture SET Linkid = @to
+    WHERE ID = @id AND Filename = (SELECT Filename FROM picture WHERE ID = @to AND Filename <> '')`)
+  for (const slot of slots) {
+    const original = slot.link && originals.get(slot.link)
+    if (original && original !== slot) refer.run({ id: copyOf(slot), to: copyOf(original) })
+  }
+}
+
 /** Inserts copies of the trees, which share no record with them. Returns the new IDs by the old ones. */
 export function insertItemTrees(
   context: ServerContext,
@@ -80,17 +102,20 @@ export function insertItemTrees(
   voiceIDs: ReadonlyMap<number, number>,
 ) {
   const newIDs = new Map<number, number>()
+  const copied = new Map<number, Fields>()
   if (destination.Seq === 0) destination = { ...destination, Seq: nextSeq(context, destination) }
   const insert = (item: ItemTree, where: Destination) => {
     const id = newItem(context, user, { ...where }, item, voiceIDs)
     newIDs.set(item.ID, id)
+    copied.set(id, pick(item, ['Picid', 'Piclinkid', 'Picid1', 'Piclinkid1']))
     return id
   }
   for (const tree of trees) {
     const Pid = insert(tree, destination)
     for (const child of tree.itemvs ?? []) insert(child, { Lid: destination.Lid, Pid })
   }
-  relink(context, [...newIDs.values()], newIDs)
+  relink(context, [...copied.keys()], newIDs)
+  copyReferences(context, copied)
   return newIDs
 }
 

@@ -114,7 +114,12 @@ test('whatever is copied, referred to, replaced and deleted, every picture shows
     async copyLesson() {
       const from = choose(lessonIDs())
       const lesson = await copyLesson(author, from)
-      picturesOf(from).forEach((id, i) => add(picturesOf(lesson)[i]!, lesson, expected.get(id)!.file))
+      const [originals, copies] = [picturesOf(from), picturesOf(lesson)]
+      originals.forEach((id, i) => add(copies[i]!, lesson, expected.get(id)!.file))
+      // References among its own pictures are copied too.
+      originals.forEach(
+        (id, i) => (expected.get(copies[i]!)!.follows = copies[originals.indexOf(expected.get(id)!.follows)] ?? 0),
+      )
     },
     async deletePage() {
       const page = items.where({ Picid: choose(slots()) })[0]!

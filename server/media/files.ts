@@ -1,5 +1,5 @@
-import { randomBytes } from 'node:crypto'
-import { renameSync } from 'node:fs'
+import { createHash, randomBytes } from 'node:crypto'
+import { createReadStream, existsSync, renameSync } from 'node:fs'
 import { mkdir, open, rename, rm, writeFile } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
 import { mediaKinds } from '../../records/media'
@@ -39,6 +39,31 @@ export const deleteFile = (folder: string, filename: string) =>
 /** Media files are served without credentials, so their names must be impossible to guess. */
 export const newName = () => randomBytes(12).toString('hex')
 
+/** The name of a stored file begins with this many digits, which are the same for equal content. The rest is secret. */
+const contentDigits = 32
+
+async function digestOf(file: string) {
+  const hash = createHash('sha256')
+  for await (const bytes of createReadStream(file)) hash.update(bytes as Buffer)
+  return hash.digest('hex').slice(0, contentDigits)
+}
+
+/**
+ * Returns newly stored files under the names that equal content has already, so that it is kept once. It is called in the
+ * transaction that saves the names, because a file goes as soon as no record names it.
+ */
+export function shareContent({ store, folder }: ServerContext, stored: readonly StoredFile[]): StoredFile[] {
+  const names = new Map<string, string>()
+  function shared(filename: string) {
+    const [content, ending] = [filename.slice(0, contentDigits), filename.slice(contentDigits + newName().length)]
+    const isEqual = (name: string) => name.slice(-ending.length) === ending && name.length === filename.length
+    const existing = () => store.namedFiles(content).find((name) => isEqual(name) && existsSync(mediaPath(folder, name)))
+    if (filename && !names.has(content + ending)) names.set(content + ending, existing() ?? filename)
+    return names.get(content + ending) ?? ''
+  }
+  return stored.map((file) => ({ ...file, Filename: shared(file.Filename), Filename_0: shared(file.Filename_0) }))
+}
+
 /**
  * Stores a file and its thumbnail in the media folder, and refuses one whose content is not of an accepted kind.
  * The name is always new: a file never changes under its name, so browsers keep it for good.
@@ -62,7 +87,7 @@ export const storeFile = (
     })
     await mkdir(mediaFolder(folder), { recursive: true })
     for (const path of thumbnail ? [file, thumbnail.path] : [file]) await flushToDisk(path)
-    const name = newName()
+    const name = (await digestOf(file)) + newName()
     const Filename = `${name}.${info.extension}`
     const Filename_0 = thumbnail ? `${name}_0${extname(thumbnail.path)}` : ''
     if (thumbnail) renameSync(thumbnail.path, mediaPath(folder, Filename_0))

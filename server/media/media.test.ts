@@ -17,7 +17,13 @@ const { pictures, audios, items } = context.tables
 const { author } = people
 
 const red = { create: { width: 600, height: 300, channels: 3, background: 'red' } } as const
-const png = new Blob([await sharp(red).png().toBuffer()])
+const paint = async (background: string) =>
+  new Blob([
+    await sharp({ create: { ...red.create, background } })
+      .png()
+      .toBuffer(),
+  ])
+const png = await paint('red')
 const lesson = context.tables.lessons.insert({ Cid: author.ID, Title: '春', Type: lessonTypes.pages })
 const pictureSlot = () => pictures.insert({ Cid: author.ID, Tid: pictureFolders.perlspictreeID })
 const slots = { Picid: pictureSlot(), Picid1: pictureSlot(), Auid: audios.insert({ Cid: author.ID }) }
@@ -66,7 +72,7 @@ test('a file takes the place of the one of its name, unless that is of another k
 
 test('pictures that refer to another outlive it, and its file goes with the last of them', async () => {
   const [a, b, c] = [1, 2, 3].map((Seq) => pictures.insert({ Tid: library, Seq, Cid: author.ID })) as [number, number, number]
-  await call(author, 'pic/uploadpicture', { form: { ids: a, file: png } })
+  await call(author, 'pic/uploadpicture', { form: { ids: a, file: await paint('blue') } })
   await call(author, 'pic/linkpicture', { query: { sourceid: a }, body: [b] })
   await call(author, 'pic/linkpicture', { query: { sourceid: b }, body: [c] })
   const { Filename } = pictures.get(a)!
@@ -95,13 +101,32 @@ test('pictures that refer to another outlive it, and its file goes with the last
 
 test('a copy made while its source gets a new file keeps the old one', async () => {
   const [source, copy] = [pictures.insert({ Cid: author.ID }), pictures.insert({ Cid: author.ID })]
-  const content = new Uint8Array(await png.arrayBuffer())
-  const { Filename } = await replacePictureFile(context, [source], content)
-  const replacing = replacePictureFile(context, [source], content)
+  const replace = async (colour: string) =>
+    replacePictureFile(context, [source], new Uint8Array(await (await paint(colour)).arrayBuffer()))
+  const { Filename } = await replace('green')
+  const replacing = replace('yellow')
   copyPicture(context, source, copy)
   await replacing
   expect(pictures.get(copy)!.Filename).toBe(Filename)
   expect(pictures.get(source)!.Filename).not.toBe(Filename)
+})
+
+test('equal content is stored once, and stays for as long as a record has it', async () => {
+  const before = storedFiles()
+  const ids = [1, 2, 3].map(() => pictures.insert({ Cid: author.ID }))
+  const photo = await paint('purple')
+  await call(author, 'pic/uploadpicture', { form: { ids: ids[0]!, file: photo } })
+  const { Filename, Filename_0 } = pictures.get(ids[0]!)!
+  // The first picture is deleted while the same content arrives for the others.
+  const uploads = ids.slice(1).map((id) => call(author, 'pic/uploadpicture', { form: { ids: id, file: photo } }))
+  pictures.remove([ids[0]!])
+  await Promise.all(uploads)
+  const [second, third] = pictures.where({ ID: ids })
+  expect(second).toMatchObject({ Filename: third!.Filename, Filename_0: third!.Filename_0 })
+  expect([Filename, Filename_0]).not.toContain(second!.Filename)
+  await expectFilesSoon().toEqual([...before, second!.Filename, second!.Filename_0].toSorted())
+  pictures.remove(ids)
+  await expectFilesSoon().toEqual(before)
 })
 
 test('files are served in byte ranges, to every origin, and never as pages', async () => {

@@ -4,7 +4,7 @@ import { privateFoldersSql } from '../access/media'
 import type { ServerContext } from '../db/context'
 import { Refusal, refuse } from '../http/endpoint'
 import { limitConcurrency } from '../services/limitConcurrency'
-import { mediaFolder, mediaPath, type FileSource, storeFile, type StoredFile } from './files'
+import { anyMediaKind, mediaFolder, mediaPath, type FileSource, shareContent, storeFile, type StoredFile } from './files'
 
 /*
  * Every record names its own file, and records share files: a copy has the filename of its source. The store deletes a file
@@ -36,7 +36,7 @@ export async function storeFiles<T>(
   const stored = results.flatMap((result) => (result.status === 'fulfilled' ? result.value : []))
   try {
     for (const [i, result] of results.entries()) if (result.status === 'rejected') refuseNamed(names[i], result.reason)
-    return context.store.transaction(() => createRecords(stored))
+    return context.store.transaction(() => createRecords(shareContent(context, stored)))
   } finally {
     context.store.releaseFiles(stored.flatMap(({ Filename, Filename_0 }) => [Filename, Filename_0]))
   }
@@ -98,17 +98,16 @@ export function linkPicture(context: ServerContext, from: number, into: number) 
 }
 
 /** Stores a new file and gives it to pictures, replacing theirs. */
-export async function replacePictureFile(
+export const replacePictureFile = (
   context: ServerContext,
   ids: readonly number[],
   source: FileSource,
-  acceptedKinds?: readonly number[],
-) {
-  const stored = await storeFile(context, source, acceptedKinds)
-  context.store.transaction(() => setPictureFile(context, ids, stored))
-  context.store.releaseFiles([stored.Filename, stored.Filename_0])
-  return stored
-}
+  acceptedKinds: readonly number[] = anyMediaKind,
+) =>
+  storeFiles(context, [source], acceptedKinds, ([stored]) => {
+    setPictureFile(context, ids, stored!)
+    return stored!
+  })
 
 /** Copies the file and the text of `from` to `into`. Voice variants are not included. */
 export function copyAudio(context: ServerContext, from: number, into: number) {
@@ -117,12 +116,11 @@ export function copyAudio(context: ServerContext, from: number, into: number) {
 }
 
 /** Stores a new sound for an audio record and returns its filename. */
-export async function replaceAudioFile(context: ServerContext, id: number, source: FileSource) {
-  const { Filename } = await storeFile(context, source, [mediaKinds.sound])
-  context.tables.audios.update(id, { Filename })
-  context.store.releaseFiles([Filename])
-  return Filename
-}
+export const replaceAudioFile = (context: ServerContext, id: number, source: FileSource) =>
+  storeFiles(context, [source], [mediaKinds.sound], ([stored]) => {
+    context.tables.audios.update(id, { Filename: stored!.Filename })
+    return stored!.Filename
+  })
 
 /**
  * Deletes the files that a killed server had stored but not yet given to records. Only files written since the time of its

@@ -99,7 +99,13 @@ function outlineOf({ Title, itemvs = [], itemvstatics = [] }: Item) {
 }
 
 /** A WAV file of one sample. */
-const recording = new File([Buffer.from('UklGRiYAAABXQVZFZm10IBAAAAABAAEAQB8AAIA+AAACABAAZGF0YQIAAAAAAA==', 'base64')], 'a.wav')
+/** Each take has another sample, since equal sounds share one file. */
+const record = (take: number) => {
+  const wav = Buffer.from('UklGRiYAAABXQVZFZm10IBAAAAABAAEAQB8AAIA+AAACABAAZGF0YQIAAAAAAA==', 'base64')
+  wav[44] = take
+  return new File([wav], 'a.wav')
+}
+const recording = record(0)
 
 describe.each(sources)('$name', ({ source, insertPage, keptSounds }) => {
   const addVoice = async (lessonid: number, title: string, seq = 100) =>
@@ -204,12 +210,12 @@ describe.each(sources)('$name', ({ source, insertPage, keptSounds }) => {
   test('an element pasted into another lesson brings its sounds in every voice, and the texts typed', async () => {
     const mother = await addVoice(ids.lesson, '妈妈')
     const [a] = (await readPages(ids.lesson))[0]!.itemvs!
-    for (const [id, voice] of [
-      [a!.Auid, 0],
-      [a!.Auid0, 0],
-      [a!.Auid, mother],
+    for (const [take, id, voice] of [
+      [1, a!.Auid, 0],
+      [2, a!.Auid0, 0],
+      [3, a!.Auid, mother],
     ] as const)
-      await source.uploadAudio({ id, lessonaudioid: voice, file: recording })
+      await source.uploadAudio({ id, lessonaudioid: voice, file: record(take) })
     const lid = await emptyLesson()
     const { id: pid } = await source.insertItem({ lid, pid: 0, title: 'R' })
     const body = { lid, pid, title: 'A', static: uses.dynamic }

@@ -2,7 +2,7 @@ import { createReadStream, existsSync } from 'node:fs'
 import { Readable } from 'node:stream'
 import { usedVoiceIDs } from '../../../records/copies'
 import { lessonTypes } from '../../../records/lesson'
-import { itemFiles, lessonFiles } from '../../../records/lessonFile'
+import { itemFiles, lessonFiles, linkRepeatedPictures } from '../../../records/lessonFile'
 import { withheldItems } from '../../access/lessons'
 import type { ServerContext } from '../../db/context'
 import type { Caller } from '../../http/endpoint'
@@ -12,31 +12,41 @@ import { readLessonTree, type ItemTree, readItemTrees } from '../copies'
 import type { Fields } from '../itemTree'
 import { resultOf } from '../resultTexts'
 
-interface DownloadOptions {
+interface EmbeddingOptions {
   /** whether pictures that link to another record are embedded too */
   embedLinked: boolean
+  /** the names of the pictures that are embedded already; with it no picture is embedded twice, except linked ones */
+  embedded?: Set<string>
+}
+
+interface DownloadOptions extends EmbeddingOptions {
   /** whether the caller's results in the lessons are included */
   withResults: boolean
 }
 
 /**
  * Adds a content field for every file of a record. The field holds the file's name until `recordJson` streams the file in
- * its place. Linked pictures get an empty field unless `embedLinked` is set.
+ * its place. It is empty for a picture that is embedded elsewhere or not at all, which readers expect of linked ones alone.
  */
-function withContents(record: Fields, files: Record<string, string>, embedLinked: boolean) {
-  for (const [name, content] of Object.entries(files)) {
-    const slot = /^Picfilename(\d*)/.exec(name)?.[1]
-    record[content] = slot === undefined || embedLinked || !record[`Piclinkid${slot}`] ? record[name] : ''
+function withContents(record: Fields, files: Record<string, string>, { embedLinked, embedded }: EmbeddingOptions) {
+  for (const [nameField, contentField] of Object.entries(files)) {
+    const name = record[nameField] as string
+    const slot = /^Picfilename(\d*)/.exec(nameField)?.[1]
+    const isLinked = slot !== undefined && record[`Piclinkid${slot}`]
+    const isRepeated = slot !== undefined && !isLinked && embedded?.has(name)
+    record[contentField] = isRepeated || (isLinked && !embedLinked) ? '' : name
+    if (slot !== undefined && !isLinked) embedded?.add(name)
   }
+  linkRepeatedPictures(record)
   return record
 }
 
 /** Adds the content fields to an item, its voice variants and its children. */
-function itemWithContents(tree: ItemTree, embedLinked: boolean): Fields {
+function itemWithContents(tree: ItemTree, options: EmbeddingOptions): Fields {
   return {
-    ...withContents(tree, itemFiles, embedLinked),
+    ...withContents(tree, itemFiles, options),
     audios: tree.audios!.map((variant) => ({ ...variant, Aufilecontent: variant.Filename })),
-    ...(tree.itemvs && { itemvs: tree.itemvs.map((child) => itemWithContents(child, embedLinked)) }),
+    ...(tree.itemvs && { itemvs: tree.itemvs.map((child) => itemWithContents(child, options)) }),
   }
 }
 
@@ -74,15 +84,16 @@ async function* resultJson(context: ServerContext, id: number) {
 }
 
 async function* lessonJson(context: ServerContext, user: Caller, id: number, { embedLinked, withResults }: DownloadOptions) {
+  const options = { embedLinked, embedded: new Set<string>() }
   const { itemvs, results: _, ...lesson } = readLessonTree(context, id)
   const includeResults = withResults && lesson.Type === lessonTypes.combined
   const results = includeResults ? context.tables.results.ids({ Lessonid: id, Userid: user.ID }) : []
   yield '{"itemvs":'
-  yield* listJson(visiblePages(context, user, itemvs), (page) => recordJson(context, itemWithContents(page, embedLinked)))
+  yield* listJson(visiblePages(context, user, itemvs), (page) => recordJson(context, itemWithContents(page, options)))
   yield ',"results":'
   yield* listJson(results, (result) => resultJson(context, result))
   yield ','
-  yield* recordJson(context, withContents(lesson, lessonFiles, embedLinked), 1)
+  yield* recordJson(context, withContents(lesson, lessonFiles, options), 1)
 }
 
 /** Leaves out the pages that were withheld from the caller. */
@@ -95,12 +106,13 @@ const toStream = (json: AsyncIterable<string>) => Readable.from(json, { objectMo
 
 /** Streams a list of records without children. `files` maps their fields with file names to the content fields. */
 export const streamRecords = (context: ServerContext, records: Fields[], files: Record<string, string>, embedLinked: boolean) =>
-  toStream(listJson(records, (record) => recordJson(context, withContents(record, files, embedLinked))))
+  toStream(listJson(records, (record) => recordJson(context, withContents(record, files, { embedLinked }))))
 
 /** Streams the JSON of an item file: pages with their elements, or elements alone, each with the voice versions that it uses. */
 export function streamItems(context: ServerContext, ids: readonly number[]) {
   const voicesOf = (tree: ItemTree) => context.tables.lessonaudios.where({ ID: [...usedVoiceIDs([tree])] })
-  const toJson = (tree: ItemTree) => recordJson(context, { ...itemWithContents(tree, true), lessonaudios: voicesOf(tree) })
+  const toJson = (tree: ItemTree) =>
+    recordJson(context, { ...itemWithContents(tree, { embedLinked: true }), lessonaudios: voicesOf(tree) })
   return toStream(listJson(readItemTrees(context, ids), toJson))
 }
 
