@@ -288,7 +288,14 @@ test('what cannot be read takes the place of nothing, and opened twice a lesson 
   await choose(page, '打开', fileOf('春天.vorn', [spring]))
   await expect(page.getByRole('cell', { name: '春天' })).toBeVisible()
   const sure = page.getByText('现在打开的课程会被替换，没有保存的改动会丢失，请确认！')
-  for (const damaged of [fileOf('坏.vorn', [spring], (text) => gzipSync(text).subarray(0, 200)), fileOf('空.vorn', [])]) {
+  const nested = (start: string, end: string) => () =>
+    gzipSync(`[{"Title":"深","Type":2,"x":${start.repeat(9000)}1${end.repeat(9000)}}]`)
+  for (const damaged of [
+    fileOf('坏.vorn', [spring], (text) => gzipSync(text).subarray(0, 200)),
+    fileOf('空.vorn', []),
+    fileOf('深.vorn', [], nested('[', ']')),
+    fileOf('更深.vorn', [], nested('{"x":', '}')),
+  ]) {
     await click(page, '打开')
     await expect(sure).toBeVisible()
     await choose(page, '确定', damaged)

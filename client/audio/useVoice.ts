@@ -51,7 +51,7 @@ export function useVoice() {
     // The form's first values must not replace settings that were never read.
     if (!savedSnapshot) await load(lid).catch(console.error)
     if (!savedSnapshot) {
-      notifyError('更新失败！')
+      notifyError('没有读到声音设置，请连接服务器后再试！')
       return false
     }
     const reply = await updateAudioset({ ...body(), ...extra, lid, voiceid: voice.value?.ID }, form.ID)

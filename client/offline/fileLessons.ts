@@ -7,12 +7,12 @@ import { idsIn } from '../../records/links'
 import { seqStep } from '../../records/order'
 import { followsWriting } from '../../records/slots'
 import { result, resultReplyFields } from '../../records/result'
-import { decodeToMono } from '../audio/speechSound'
 import { testAudio } from '../core/api/au'
 import { getOfflineCartoonList } from '../core/api/cartoon'
 import { Refused, withSpinner } from '../core/api/http'
 import * as log from '../core/api/log'
 import { common } from '../core/common'
+import { canPlay } from '../core/files/canPlay'
 import { copyFromDisk, fetchFile, nameWithoutExtension } from '../core/files/content'
 import type { LessonSource } from '../core/lessonSource'
 import { report } from '../core/report'
@@ -149,7 +149,7 @@ export const fileLessons: LessonSource = {
 
   /** The server converts what browsers can't play, but a lesson file keeps a sound as it is. */
   uploadAudio: withReply(async ({ id, lessonaudioid, file }) => {
-    await withSpinner(decodeToMono(file)).catch(() => refuse('浏览器不能播放这种编码的文件，请换成MP3格式！'))
+    if (!(await withSpinner(canPlay(file)))) refuse('浏览器不能播放这种编码的文件，请换成MP3格式！')
     return { url: await putSound(Number(id), file, Number(lessonaudioid)) }
   }),
   copyClip: withReply(async ({ Filename }, id, lessonaudioid) => ({

@@ -6,7 +6,7 @@ import { mayLeave } from '../core/unsaved'
 import { addLessons, fileChanges } from './lessonList'
 import { objectUrlsIn, urlsIn } from './objectUrls'
 import { isSaved } from './snapshots'
-import { lessons } from './store'
+import { countOnFrom, lessons } from './store'
 
 /*
  * Open lessons belong to whoever was signed in. When he signs out, or somebody else signs in, they leave the page and wait in
@@ -81,6 +81,7 @@ export async function resumeLessons() {
   const user = common.userID
   const left: LeftOpen | undefined = user ? await amongWaiting((waiting) => waiting.get(user)) : undefined
   if (!left) return
+  countOnFrom(left.lessons)
   const urls = new Map<unknown, string>([...left.media].map(([url, medium]) => [url, URL.createObjectURL(medium)]))
   for (const { url, field, records } of left.lessons.flatMap((lesson) => [...objectUrlsIn(lesson)]))
     records.at(-1)![field] = urls.get(url)

@@ -30,7 +30,16 @@ export const withReply =
     }
   }
 
-export const newID = () => 1_000_000 + Math.floor(Math.random() * 999_000_000)
+/** IDs count on. They begin elsewhere in every page, since lessons that an earlier one has left open keep theirs. */
+let lastID = 1_000_000 + Math.floor(Math.random() * 900_000_000)
+export const newID = () => ++lastID
+
+/** Continues after the IDs in lessons that an earlier page has left open. */
+export function countOnFrom(resumed: readonly FileLesson[]) {
+  const items = withChildren(resumed.flatMap(({ itemvs }) => itemvs))
+  const ids = items.flatMap(({ Vtid, audios }) => [Vtid, ...audios.map(({ ID }) => ID)])
+  lastID = ids.reduce((highest, id) => Math.max(highest, id), lastID)
+}
 
 export const lessonOf = (id: unknown) => lessons.value.find(({ ID }) => ID === Number(id)) ?? refuse('课程不存在！')
 

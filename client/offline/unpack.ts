@@ -1,10 +1,23 @@
 /* oxlint-disable import/default -- Vite inlines this worker, so it also runs without the server */
+import type { JsonPiece } from '../../records/jsonPieces'
 import { JsonJoiner } from '../../records/jsonWithMedia'
+import { isRecord } from '../../records/lessonFile'
 import { nextTask } from '../core/timeSlices'
 import type { PostedMedium, UnpackedBatch } from './unpackWorker'
 import UnpackWorker from './unpackWorker?worker&inline'
 
 const ascii = new TextDecoder()
+
+/** A lesson nests its records four deep. Thousands of levels could be opened, but neither walked through nor saved. */
+const maxDepth = 100
+
+function isTooDeep({ depth, text }: JsonPiece<number>, value: unknown) {
+  if (depth > maxDepth) return true
+  if (text.split('[', maxDepth + 1).length <= maxDepth) return false
+  let level = [value].filter(isRecord)
+  for (let i = 0; i < maxDepth; i++) level = level.flatMap((part) => Object.values(part as object).filter(isRecord))
+  return level.length > 0
+}
 
 const damaged = () => new Error('课件文件已损坏，无法读取！')
 
@@ -36,6 +49,7 @@ export async function unpack<Result>(
           if (memory) worker.postMessage(memory, [memory])
           for (const piece of pieces) {
             const value = joiner.add(piece)
+            if (isTooDeep(piece, value)) throw damaged()
             if (piece.depth < 0) resolve(value)
             else onRecord?.(value as object, piece.depth)
           }

@@ -105,8 +105,10 @@ export class Store {
   }
 
   private deleteUnnamedFiles() {
-    const names = JSON.stringify(this.releasedFiles.splice(0))
     if (!this.db.open) return
+    // The upgrade at a start waits for files within its transaction, which may still be rolled back.
+    if (this.db.inTransaction) return void setTimeout(() => this.deleteUnnamedFiles(), 100)
+    const names = JSON.stringify(this.releasedFiles.splice(0))
     const namings = this.namingsSql((name) => `${name} = file.value`)
     const sql = `SELECT DISTINCT value FROM json_each(?) file WHERE value <> '' AND NOT EXISTS (${namings})`
     for (const name of this.db.prepare(sql).pluck().all(names) as string[]) this.deleteFile(name)

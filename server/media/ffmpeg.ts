@@ -22,6 +22,7 @@ interface ProbeOutput {
     color_transfer?: string
     width?: number
     height?: number
+    sample_aspect_ratio?: string
     nb_frames?: string
     avg_frame_rate?: string
     disposition?: { attached_pic: number }
@@ -30,21 +31,24 @@ interface ProbeOutput {
   format: { duration?: string }
 }
 const probeEntries =
-  'stream=codec_type,codec_name,pix_fmt,color_transfer,width,height,nb_frames,avg_frame_rate:stream_disposition=attached_pic:stream_side_data=rotation:format=duration'
+  'stream=codec_type,codec_name,pix_fmt,color_transfer,width,height,sample_aspect_ratio,nb_frames,avg_frame_rate:stream_disposition=attached_pic:stream_side_data=rotation:format=duration'
 const maxProbeSeconds = 20
 /** the transfer functions HLG and PQ */
 const hdrTransfers = ['arib-std-b67', 'smpte2084']
 
 /**
- * Returns a video's or sound's codecs, its size in pixels after rotation, its length in seconds, and its frames, as far as its
+ * Returns a video's or sound's codecs, its size in pixels as browsers show it, its length in seconds, and its frames, as far as its
  * header tells. Browsers record into WebM without a length or a frame rate, which then are 0.
  */
 export async function probe(file: string, demuxer: string) {
   const args = ['-v', 'error', '-f', demuxer, '-show_entries', probeEntries, '-of', 'json', file]
   const { streams, format } = JSON.parse((await run('ffprobe', args, maxProbeSeconds)).toString()) as ProbeOutput
   const video = streams.find((stream) => stream.codec_type === 'video' && !stream.disposition?.attached_pic)
+  // A film from a DVD or an old camera is shown wider or narrower than it is stored.
+  const [pixelWidth, pixelHeight] = (video?.sample_aspect_ratio ?? '').split(':').map(Number)
+  const shownWidth = Math.round((video?.width ?? 0) * ((pixelWidth && pixelHeight && pixelWidth / pixelHeight) || 1))
   const isSideways = video?.side_data_list?.some(({ rotation = 0 }) => Math.abs(rotation) % 180 === 90)
-  const [Width = 0, Height = 0] = isSideways ? [video?.height, video?.width] : [video?.width, video?.height]
+  const [Width = 0, Height = 0] = isSideways ? [video?.height, shownWidth] : [shownWidth, video?.height]
   const [frames = 0, seconds = 1] = (video?.avg_frame_rate ?? '').split('/').map(Number)
   const Videolength = Number(format.duration) || 0
   const Framerate = Math.round((frames / (seconds || 1)) * 100) / 100

@@ -1,5 +1,5 @@
 import { createReadStream } from 'node:fs'
-import { writeFile } from 'node:fs/promises'
+import { stat, writeFile } from 'node:fs/promises'
 import { PassThrough, pipeline } from 'node:stream'
 import { createGunzip } from 'node:zlib'
 import { Base64Decoder } from '../../records/base64'
@@ -13,7 +13,7 @@ import { newName } from './files'
 import { readHeader } from './inspect'
 
 const limits: JsonLimits = {
-  mediumLength: 2 ** 28,
+  mediumLength: 2 ** 33,
   textLength: 80_000_000,
   objectLength: 2 ** 20,
   keyLength: 1000,
@@ -21,7 +21,8 @@ const limits: JsonLimits = {
   nodes: maxFileNodes,
   media: 20_000,
 }
-const maxUnpackedBytes = 2 ** 30
+/** A small file may hold much silence or white. Films and photos hardly shrink, and take a third more as text. */
+const maxUnpackedBytes = (packed: number) => 2 ** 30 + 2 * packed
 
 /** Every file that is being read holds its records in memory. */
 const inTurn = limitConcurrency(2)
@@ -45,10 +46,11 @@ async function* contentOf(path: string) {
   const content = isGzipped ? createGunzip({ chunkSize: 2 ** 16 }) : new PassThrough()
   // An error of the pipeline also ends the loop below.
   pipeline(createReadStream(path), content, () => {})
+  const limit = maxUnpackedBytes((await stat(path)).size)
   let bytes = 0
   for await (const chunk of content as AsyncIterable<Buffer>) {
     bytes += chunk.length
-    if (bytes > maxUnpackedBytes) throw new JsonTooLarge()
+    if (bytes > limit) throw new JsonTooLarge()
     yield chunk
   }
 }

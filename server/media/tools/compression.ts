@@ -7,6 +7,7 @@ import { editsMedium } from '../../access/media'
 import type { ServerContext } from '../../db/context'
 import { type Call, done, type Endpoints, refuse } from '../../http/endpoint'
 import { type Keys, text, wholeNumbers } from '../../http/values'
+import { mediaPath } from '../files'
 import { sharpLimits } from '../inspect'
 import { withSharpThread } from '../thumbnail'
 import { editablePicture, rewriteFile, runTool, setThumbnail } from './rewrite'
@@ -75,7 +76,9 @@ export function compressionEndpoints(context: ServerContext): Endpoints {
     if (!Object.values(compressionTargets).includes(target)) refuse('请求格式错误！')
     if (!(toVideo ? videoEncodings : pictureEncodings).has(format)) refuse('不支持这种格式！')
     if (Math.min(width, height) < minSidePixels) refuse(`宽度和高度不能小于${minSidePixels}px！`)
-    if (width > picture.Width || height > picture.Height) refuse('目标尺寸不能大于原始尺寸！')
+    const isVideo = picture.Type === mediaKinds.video
+    const { Width, Height } = isVideo ? await openVideo(mediaPath(context.folder, picture.Filename)) : picture
+    if (width > Width || height > Height) refuse('目标尺寸不能大于原始尺寸！')
 
     async function encode(source: string, workFolder: string) {
       if (toVideo)
@@ -83,7 +86,7 @@ export function compressionEndpoints(context: ServerContext): Endpoints {
           format,
           muted: !volume,
         })
-      const still = picture.Type === mediaKinds.video ? await extractFrame(source, frames, workFolder) : source
+      const still = isVideo ? await extractFrame(source, frames, workFolder) : source
       return encodePicture(still, format, { width, height }, size)
     }
     if (target === compressionTargets.file) await rewriteFile(context, picture, encode)

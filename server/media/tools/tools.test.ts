@@ -98,6 +98,25 @@ test.each([
   expect((await Promise.all([...colours].map((_, second) => colourAt(id, second + 0.5)))).join('')).toBe(colours)
 })
 
+test('a film with pixels that are not square keeps its shape in every tool', async () => {
+  const wide = ['-vf', 'scale=90:72,setsar=64/45', '-t', '2', '-f', 'mp4', '-movflags', 'frag_keyframe']
+  const film = new Uint8Array(await ffmpeg('-i', pathOf(await stored(video)), ...wide, '-'))
+  const frame = { x: 0, y: 0, width: 128, height: 72, width0: 128, height0: 72, from: 0, to: 1 }
+  const tools = {
+    compresspicture: { format: 'mp4', volume: 1 },
+    videocut: { opt: videoCuts.keepInside },
+    videotrans: {},
+    addpictovideo: { file: white },
+    addvideotovideo: { file: new Blob([film]) },
+  }
+  for (const [name, fields] of Object.entries(tools)) {
+    const id = await stored(film)
+    expect(pictures.get(id), name).toMatchObject({ Width: 128, Height: 72 })
+    expect(await post(name, { id, ...frame, ...fields }), name).toMatchObject({ code: 0 })
+    expect(pictures.get(id), name).toMatchObject({ Width: 128, Height: 72 })
+  }
+})
+
 test('a silent video of another shape is inserted between bars, and the sound is extracted', async () => {
   const [id, silent] = [await stored(video), await stored(video)]
   await post('videocut', { id: silent, ...whole, height: 40, from: 5, to: 7, opt: videoCuts.keepInside })

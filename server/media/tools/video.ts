@@ -73,7 +73,9 @@ export async function joinClips(allClips: Clip[], workFolder: string, { format =
   const streams = clips.map((_, i) => (hasSound ? `[v${i}][a${i}]` : `[v${i}]`)).join('')
   const framerate = Math.min(allClips[0]!.video.Framerate || 30, 60)
   const graph = [
-    ...clips.map(({ filter }, i) => `[${i}:V:0]${filter},setsar=1,format=yuv420p[v${i}]`),
+    // The filters count in the pixels that are shown, which are square.
+    ...clips.map(({ video }, i) => `[${i}:V:0]scale=${video.Width}:${video.Height},setsar=1[s${i}]`),
+    ...clips.map(({ filter }, i) => `[s${i}]${filter},setsar=1,format=yuv420p[v${i}]`),
     ...(hasSound ? clips.map(soundOf) : []),
     `${streams}concat=n=${clips.length}:v=1:a=${Number(hasSound)}[v]${hasSound ? '[a]' : ''}`,
   ]
