@@ -5,6 +5,7 @@ import type { Lesson } from '../../records/lesson'
 import { seqAfter } from '../../records/order'
 import { fieldsOf, isDone, pick } from '../../records/record'
 import { useLessonSource } from '../core/lessonSource'
+import { loadCode } from '../core/loadCode'
 import { rootWindow } from '../core/rootWindow'
 import { changedFields, changesIn } from '../kit/changes'
 import { notifyInvalid } from '../kit/invalid'
@@ -172,7 +173,7 @@ export function useElementEditor(reload: () => unknown) {
     const body = insertBody(form)
     const isElsewhere = pasted && pasted.isOffline !== rootWindow.isOffline
     if (isElsewhere) {
-      const { bringElement } = await import('../offline/transfer')
+      const { bringElement } = await loadCode(() => import('../offline/transfer'))
       const id = await bringElement(pasted.ID, { ...pick(form, ['Lid', 'Pid']), Seq: 0 })
       const reply = id ? await source.updateItem(body, id) : undefined
       if (reply && !isDone(reply)) await source.deleteItems([id])

@@ -1,3 +1,4 @@
+import { loadCode } from '../core/loadCode'
 import type { Box } from '../kit/box'
 
 interface SnapshotOptions {
@@ -11,7 +12,7 @@ interface SnapshotOptions {
 
 /** Returns a picture of an element as it is drawn, with videos as their current frame. The renderer loads on first use. */
 export async function snapshot(element: HTMLElement, { scale, region, exclude }: SnapshotOptions): Promise<HTMLCanvasElement> {
-  const { snapdom } = await import('@zumer/snapdom')
+  const { snapdom } = await loadCode(() => import('@zumer/snapdom'))
   const whole = await snapdom.toCanvas(element, { scale, dpr: 1, exclude, embedFonts: true })
   if (!region) return whole
   const [width, height] = [region.width, region.height].map((side) => Math.max(1, Math.round(side * scale)))

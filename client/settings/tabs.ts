@@ -1,6 +1,7 @@
-import { type Component, defineAsyncComponent } from 'vue'
+import { type Component } from 'vue'
 import { common } from '../core/common'
 import { toggleFullscreen } from '../core/device/fullscreen'
+import { loadedComponent } from '../core/loadCode'
 import { canSplit, type PlaySettingTab } from '../core/playSetting'
 import type { Tab } from '../kit/FormTabs.vue'
 import BasicTab from './BasicTab.vue'
@@ -35,7 +36,7 @@ const applyButtons: Button[] = [
 const fullscreen: Button = { label: '全屏切换', run: toggleFullscreen, when: () => document.fullscreenEnabled }
 const close: Button = { label: '关闭', run: cancelSet }
 
-const InkTab = defineAsyncComponent(() => import('./InkTab.vue'))
+const InkTab = loadedComponent(() => import('./InkTab.vue'))
 const inHandMode = () => common.hand === 1 && onReader()
 
 /** The tabs of the play settings, from left to right. */

@@ -1,4 +1,5 @@
 import { haveLessonFiles } from '../core/lessonSource'
+import { loadCode } from '../core/loadCode'
 import { signOut } from '../core/session'
 import { dropWork, mayLeave } from '../core/unsaved'
 
@@ -11,7 +12,7 @@ const maxWaitMs = 3000
  */
 export async function exit() {
   if (!(await mayLeave('session'))) return
-  if (haveLessonFiles() && !(await (await import('../offline/leftOpen')).leaveLessons())) return
+  if (haveLessonFiles() && !(await (await loadCode(() => import('../offline/leftOpen'))).leaveLessons())) return
   dropWork()
   await Promise.race([signOut(), new Promise((resolve) => setTimeout(resolve, maxWaitMs))])
   localStorage.clear()

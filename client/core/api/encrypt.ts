@@ -1,5 +1,6 @@
 import type { EndpointName } from '../../../records/endpoints'
 import type { ServerReply } from '../../../records/record'
+import { loadCode } from '../loadCode'
 import { isRefusal, send } from './send'
 import { getPublickey } from './sys'
 
@@ -10,7 +11,7 @@ const secretFields = ['password', 'validcode']
 let key = ''
 
 async function encryptSecrets(body: object) {
-  const { JSEncrypt } = await import('jsencrypt')
+  const { JSEncrypt } = await loadCode(() => import('jsencrypt'))
   const rsa = new JSEncrypt()
   rsa.setPublicKey(key)
   const copy: Record<string, unknown> = { ...body }

@@ -34,7 +34,7 @@ const second = 1000
 /** A read that takes longer has no answer on its way. A write may keep the server busy for longer, and joins it when sent again. */
 const maxSilence = { read: 15 * second, write: 30 * second, whileUnreachable: 3 * second }
 /** The pauses between tries; the last one repeats. */
-const pauses = [0.3 * second, second, 3 * second]
+export const pauses = [0.3 * second, second, 3 * second]
 const maxTries = 4
 
 let waiting = new AbortController()
@@ -145,7 +145,8 @@ async function sendAs(endpoint: EndpointName, config: AxiosRequestConfig, write?
   const response = await untilAnswered({ method: 'POST', url: endpoint, ...config }, write?.key, write?.isRepeated)
   isReachable = true
   if (!token || response.data?.msg !== signInExpired || sessionEndpoints.includes(endpoint)) return response
-  const isDeclined = !!config.background && token === expiredToken
+  // Who declined is asked again only when he saves.
+  const isDeclined = token === expiredToken && !(write && !config.background)
   if (common.token !== token || (!isDeclined && (await whileFree(config, expiry.signInAgain))))
     return sendAs(endpoint, config, write)
   expiredToken = token
@@ -159,15 +160,17 @@ async function whileFree<T>({ background }: AxiosRequestConfig, ask: () => Promi
   return ask().finally(() => pending.requests++)
 }
 
+export const failures = {
+  unreachable: '尝试连接服务器时发生错误，请排查网络连接是否正常！',
+  left: '还没有收到服务器的答复。可以再试一次，不会重复保存。',
+}
 let unreachableReported = false
 
 /** Shows one message for requests that fail together, and a new one when the person tries again. A failure in the background is always said. */
 function reportFailure({ background, silent }: AxiosRequestConfig, isLeft: boolean, isWrite: boolean) {
   if (silent || (isLeft && !isWrite) || (!background && unreachableReported)) return
   if (!background) unreachableReported = true
-  report.error(
-    isLeft ? '还没有收到服务器的答复。可以再试一次，不会重复保存。' : '尝试连接服务器时发生错误，请排查网络连接是否正常！',
-  )
+  report.error(isLeft ? failures.left : failures.unreachable)
 }
 
 /** Sends a request and returns the reply, also if it is a refusal. The server carries out a write only once. */

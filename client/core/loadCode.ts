@@ -1,0 +1,45 @@
+import { type Component, defineAsyncComponent } from 'vue'
+import { Refused, withSpinner } from './api/http'
+import { failures, pauses } from './api/send'
+import { report } from './report'
+
+const retryMs = 10_000
+
+/** The server has a newer client, and the code of this one is gone. */
+export class Outdated extends Refused {}
+
+async function isOutdated(): Promise<boolean> {
+  const entry = document.querySelector('script[type=module][src]')?.getAttribute('src')
+  // With a query, the service worker doesn't answer with its own copy.
+  const page = await (await fetch('/?newest', { cache: 'no-store' })).text()
+  // A network that wants a sign-in answers with its own page.
+  return !!entry && page.includes('id="app"') && !page.includes(entry)
+}
+
+/**
+ * Loads code that is imported on demand, and tries again when the network fails. When the server has a newer client, the page
+ * is loaded anew; the browser asks first if something is unsaved.
+ */
+export async function loadCode<T>(load: () => Promise<T>): Promise<T> {
+  for (const pause of [0, ...pauses]) {
+    await new Promise((resolve) => setTimeout(resolve, pause))
+    try {
+      return await load()
+    } catch {
+      if (!(await isOutdated().catch(() => false))) continue
+      report.error('系统已更新，请保存后刷新页面！')
+      // The router first puts the screen that was asked for into the address.
+      setTimeout(() => location.reload())
+      throw new Outdated()
+    }
+  }
+  report.error(failures.unreachable)
+  throw new Refused()
+}
+
+/** Returns a component that is loaded when it is first shown. After a failure it comes by itself when the network is back. */
+export const loadedComponent = <C extends Component>(load: () => Promise<{ default: C }>) =>
+  defineAsyncComponent<C>({
+    loader: () => withSpinner(loadCode(load)),
+    onError: (error, retry, fail) => (error instanceof Outdated ? fail() : void setTimeout(retry, retryMs)),
+  })
