@@ -161,6 +161,7 @@ test("an error doesn't follow the browser's back button to the next screen", asy
   await page.getByLabel('姓名').fill('李老师')
   await page.getByLabel('用户名').fill('author')
   await page.getByLabel('密码').fill('春天来了')
+  await expect(page.getByLabel('请稍候')).toBeHidden()
   // The message must not simply run out.
   await page.clock.install()
   await page.clock.pauseAt(Date.now() + 60_000)

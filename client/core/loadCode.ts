@@ -21,16 +21,17 @@ async function isOutdated(): Promise<boolean> {
  * is loaded anew; the browser asks first if something is unsaved.
  */
 export async function loadCode<T>(load: () => Promise<T>): Promise<T> {
-  for (const pause of [0, ...pauses]) {
-    await new Promise((resolve) => setTimeout(resolve, pause))
+  for (const pause of pauses) {
     try {
       return await load()
     } catch {
-      if (!(await isOutdated().catch(() => false))) continue
-      report.error('系统已更新，请保存后刷新页面！')
-      // The router first puts the screen that was asked for into the address.
-      setTimeout(() => location.reload())
-      throw new Outdated()
+      if (await isOutdated().catch(() => false)) {
+        report.error('系统已更新，请保存后刷新页面！')
+        // The router first puts the screen that was asked for into the address.
+        setTimeout(() => location.reload())
+        throw new Outdated()
+      }
+      await new Promise((resolve) => setTimeout(resolve, pause))
     }
   }
   report.error(failures.unreachable)

@@ -3,6 +3,9 @@ import { common } from '../core/common'
 import { randfilename } from '../core/files/randfilename'
 import { wait } from './task'
 
+/** A sound has failed when nothing of it has arrived for this long. */
+const maxSilenceMs = 15_000
+
 interface Clip {
   file: string
   /** hundredths of a second by which the reading progress leads the sound */
@@ -22,8 +25,8 @@ interface SpeakOptions {
 }
 
 /**
- * Plays a clip on the shared audio element and resolves at its end; a clip that fails counts as finished. An abort pauses
- * the element at once, so that it is free for the next clip.
+ * Plays a clip on the shared audio element and resolves at its end; a clip that fails or never arrives counts as finished.
+ * An abort pauses the element at once, so that it is free for the next clip.
  */
 export async function speak(
   { file, lead }: Clip,
@@ -45,8 +48,19 @@ export async function speak(
       cleanUp()
       resolve()
     }
+    /** A sound that came after all would play into the next one. */
+    const giveUp = () => {
+      audio.pause()
+      audio.removeAttribute('src')
+      finish()
+    }
+    let latestProgress = Date.now()
+    const noteProgress = () => (latestProgress = Date.now())
+    for (const event of ['progress', 'timeupdate', 'play']) audio.addEventListener(event, noteProgress, untilDone)
     const reportProgress = () => {
       frame = requestAnimationFrame(reportProgress)
+      const isMissing = !audio.paused && audio.readyState < audio.HAVE_FUTURE_DATA
+      if (isMissing && Date.now() - latestProgress > maxSilenceMs) return giveUp()
       if (audio.currentTime > 0 && audio.duration) progress(Math.min(1, (audio.currentTime + lead / 100) / audio.duration))
     }
     let frame = requestAnimationFrame(reportProgress)

@@ -1,10 +1,13 @@
 import { elementsOf } from '../../records/item'
 import type { Lesson } from '../../records/lesson'
 import { mediaKinds } from '../../records/media'
+import { download } from '../core/files/content'
 import { isFetched, randfilename } from '../core/files/randfilename'
 
 /** The browser fetches this many files at a time. */
 const maxParallelLoads = 10
+/** The beginning of a video that takes longer is left to playing. */
+const maxVideoWaitMs = 30_000
 
 interface Slots {
   Pictype: number
@@ -42,13 +45,12 @@ export function mediaOf(lesson: Lesson): Media {
   return { whole: remote(whole), videos: remote(videos) }
 }
 
-const fetchWhole = async (file: string, signal: AbortSignal) => (await fetch(randfilename(file), { signal })).blob()
-
 function fetchBeginning(file: string, signal: AbortSignal) {
   const video = document.createElement('video')
   const done = new Promise<unknown>((resolve) => {
     for (const event of ['loadeddata', 'error']) video.addEventListener(event, resolve, { once: true })
     signal.addEventListener('abort', resolve, { once: true })
+    setTimeout(resolve, maxVideoWaitMs)
   })
   Object.assign(video, { crossOrigin: 'anonymous', preload: 'auto', muted: true, src: randfilename(file) })
   return done.finally(() => {
@@ -60,7 +62,7 @@ function fetchBeginning(file: string, signal: AbortSignal) {
 /** Loads files into the browser's cache and reports the percentage that is done. A file that fails counts as done. */
 export async function preload({ whole, videos }: Media, signal: AbortSignal, progress: (percent: number) => void) {
   const loads = [
-    ...whole.map((file) => () => fetchWhole(file, signal)),
+    ...whole.map((file) => () => download(randfilename(file), signal)),
     ...videos.map((file) => () => fetchBeginning(file, signal)),
   ]
   const waiting = loads.values()

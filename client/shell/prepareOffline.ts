@@ -3,10 +3,16 @@ import type { Router } from 'vue-router'
 /** The first screen and its pictures have the network to themselves for this long. */
 const delayMs = 3000
 
+/** A file that doesn't arrive undoes an installation. The next one goes on where it ended. */
+const retryMs = 30_000
+
 /** Returns whether the service worker is installed. There is none without HTTPS, nor in some private windows. */
 async function installServiceWorker() {
   try {
-    await navigator.serviceWorker.register('/serviceWorker.js')
+    const registration = await navigator.serviceWorker.register('/serviceWorker.js')
+    registration.installing?.addEventListener('statechange', ({ target }) => {
+      if ((target as ServiceWorker).state === 'redundant' && !registration.active) setTimeout(installServiceWorker, retryMs)
+    })
     await navigator.serviceWorker.ready
     return true
   } catch {

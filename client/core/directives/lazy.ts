@@ -1,4 +1,5 @@
 import type { ObjectDirective } from 'vue'
+import { nextTry } from '../files/brokenPictures'
 
 const placeholder = (inner: string) =>
   `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 160 120"><rect width="160" height="120" fill="#f6f2ea"/>${inner}</svg>`)}`
@@ -11,22 +12,19 @@ const errorPicture = placeholder(
   `<g fill="none" stroke="#b5ab9a" stroke-width="4" stroke-linecap="round" stroke-linejoin="round"><path d="M74 38H56a6 6 0 0 0-6 6v32a6 6 0 0 0 6 6h16l6-14-8-10 8-10zM88 38h16a6 6 0 0 1 6 6v32a6 6 0 0 1-6 6H86l6-14-8-10 8-10z"/></g>`,
 )
 
-const maxAttempts = 3
+/** After so many tries the failure is shown. The picture still comes when the network is back. */
+const triesUntilShown = 3
 
 /** The latest source requested for each image, so that a late load never replaces a newer one. */
 const requestedSources = new WeakMap<Element, string>()
 
-async function load(location: string): Promise<string> {
-  for (let attempt = 1; attempt <= maxAttempts; attempt++) {
-    const picture = new Image()
-    picture.src = location
-    const loaded = await new Promise((resolve) => {
-      picture.addEventListener('load', () => resolve(true))
-      picture.addEventListener('error', () => resolve(false))
-    })
-    if (loaded) return location
-  }
-  return errorPicture
+async function isLoaded(location: string): Promise<boolean> {
+  const picture = new Image()
+  picture.src = location
+  return new Promise((resolve) => {
+    picture.addEventListener('load', () => resolve(true))
+    picture.addEventListener('error', () => resolve(false))
+  })
 }
 
 const viewportObserver = new IntersectionObserver(
@@ -44,8 +42,13 @@ const viewportObserver = new IntersectionObserver(
 
 async function loadInto(image: HTMLImageElement) {
   const location = requestedSources.get(image)!
-  const source = await load(location)
-  if (requestedSources.get(image) === location) image.src = source
+  const isRequested = () => requestedSources.get(image) === location
+  for (let tries = 1; isRequested(); tries++) {
+    const loaded = await isLoaded(location)
+    if (isRequested() && (loaded || tries === triesUntilShown)) image.src = loaded ? location : errorPicture
+    if (loaded) return
+    await nextTry(tries)
+  }
 }
 
 function loadWhenNear(image: HTMLImageElement, location: string) {

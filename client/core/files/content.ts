@@ -79,10 +79,47 @@ export async function copyFromDisk(file: Blob): Promise<Blob> {
 /** A file's name without its extension. */
 export const nameWithoutExtension = ({ name }: File) => name.replace(/\.[^.]*$/, '')
 
+/** A download has failed when nothing has arrived for this long. */
+const maxSilenceMs = 15_000
+const maxTries = 3
+
+async function tryToDownload(location: string, signal?: AbortSignal): Promise<Blob> {
+  const ending = new AbortController()
+  const end = () => ending.abort()
+  let timer = setTimeout(end, maxSilenceMs)
+  signal?.addEventListener('abort', end)
+  const noteProgress = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
+    transform(part, stream) {
+      clearTimeout(timer)
+      timer = setTimeout(end, maxSilenceMs)
+      stream.enqueue(part)
+    },
+  })
+  try {
+    const { ok, status, statusText, headers, body } = await fetch(location, { signal: ending.signal })
+    if (!ok) throw new Error(`下载失败: ${status} ${statusText}`)
+    // A network that wants a sign-in answers with its own page.
+    if (/html/.test(headers.get('Content-Type') ?? '')) throw new Error('下载失败')
+    return await new Response(body?.pipeThrough(noteProgress), { headers }).blob()
+  } finally {
+    clearTimeout(timer)
+    signal?.removeEventListener('abort', end)
+  }
+}
+
+/** Downloads a whole file, with another try when the network fails. */
+export async function download(location: string, signal?: AbortSignal): Promise<Blob> {
+  for (let tries = 1; ; tries++) {
+    try {
+      return await tryToDownload(location, signal)
+    } catch (error) {
+      if (tries >= maxTries || signal?.aborted) throw error
+    }
+  }
+}
+
 /** Downloads a file and names it after the last segment of its URL. */
 export async function fetchFile(location: string): Promise<File> {
-  const reply = await fetch(location)
-  if (!reply.ok) throw new Error(`下载失败: ${reply.status} ${reply.statusText}`)
-  const content = await reply.blob()
+  const content = await download(location)
   return new File([content], location.split('?')[0]!.split('/').pop()!, { type: content.type })
 }

@@ -89,6 +89,9 @@ export function createCuePlayback(state: ReaderState, narration: Task, leavePage
     },
   }
 
+  /** Nobody waits for a video that can't be played. */
+  const onErrorCapture = ({ target }: Event) => target instanceof HTMLVideoElement && videoEvents.onEndedCapture()
+
   function holdVideo() {
     held = running ?? held
     held?.pause()
@@ -107,5 +110,5 @@ export function createCuePlayback(state: ReaderState, narration: Task, leavePage
     if (cuesOf(element).length) state.videoID = element.ID
   }
 
-  return { videoEvents, holdVideo, releaseVideo, isVisibleByCue, changeVideoid }
+  return { videoEvents: { ...videoEvents, onErrorCapture }, holdVideo, releaseVideo, isVisibleByCue, changeVideoid }
 }
