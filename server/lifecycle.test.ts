@@ -46,6 +46,19 @@ test('an upload outlasts a second start and a request to stop', async () => {
   expect(readdirSync(folder).filter((name) => /wal|running/.test(name))).toEqual([])
 })
 
+test('an upload that has stopped moving holds up no stop', async () => {
+  const server = await start(join(root, 'silent'))
+  const { ID, Token } = await server.signIn('admin', server.password)
+  const headers = { ID, Token, 'Content-Type': 'multipart/form-data; boundary=b' }
+  const upload = request(`${server.address}/pic/uploadpictures`, { method: 'POST', headers })
+  upload.on('error', () => {})
+  upload.write('--b\r\nContent-Disposition: form-data; name="file"; filename="a.svg"\r\n\r\n<svg')
+  await expect.poll(() => readdirSync(workRoot(join(root, 'silent')), { recursive: true }), soon).toHaveLength(2)
+  const begin = Date.now()
+  expect(await server.stop()).toBe(0)
+  expect(Date.now() - begin).toBeLessThan(25_000)
+})
+
 test('a backup made under writes starts, a lost password is set anew, and the strays of a killed server go', async () => {
   const [folder, copy] = [join(root, 'killed'), join(root, 'copy')]
   const server = await start(folder)

@@ -1,7 +1,8 @@
 import { type Component, defineAsyncComponent } from 'vue'
-import { Refused, withSpinner } from './api/http'
+import { Refused } from './api/http'
 import { failures, pauses } from './api/send'
 import { report } from './report'
+import { dropWork, mayLeave } from './unsaved'
 
 const retryMs = 10_000
 
@@ -18,7 +19,7 @@ async function isOutdated(): Promise<boolean> {
 
 /**
  * Loads code that is imported on demand, and tries again when the network fails. When the server has a newer client, the page
- * is loaded anew; the browser asks first if something is unsaved.
+ * is loaded anew, once all work is saved.
  */
 export async function loadCode<T>(load: () => Promise<T>): Promise<T> {
   for (const pause of pauses) {
@@ -26,9 +27,11 @@ export async function loadCode<T>(load: () => Promise<T>): Promise<T> {
       return await load()
     } catch {
       if (await isOutdated().catch(() => false)) {
-        report.error('系统已更新，请保存后刷新页面！')
-        // The router first puts the screen that was asked for into the address.
-        setTimeout(() => location.reload())
+        if (await mayLeave('tab')) {
+          dropWork()
+          // The router first puts the screen that was asked for into the address.
+          setTimeout(() => location.reload())
+        } else report.error('系统已更新，请保存后刷新页面！')
         throw new Outdated()
       }
       await new Promise((resolve) => setTimeout(resolve, pause))
@@ -41,6 +44,6 @@ export async function loadCode<T>(load: () => Promise<T>): Promise<T> {
 /** Returns a component that is loaded when it is first shown. After a failure it comes by itself when the network is back. */
 export const loadedComponent = <C extends Component>(load: () => Promise<{ default: C }>) =>
   defineAsyncComponent<C>({
-    loader: () => withSpinner(loadCode(load)),
+    loader: () => loadCode(load),
     onError: (error, retry, fail) => (error instanceof Outdated ? fail() : void setTimeout(retry, retryMs)),
   })

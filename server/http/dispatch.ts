@@ -12,6 +12,7 @@ import { authenticate, browserOf } from './credentials'
 import { type Caller, type Call, type Endpoints, Refusal, refused } from './endpoint'
 import { FirstReplies } from './firstReplies'
 import { readMultipart } from './multipart'
+import { endIfSilent } from './silence'
 import { acceptsGzip, LargeReply } from './largeReplies'
 import { isUnconvertible, withFewValues } from './limits'
 import { senderOf, turnsOf, workFor } from './turns'
@@ -71,6 +72,7 @@ export function serveEndpoints(app: FastifyInstance, context: ServerContext, end
     const size = Number(request.headers['content-length'] ?? (request.headers['transfer-encoding'] ? Infinity : 0))
     if (!caller.ID && size > maxGuestBodyBytes) return reply.send(refused('上传的内容太大！'))
     request.caller = caller
+    endIfSilent(request.raw)
     // Files are written to the disk as they arrive.
     if (size > largeBodyBytes && !request.isMultipart()) await waitForLargeRequests(caller, reply)
   }
@@ -87,7 +89,8 @@ export function serveEndpoints(app: FastifyInstance, context: ServerContext, end
     const { key, ask } = writeKey(request)
     const endpoint = endpointName(request)
     const write = { user: request.caller.ID, endpoint, key }
-    const sender = senderOf(request.caller.ID, response.raw)
+    // Who has sent a write with a key comes back for the reply, so it is not dropped when his connection breaks.
+    const sender = senderOf(request.caller.ID, key ? undefined : response.raw)
     if (ask) return workFor(sender, () => firstReplies.find(write)) ?? refused(unknownWrite)
     const form = request.isMultipart() ? await readMultipart(request, context) : undefined
     const call: Call = {

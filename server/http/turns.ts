@@ -49,13 +49,13 @@ export interface Sender {
   /** 0 for guests, and for work that no request has begun */
   ID: number
   turns: Turns
-  /** the connections that wait for the reply: a request that is repeated has several */
+  /** the connections that wait for the reply, none if it is wanted in any case */
   connections: Set<ServerResponse>
 }
-export const senderOf = (ID: number, connection: ServerResponse): Sender => ({
+export const senderOf = (ID: number, connection?: ServerResponse): Sender => ({
   ID,
   turns: turnsOf(ID),
-  connections: new Set([connection]),
+  connections: new Set(connection && [connection]),
 })
 
 /** Returns whether nobody waits for the reply any more. */

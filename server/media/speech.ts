@@ -15,6 +15,8 @@ import { mediaUrl } from './slots'
 /** The dialogs send up to 200 characters, but titles of elements may be longer. */
 const maxSpeechCharacters = 2000
 
+const dayMs = 24 * 3600_000
+
 /** The endpoints for speech synthesis and for a user's speech settings. */
 export function speechEndpoints(context: ServerContext): Endpoints {
   const { store, tables } = context
@@ -50,6 +52,12 @@ export function speechEndpoints(context: ServerContext): Endpoints {
       return done('', { url: mediaUrl(Filename) })
     })
 
+  /** Deletes the sounds that were only tried. Whoever wants to keep one has copied it by then. */
+  const clearTrials = () =>
+    store.db
+      .prepare('DELETE FROM audio WHERE Tid IN (?, ?) AND Cdate < ?')
+      .run(audioFolders.testautreeID, audioFolders.offlineautreeID, new Date(Date.now() - dayMs).toISOString())
+
   /** Synthesizes a sound that belongs to no slot: to try a voice, or for a lesson file. */
   async function testAudio(call: Call<Keys<'tid' | 'title' | 'txt'>>) {
     const { tid, title, txt } = call.body
@@ -57,6 +65,7 @@ export function speechEndpoints(context: ServerContext): Endpoints {
     const Tid = Number(tid) === offlineautreeID ? offlineautreeID : testautreeID
     return synthesize(call, (content) =>
       storeFiles(context, [content], [mediaKinds.sound], ([sound]) => {
+        clearTrials()
         tables.audios.insert({
           ...tables.audios.fields({ title, txt }),
           Tid,

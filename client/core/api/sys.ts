@@ -12,10 +12,11 @@ export const getSysList = (id: number, includeparent: 0 | 1 = 0, other: 0 | 1 = 
   list<Sys>('sys/getsyss', { id, dir: 1 }, { includeparent, other })
 /** Every value of a directory, for the table's editor. `seq` 1 reverses the order. */
 export const getSysList1 = (id: number, seq: 0 | 1 = 0) => list<Sys>('sys/getsyss1', { id, dir: 0 }, { seq })
-/** The values of directories: options and settings. A failure is silent, since forms work without them. */
+/** The values of directories: options and settings. Nobody waits for them, and a failure is silent, since forms work without. */
 export const getValueSysList = (...ids: number[]) =>
   list<Sys>('sys/getvaluesyss', ids.length > 1 ? { ids: ids.join(), dir: 0 } : { id: ids[0], dir: 0 }, undefined, {
     silent: true,
+    background: true,
   })
 
 const { basic, styled, emotional } = voiceFamilies

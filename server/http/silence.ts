@@ -1,0 +1,12 @@
+import type { IncomingMessage } from 'node:http'
+
+/** A tablet that fell asleep, or whose network is gone, doesn't end its upload. */
+const maxSilenceMs = 3 * 60_000
+
+/** Ends a request whose body has stopped arriving, and so frees its memory and files. The reply may take any time. */
+export function endIfSilent(request: IncomingMessage, silenceMs = maxSilenceMs) {
+  const { socket } = request
+  if (request.complete) return
+  socket.setTimeout(silenceMs)
+  request.once('end', () => socket.setTimeout(0))
+}
