@@ -1,19 +1,6 @@
-// Installs what the project needs, unless it is there already. Runs before anything is installed: plain Node only.
-import { execSync } from 'node:child_process'
-import { existsSync, readFileSync } from 'node:fs'
+// Installs what the project needs, unless it is there already.
+import { install, isComplete, mendDriver } from './packages.js'
+import { exitWith } from './tool.js'
 
-const installed = 'node_modules/.package-lock.json'
-const packages = (file) => JSON.parse(readFileSync(file, 'utf8')).packages
-
-/** Builds for other systems are listed but never installed. */
-function complete() {
-  if (!existsSync(installed)) return false
-  const present = packages(installed)
-  return Object.entries(packages('package-lock.json')).every(
-    ([path, { version, optional }]) => !path || present[path]?.version === version || (optional && !present[path]),
-  )
-}
-
-// Speech recognition runs without the GPU files that its runtime would download.
-const env = { ...process.env, ONNXRUNTIME_NODE_INSTALL: 'skip' }
-if (!complete()) execSync('npm ci --no-audit --no-fund --loglevel=error', { stdio: 'inherit', env })
+if (!isComplete() && !(await install())) exitWith('程序包没有装好，原来的没有改动。请检查网络和磁盘空间，然后再试。')
+await mendDriver()

@@ -20,6 +20,7 @@ const order = [
   'classes',
   'admin',
   'seed',
+  'commands',
 ]
 
 const root = fileURLToPath(new URL('.', import.meta.url))

@@ -37,11 +37,14 @@ export async function verifyPassword(password: string, stored: string): Promise<
   return expected.length === actual.length && timingSafeEqual(expected, actual)
 }
 
+/** Every store has a key of its own, so its backups are known by this file. */
+export const keyFileName = 'key.pem'
+
 /**
  * Loads the RSA key pair with which browsers encrypt passwords. It is created at the first start and stays in the data folder.
  */
 export function openKeyPair(folder: string) {
-  const file = join(folder, 'key.pem')
+  const file = join(folder, keyFileName)
   if (!existsSync(file)) {
     const { privateKey } = generateKeyPairSync('rsa', { modulusLength: 2048 })
     writeFileSync(file, privateKey.export({ type: 'pkcs8', format: 'pem' }), { mode: 0o600 })

@@ -26,7 +26,7 @@ export class Store {
   readonly db: Database
   /** every column that refers to another table */
   readonly references: Column[] = []
-  private readonly releasedFiles: string[] = []
+  private readonly releasedFiles = new Set<string>()
   private watchers = 0
 
   /** `deleteFile` is called with the name of each file that no record names any more. */
@@ -86,8 +86,8 @@ export class Store {
 
   /** Deletes those of the files that no record names. It happens after the current transaction, so a rollback loses no file. */
   releaseFiles(names: readonly string[]) {
-    if (!this.releasedFiles.length) setImmediate(() => this.deleteUnnamedFiles())
-    this.releasedFiles.push(...names)
+    if (!this.releasedFiles.size) setImmediate(() => this.deleteUnnamedFiles())
+    for (const name of names) this.releasedFiles.add(name)
   }
 
   /** Selects the names of files that records have, where `condition` holds for the name. */
@@ -104,11 +104,22 @@ export class Store {
     return this.db.prepare(sql).pluck().all({ start }) as string[]
   }
 
+  /** Returns the name of every file that a record names. */
+  allNamedFiles(): Set<string> {
+    return new Set(
+      this.db
+        .prepare(this.namingsSql((name) => `${name} <> ''`))
+        .pluck()
+        .all() as string[],
+    )
+  }
+
   private deleteUnnamedFiles() {
     if (!this.db.open) return
     // The upgrade at a start waits for files within its transaction, which may still be rolled back.
     if (this.db.inTransaction) return void setTimeout(() => this.deleteUnnamedFiles(), 100)
-    const names = JSON.stringify(this.releasedFiles.splice(0))
+    const names = JSON.stringify([...this.releasedFiles])
+    this.releasedFiles.clear()
     const namings = this.namingsSql((name) => `${name} = file.value`)
     const sql = `SELECT DISTINCT value FROM json_each(?) file WHERE value <> '' AND NOT EXISTS (${namings})`
     for (const name of this.db.prepare(sql).pluck().all(names) as string[]) this.deleteFile(name)

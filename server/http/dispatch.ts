@@ -9,6 +9,7 @@ import { signInExpired } from '../../records/user'
 import { InvalidValue } from '../db/checkValue'
 import type { ServerContext } from '../db/context'
 import { authenticate, browserOf } from './credentials'
+import { asDiskFull } from './diskFull'
 import { type Caller, type Call, type Endpoints, Refusal, refused } from './endpoint'
 import { FirstReplies } from './firstReplies'
 import { readMultipart } from './multipart'
@@ -120,6 +121,11 @@ export function serveEndpoints(app: FastifyInstance, context: ServerContext, end
   app.decorateRequest('caller')
   app.setErrorHandler<FastifyError>((error, request, reply) => {
     reply.code(200)
+    const full = asDiskFull(error)
+    if (full) {
+      console.error(`${full.message}（${context.folder}，${endpointName(request)}）`)
+      return reply.send(refused(full.message))
+    }
     if (error instanceof Refusal || error instanceof InvalidValue) return reply.send(refused(error.message, error.field))
     if (error.statusCode === 413) return reply.send(refused('上传的内容太大！'))
     if (error.statusCode && error.statusCode < 500) return reply.send(refused('请求格式错误！'))

@@ -1,7 +1,8 @@
 import { statfs } from 'node:fs/promises'
 import { reservedBytes, reservedBytesPerUser } from '../../records/limits'
 import type { ServerContext } from '../db/context'
-import { type Caller, refuse } from './endpoint'
+import { DiskFull } from './diskFull'
+import type { Caller } from './endpoint'
 
 async function isShort({ folder }: ServerContext, bytes: number) {
   const { bavail, bsize } = await statfs(folder)
@@ -10,7 +11,7 @@ async function isShort({ folder }: ServerContext, bytes: number) {
 
 /** Refuses to store media while little space is free, so that children can still save what they did. */
 export async function checkFreeSpace(context: ServerContext, bytes = 0) {
-  if (await isShort(context, bytes)) refuse('服务器的存储空间快满了，暂时不能上传，请联系管理员！')
+  if (await isShort(context, bytes)) throw new DiskFull('服务器的存储空间快满了，暂时不能上传，请联系管理员！')
 }
 
 /** What each user has saved of the reserved space since the server's start. */
@@ -20,6 +21,6 @@ const used = new Map<number, number>()
 export async function takeReservedSpace(context: ServerContext, { ID }: Pick<Caller, 'ID'>, bytes: number) {
   if (!(await isShort(context, bytes))) return
   const total = (used.get(ID) ?? 0) + bytes
-  if (total > reservedBytesPerUser) refuse('服务器的存储空间快满了，请联系管理员！')
+  if (total > reservedBytesPerUser) throw new DiskFull('服务器的存储空间快满了，请联系管理员！')
   used.set(ID, total)
 }

@@ -61,6 +61,8 @@ export async function readMultipart(request: FastifyRequest, context: ServerCont
     }
   } catch (error) {
     remove()
+    // A browser reads the reason only if the rest of its upload is taken.
+    request.raw.unpipe().resume()
     // The parser's errors have no status. Only those of the disk are the server's own.
     const isMalformed = error instanceof Error && !(error instanceof Refusal || 'syscall' in error || 'statusCode' in error)
     throw isMalformed ? new InvalidValue() : error

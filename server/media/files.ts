@@ -29,6 +29,8 @@ export type FileSource = string | Uint8Array
 
 export const anyMediaKind = [mediaKinds.picture, mediaKinds.video, mediaKinds.sound, mediaKinds.package]
 
+/** A proxy may serve the media itself; the data folder above keeps everybody else out. */
+export const mediaFolderMode = 0o755
 export const mediaFolder = (folder: string) => join(folder, 'Pictures')
 /** Returns the path of a stored file. No filename can lead out of the media folder. */
 export const mediaPath = (folder: string, filename: string) => join(mediaFolder(folder), basename(filename))
@@ -90,8 +92,12 @@ export const storeFile = (
     const name = (await digestOf(file)) + newName()
     const Filename = `${name}.${info.extension}`
     const Filename_0 = thumbnail ? `${name}_0${extname(thumbnail.path)}` : ''
-    if (thumbnail) renameSync(thumbnail.path, mediaPath(folder, Filename_0))
     renameSync(file, mediaPath(folder, Filename))
+    if (thumbnail)
+      await rename(thumbnail.path, mediaPath(folder, Filename_0)).catch((error: unknown) => {
+        deleteFile(folder, Filename)
+        throw error
+      })
     return {
       Type: info.Type,
       Filename,
@@ -102,8 +108,19 @@ export const storeFile = (
     }
   })
 
+/** Stores content of the server's own making, whole or not at all, and returns its filename. */
+export const storeContent = ({ folder }: ServerContext, content: string | Uint8Array, extension: string, mode = 0o644) =>
+  inWorkFolder(folder, async (workFolder) => {
+    const file = join(workFolder, 'content')
+    await writeFile(file, content, { mode })
+    await flushToDisk(file)
+    const Filename = newName() + extension
+    renameSync(file, mediaPath(folder, Filename))
+    return Filename
+  })
+
 /** A file is flushed before it is moved, so that no record names a file that a crash has cut short. */
-export async function flushToDisk(file: string) {
+async function flushToDisk(file: string) {
   const handle = await open(file, 'r+')
   await handle.sync()
   await handle.close()

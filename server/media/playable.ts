@@ -16,7 +16,8 @@ export const isPlayable = (codecs: Codecs, demuxer: string) =>
   (!codecs.audio || playable.audio.test(codecs.audio)) &&
   (demuxer !== 'matroska' || fitsWebm(codecs))
 
-export const refuseAsUnplayable = (): never => refuse('浏览器不能播放这种编码的文件，服务器没有安装 ffmpeg，无法转换！')
+export const refuseAsUnplayable = (): never =>
+  refuse('浏览器不能播放这种编码的文件，服务器没有安装 ffmpeg，无法转换，请联系管理员！')
 
 /** Fits a video into full HD, either way up. H.264 needs even sides. */
 const fitFullHd = "scale='min(iw,1920)':'min(ih,1920)':force_original_aspect_ratio=decrease:force_divisible_by=2"

@@ -127,6 +127,9 @@ export const replaceAudioFile = (context: ServerContext, id: number, source: Fil
  * start are considered, so that media beside a database restored from a backup are safe.
  */
 export function deleteStrayFiles(context: ServerContext, since: number) {
-  const names = readdirSync(mediaFolder(context.folder))
-  context.store.releaseFiles(names.filter((name) => statSync(mediaPath(context.folder, name)).mtimeMs >= since))
+  const isNew = (name: string) => {
+    const stat = statSync(mediaPath(context.folder, name), { throwIfNoEntry: false })
+    return stat?.isFile() && stat.mtimeMs >= since
+  }
+  context.store.releaseFiles(readdirSync(mediaFolder(context.folder)).filter(isNew))
 }

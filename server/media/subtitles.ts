@@ -8,7 +8,7 @@ import { authors, type Call, done, type Endpoints, refuse } from '../http/endpoi
 import type { Keys } from '../http/values'
 import { inWorkFolder } from '../services/workFolder'
 import { ffmpeg } from './ffmpeg'
-import { newName, mediaPath } from './files'
+import { storeContent } from './files'
 import { ignoreUnreadable, readTextFile } from './inspect'
 import { noFile, setPictureFile } from './records'
 import { insertPicture, uploadedPaths } from './uploads'
@@ -48,9 +48,7 @@ export async function storeSubtitles(context: ServerContext, source: string) {
   const text = normalizeTimes((await readTextFile(source)).replace(/\r\n?/g, '\n'))
   const vtt = /^WEBVTT\s/.test(text) ? text : await convertToVtt(context, text)
   if (!vtt || !vttCue.test(vtt)) refuse('文件中没有可以读取的字幕！')
-  const Filename = `${newName()}.vtt`
-  await writeFile(mediaPath(context.folder, Filename), vtt)
-  return Filename
+  return storeContent(context, vtt, '.vtt')
 }
 
 /** Subtitles of a video belong to the element that shows it. */

@@ -22,7 +22,7 @@ async function checkChineseFont(pdf: string, range: readonly string[]) {
   const fonts = await run('pdffonts', [...range, pdf], 60, queues.documents).catch(refuseAsDamaged)
   // The three columns of yes and no begin with "embedded".
   if (/ CID .* no +(yes|no) +(yes|no) /.test(fonts.toString()))
-    refuse('这个文件没有内嵌字体，服务器也没有安装中文字体（fonts-noto-cjk）！')
+    refuse('这个文件没有内嵌字体，服务器也没有安装中文字体（fonts-noto-cjk），请联系管理员！')
 }
 
 /** Returns a PDF's page count, and the longest side of any page in the range, in points (1/72 inch). */
@@ -47,7 +47,7 @@ export async function renderPdfPages(pdf: string, folder: string, from: number, 
   const args = ['-jpeg', '-cropbox', '-r', String(resolution), ...range, pdf, join(outputFolder, 'page')]
   const { warnings } = await queues.documents(() => execute('pdftoppm', args, 600)).catch(refuseAsDamaged)
   // pdftoppm then leaves the text out, and still reports success.
-  if (warnings.includes('Missing language pack')) refuse('服务器没有安装 poppler-data，无法显示这个文件的文字！')
+  if (warnings.includes('Missing language pack')) refuse('服务器没有安装 poppler-data，无法显示这个文件的文字，请联系管理员！')
   // The numbers in the names have the same number of digits.
   return (await readdir(outputFolder)).toSorted().map((name) => join(outputFolder, name))
 }

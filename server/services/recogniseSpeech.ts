@@ -1,7 +1,7 @@
-import { join } from 'node:path'
 import type { ServerContext } from '../db/context'
 import { type Caller, refuse } from '../http/endpoint'
 import { checkSetUp, transcribe } from './outside'
+import { speechModelFile } from './programs'
 import { spendQuota } from './spendQuota'
 import { workerProcess } from './workerProcess'
 
@@ -31,8 +31,8 @@ function languageCode(devpid: string) {
  */
 export async function recogniseSpeech(context: ServerContext, user: Pick<Caller, 'ID'>, wav: Uint8Array, devpid: string) {
   const language = languageCode(devpid)
-  const folder = process.env.SPEECH_MODEL
-  if (folder) return runModel({ wav, language, model: join(folder, 'model.int8.onnx'), tokens: join(folder, 'tokens.txt') })
+  if (process.env.SPEECH_MODEL)
+    return runModel({ wav, language, model: speechModelFile('model.int8.onnx'), tokens: speechModelFile('tokens.txt') })
   checkSetUp(context, 'transcription')
   return spendQuota(context, user, 'Yysb', 1, () => transcribe(context, wav, language))
 }

@@ -1,10 +1,11 @@
 import { execFile } from 'node:child_process'
-import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, readdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import { expect, onTestFinished, test } from 'vitest'
+import { execute } from './run'
 
 test('a program ends with the process that runs it', async () => {
   const cwd = mkdtempSync(join(tmpdir(), 'qelvo-'))
@@ -18,4 +19,8 @@ test('a program ends with the process that runs it', async () => {
   await promisify(execFile)(process.execPath, ['--import', tsx, '--input-type=module', '-e', script], { cwd })
   await setTimeout(1500)
   expect(readdirSync(cwd)).toEqual(['started'])
+})
+
+test.skipIf(!existsSync('/proc'))('a program that writes where there is no room has failed, whatever it says', async () => {
+  await expect(execute('true', ['/proc/sound.wav'], 60)).rejects.toThrow('磁盘已满')
 })

@@ -1,13 +1,10 @@
-import { readFile, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
 import { type Audioset, voiceFamilies } from '../../records/speech'
 import type { ServerContext } from '../db/context'
 import { refuse } from '../http/endpoint'
 import { mandarinMarkup } from './mandarinMarkup'
 import { checkSetUp, generateSpeech } from './outside'
-import { MissingProgram, run } from './run'
+import { MissingProgram, queues, run } from './run'
 import { spendQuota } from './spendQuota'
-import { inWorkFolder } from './workFolder'
 
 /** Converts each outside family's speed setting to a factor. The protocol has no field for pitch, volume or emotion. */
 const speedFactors: Partial<Record<number, (settings: Audioset) => number>> = {
@@ -21,7 +18,7 @@ const speedFactors: Partial<Record<number, (settings: Audioset) => number>> = {
  * voice costs the user one synthesis, unless the service or `store` fails.
  */
 export async function speak<T>(context: ServerContext, text: string, settings: Audioset, store: (sound: Buffer) => Promise<T>) {
-  if (settings.Who === voiceFamilies.local) return store(await speakWithEspeak(context.folder, text, settings))
+  if (settings.Who === voiceFamilies.local) return store(await speakWithEspeak(text, settings))
   const speed = speedFactors[settings.Who]?.(settings) ?? refuse('没有设置这种音色的语音合成服务！')
   const voice = (settings.Who === voiceFamilies.basic && settings.Per) || settings.voice
   checkSetUp(context, 'speech')
@@ -37,28 +34,25 @@ const espeakOptions = ({ speed, pitch, volume }: Audioset) => ({
   '-a': Math.round((volume / 30) * 100),
 })
 
-/** Speaks with the built-in voices. The result is MP3 if ffmpeg is installed, otherwise WAV. */
-function speakWithEspeak(dataFolder: string, text: string, settings: Audioset) {
+/**
+ * Speaks with the built-in voices. The result is MP3 if ffmpeg is installed, otherwise WAV. The sound goes from program to
+ * program without a file, since espeak-ng doesn't notice when a full disk cuts its file short.
+ */
+async function speakWithEspeak(text: string, settings: Audioset) {
   // By itself "cmn" spells the syllables out in English.
   const voice = /^[\w-]+(\+\w+)?$/.test(settings.voice)
     ? settings.voice.replace(/^cmn(?!-)/, 'cmn-latn-pinyin')
     : 'cmn-latn-pinyin'
-  return inWorkFolder(dataFolder, async (workFolder) => {
-    const [script, wav, mp3] = ['text', 'speech.wav', 'speech.mp3'].map((name) => join(workFolder, name)) as [
-      string,
-      string,
-      string,
-    ]
-    const isMandarin = voice.startsWith('cmn')
-    await writeFile(script, isMandarin ? mandarinMarkup(text) : text)
-    const options = [...Object.entries(espeakOptions(settings)).flat().map(String), ...(isMandarin ? ['-m'] : [])]
-    await run('espeak-ng', ['-v', voice, ...options, '-f', script, '-w', wav])
-    try {
-      await run('ffmpeg', ['-v', 'error', '-nostdin', '-i', wav, '-b:a', '64k', mp3])
-      return await readFile(mp3)
-    } catch (error) {
-      if (error instanceof MissingProgram) return readFile(wav)
-      throw error
-    }
+  const isMandarin = voice.startsWith('cmn')
+  const options = [...Object.entries(espeakOptions(settings)).flat().map(String), ...(isMandarin ? ['-m'] : [])]
+  const script = isMandarin ? mandarinMarkup(text) : text
+  const wav = await run('espeak-ng', ['-v', voice, ...options, '--stdin', '--stdout'], 60, queues.quick, script)
+  // The header was written before the length was known.
+  wav.writeUInt32LE(wav.length - 8, 4)
+  wav.writeUInt32LE(wav.length - 44, 40)
+  const toMp3 = ['-v', 'error', '-f', 'wav', '-i', 'pipe:0', '-b:a', '64k', '-f', 'mp3', 'pipe:1']
+  return run('ffmpeg', toMp3, 60, queues.quick, wav).catch((error: unknown) => {
+    if (error instanceof MissingProgram) return wav
+    throw error
   })
 }

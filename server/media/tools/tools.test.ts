@@ -146,7 +146,7 @@ test.each([
 })
 
 test.skipIf(!existsSync('/dev/full'))('a video whose end finds no room on the disk is a failure', async () => {
-  await expect(slowFfmpeg('-i', pathOf(await stored(video)), '-f', 'webm', '/dev/full')).rejects.toThrow('No space left')
+  await expect(slowFfmpeg('-i', pathOf(await stored(video)), '-f', 'webm', '/dev/full')).rejects.toThrow('磁盘已满')
 })
 
 test('a stored video is inserted by its ID, unless it is private to somebody else', async () => {

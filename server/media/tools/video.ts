@@ -1,16 +1,12 @@
 import { join } from 'node:path'
 import { refuse } from '../../http/endpoint'
-import { execute, queues } from '../../services/run'
+import { queues, run } from '../../services/run'
 import { ffmpegOptions, measureVideo } from '../ffmpeg'
 import { containerOf, readHeader } from '../inspect'
 
 const maxSeconds = 1500
 /** Runs ffmpeg in the queue for videos, where long work holds up no upload. */
-export async function slowFfmpeg(...args: string[]) {
-  const { warnings } = await queues.videos(() => execute('ffmpeg', [...ffmpegOptions, ...args], maxSeconds))
-  // ffmpeg reports success even when the disk had no room for the end of the file.
-  if (/Error (writing|closing)/.test(warnings)) throw new Error(`ffmpeg: ${warnings.slice(-500)}`)
-}
+export const slowFfmpeg = (...args: string[]) => run('ffmpeg', [...ffmpegOptions, ...args], maxSeconds, queues.videos)
 
 /** Returns the facts of a video, and the arguments with which ffmpeg reads it. */
 export async function openVideo(file: string) {

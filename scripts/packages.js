@@ -1,0 +1,69 @@
+// The packages that the project needs. This runs before anything is installed: plain Node only.
+import { spawnSync } from 'node:child_process'
+import { copyFileSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { exitWith, runTool } from './tool.js'
+
+const folder = 'node_modules'
+const installed = `${folder}/.package-lock.json`
+const packagesOf = (file) => JSON.parse(readFileSync(file, 'utf8')).packages
+
+export const hasPackages = () => existsSync(installed)
+
+/** Returns whether every package has its version. Builds for other systems are listed but never installed. */
+export function isComplete() {
+  if (!hasPackages()) return false
+  const present = packagesOf(installed)
+  return Object.entries(packagesOf('package-lock.json')).every(
+    ([path, { version, optional }]) => !path || present[path]?.version === version || (optional && !present[path]),
+  )
+}
+
+// Speech recognition runs without the GPU files that its runtime would download.
+const env = { ...process.env, ONNXRUNTIME_NODE_INSTALL: 'skip' }
+// What has to be compiled finds the headers of this Node.js beside it, where they are installed.
+const nodeFolder = join(dirname(process.execPath), '..')
+if (existsSync(join(nodeFolder, 'include/node/node.h'))) env.npm_config_nodedir = nodeFolder
+const quietly = '--no-audit --no-fund --loglevel=error'
+
+/** Puts a finished folder in the place of the present one, which works until then. */
+export function replaceFolder(finished, present) {
+  const old = `${present}.old`
+  rmSync(old, { recursive: true, force: true })
+  if (existsSync(present)) renameSync(present, old)
+  renameSync(finished, present)
+  rmSync(old, { recursive: true, force: true })
+}
+
+/** Installs the packages beside the present ones. Returns whether that succeeded. */
+export async function install() {
+  console.log('正在下载和安装程序包，需要几分钟……')
+  const place = `${folder}.new`
+  rmSync(place, { recursive: true, force: true })
+  mkdirSync(place)
+  for (const file of ['package.json', 'package-lock.json']) copyFileSync(file, join(place, file))
+  const succeeded = await runTool(`npm ci ${quietly}`, { cwd: place, env })
+  if (succeeded) replaceFolder(join(place, folder), folder)
+  rmSync(place, { recursive: true, force: true })
+  return succeeded
+}
+
+const driver = `${folder}/better-sqlite3/build`
+/** Another process tries it, since this one would keep the driver that it has loaded. */
+const driverWorks = () =>
+  spawnSync(process.execPath, ['-e', `new (require('better-sqlite3'))(':memory:')`], { stdio: 'ignore' }).status === 0
+
+/** The database's driver is compiled for one version of Node.js. After a change of that it is made anew. */
+export async function mendDriver() {
+  if (driverWorks()) return
+  console.log('Node.js 的版本变了，正在重新安装数据库驱动……')
+  // A server that still runs keeps the old file.
+  const old = `${driver}.old`
+  rmSync(old, { recursive: true, force: true })
+  if (existsSync(driver)) renameSync(driver, old)
+  if ((await runTool(`npm rebuild better-sqlite3 ${quietly}`, { env })) && driverWorks())
+    return rmSync(old, { recursive: true, force: true })
+  rmSync(driver, { recursive: true, force: true })
+  if (existsSync(old)) renameSync(old, driver)
+  exitWith('数据库驱动没有装好。请检查网络，并安装 build-essential 和 python3，然后再试；也可以先换回原来的 Node.js。')
+}

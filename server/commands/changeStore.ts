@@ -1,0 +1,27 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import { plainName } from '../../records/user'
+import { type ServerContext, storeFileName } from '../db/context'
+import { Store } from '../db/store'
+import { openTables } from '../db/tables'
+import { dataFolder as folder, exitWith, explainErrors } from './lifecycle'
+
+/** Opens the data folder for one transaction, also while the server runs, and prints what it returns. */
+export function changeStore(work: (context: ServerContext) => string) {
+  explainErrors('没有改动')
+  const file = join(folder, storeFileName)
+  if (!existsSync(file)) exitWith(`${folder} 里没有数据。`)
+  const store = new Store(file)
+  try {
+    const report = store.transaction(() => work({ store, tables: openTables(store), folder }))
+    console.log(`数据目录：${folder}\n${report}`)
+  } finally {
+    store.close()
+  }
+}
+
+/** Returns the account with a login name, or ends the command. */
+export function accountNamed({ tables: { users } }: ServerContext, name: string) {
+  const [account] = users.where({ Username: plainName(name) })
+  return account ?? exitWith(`${folder} 里没有用户名为“${name}”的用户。`)
+}
