@@ -3,6 +3,7 @@ import { rmSync, writeFileSync } from 'node:fs'
 import { gzipSync } from 'node:zlib'
 import type { Page } from '@playwright/test'
 import sharp from 'sharp'
+import { uses } from '../records/item0'
 import { type Lesson, lessonTypes } from '../records/lesson'
 import type { FileLesson } from '../records/lessonFile'
 import { expectAccessible } from './accessibility'
@@ -56,6 +57,25 @@ test('a lesson file is designed without the server, and saved with its media', a
   expect(grass!.Aufilecontent).toBe(sound(1))
   expect(lesson!.itemvs.slice(1).map(({ Picfilecontent }) => Picfilecontent)).toEqual([picture('二'), ''])
   await expect(page.getByText('尝试连接服务器时发生错误')).toHaveCount(0)
+})
+
+test('under the address of a lesson on the server the designer shows nothing of its copy in a file', async ({
+  page,
+  signIn,
+  post,
+}) => {
+  const { id: lid } = await post('author', 'lesson/insertlesson', { body: { title: '河', type: lessonTypes.combined } })
+  const { id: pid } = await post('author', 'lesson/insertitem', { body: { title: '一', lid, pid: 0 } })
+  await post('author', 'lesson/insertitem', { body: { title: '小河', lid, pid, static: uses.dynamic } })
+  await signIn('author', '/#/offlinefile')
+  await choose(page, '打开', fileOf('春天.vorn', [{ ...spring, ID: lid }]))
+  await page.getByRole('link', { name: '设计' }).click()
+  await page.getByText('小花', { exact: true }).first().waitFor()
+  await page.evaluate(() => (location.hash = location.hash.replace('from=offlinefile', 'from=lessonmgmt')))
+  await expect(page.getByText('小河', { exact: true }).first()).toBeVisible()
+  await expect(page.getByText('小花', { exact: true })).toHaveCount(0)
+  await page.goBack()
+  await expect(page.getByText('小花', { exact: true }).first()).toBeVisible()
 })
 
 test('on a shared tablet open lesson files wait for their owner', async ({ page, signIn, people }) => {

@@ -1,9 +1,9 @@
 import { watch } from 'vue'
-import type { RouteLocation, RouteLocationNormalized, Router } from 'vue-router'
+import type { RouteLocationNormalized, Router } from 'vue-router'
 import { isSignInExpired } from './api/send'
 import { common } from './common'
-import { haveLessonFiles } from './lessonSource'
-import { rootWindow, stopPanes } from './rootWindow'
+import { followRoute, haveLessonFiles, showsLessonFile } from './lessonSource'
+import { stopPanes } from './rootWindow'
 import { isUnsaved, mayLeave } from './unsaved'
 
 /** Screens that guests may see: the public home, every player, the dictionary and two tools that work on local files. */
@@ -27,17 +27,18 @@ export function screenKind(fullPath: string) {
   }
 }
 
-const isOffline = (route: RouteLocation) => route.query.from === 'offlinefile'
-
-/** A new URL is a new screen. A screen with its state in the query stays, unless it gets another lesson, page or student. */
+/**
+ * A new URL is a new screen. A screen with its state in the query stays, unless it gets another lesson, page or student. A
+ * lesson file has the IDs of the server that it came from, so the opener counts too.
+ */
 export const screenKey = ({ meta, path, fullPath, query }: RouteLocationNormalized) =>
-  meta.stateInQuery ? [path, query.lid, query.pid, query.id].join() : fullPath
+  meta.stateInQuery ? [path, query.from, query.lid, query.pid, query.id].join() : fullPath
 
 /** Redirects guests from screens that need a sign-in. Permissions by role are checked by the server. */
 export function guard(router: Router) {
   router.beforeEach((to) => {
     // Open lesson files are held in memory, so a reload loses them.
-    if (isOffline(to) && !haveLessonFiles()) return '/offlinefile'
+    if (showsLessonFile(to) && !haveLessonFiles()) return '/offlinefile'
     return isPublic(to.path) || (common.userID && common.token) ? true : '/home'
   })
   router.beforeEach(async (to, from) => {
@@ -50,7 +51,7 @@ export function guard(router: Router) {
   router.afterEach((to, _, failure) => {
     if (failure) return
     Object.assign(common, screenKind(to.fullPath))
-    rootWindow.isOffline = isOffline(to)
+    followRoute(to)
     // The screen that was refused kept what was typed. Loaded anew, the page offers to sign in, or uses another tab's sign-in.
     if (isSignInExpired() && !haveLessonFiles()) location.reload()
   })

@@ -86,8 +86,6 @@ export const rootWindow = reactive({
   Orient: orientations.landscape,
   /** the voice version of the lesson on screen, 0 its default voice */
   Lessonaudioid: 0,
-  /** the lesson on screen comes from a lesson file */
-  isOffline: false,
 })
 
 export const activePane = () => rootWindow.panes[common.activewindow]

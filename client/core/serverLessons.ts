@@ -5,6 +5,9 @@ import * as au from './api/au'
 import * as log from './api/log'
 import * as pic from './api/pic'
 
+/** Whether the lessons are in a file. */
+export const isFile: boolean = false
+
 export { getLesson, getLessonList, insertLesson, updateLesson } from './api/lesson'
 
 // Pages, questions, elements and answers.

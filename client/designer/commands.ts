@@ -12,7 +12,8 @@ import IconRecognise from '~icons/ph/scan-duotone'
 import IconText from '~icons/ph/text-t-duotone'
 import { isPlacedPage } from '../../records/item'
 import { isPageLesson } from '../../records/lesson'
-import { type PaneCommand, rootWindow } from '../core/rootWindow'
+import { sourceOnScreen } from '../core/lessonSource'
+import type { PaneCommand } from '../core/rootWindow'
 import { elementContext } from '../elements/context'
 import type { LessonCommand } from '../lessons/ChooseCommand.vue'
 import type { Import } from '../lessons/imports'
@@ -98,7 +99,7 @@ export const importChoices = (
     ? [
         { label: 'PDF文件', icon: IconPdf, run: () => importPages('pdf') },
         // Only the server can convert slides.
-        ...(rootWindow.isOffline ? [] : [{ label: 'PPTX文件', icon: IconPpt, run: () => importPages('pptx') }]),
+        ...(sourceOnScreen().isFile ? [] : [{ label: 'PPTX文件', icon: IconPpt, run: () => importPages('pptx') }]),
         { label: '图片', icon: IconPicture, run: importPictures },
         { label: '复制页面或题目', icon: IconCopy, run: copyItem },
       ]

@@ -6,7 +6,6 @@ import { seqAfter } from '../../records/order'
 import { fieldsOf, isDone, pick } from '../../records/record'
 import { useLessonSource } from '../core/lessonSource'
 import { loadCode } from '../core/loadCode'
-import { rootWindow } from '../core/rootWindow'
 import { changedFields, changesIn } from '../kit/changes'
 import { notifyInvalid } from '../kit/invalid'
 import { notifyResult, notifyWarning, sendChanges } from '../kit/messages'
@@ -23,7 +22,7 @@ export type ReusableTitle = Pick<Item0, 'ID' | 'Title' | 'Autxt' | 'Autxt0' | 'A
   Pick<Item0, 'Pictitle' | 'Pictype' | 'Picfilename' | 'Piclinkid'>
 
 /** An element in the clipboard, and whether it is one of a lesson file. */
-export type CopiedElement = Item0 & { isOffline: boolean }
+export type CopiedElement = Item0 & { isInFile: boolean }
 
 /** What the dialog is opened with. Pass a getter for whatever a reload may replace while it is open. */
 export interface EditorParams {
@@ -171,7 +170,7 @@ export function useElementEditor(reload: () => unknown) {
   async function insert() {
     const { pasted } = params.value!
     const body = insertBody(form)
-    const isElsewhere = pasted && pasted.isOffline !== rootWindow.isOffline
+    const isElsewhere = pasted && pasted.isInFile !== source.isFile
     if (isElsewhere) {
       const { bringElement } = await loadCode(() => import('../offline/transfer'))
       const id = await bringElement(pasted.ID, { ...pick(form, ['Lid', 'Pid']), Seq: 0 })

@@ -3,7 +3,7 @@ import type { Stepresult } from '../../records/result'
 import { roles } from '../../records/user'
 import { insertResult } from '../core/api/lesson'
 import { common } from '../core/common'
-import { rootWindow } from '../core/rootWindow'
+import { sourceOnScreen } from '../core/lessonSource'
 import { notifyError, notifyResult } from '../kit/messages'
 
 /** Saves the results of a play, each time as a new record, and knows whether the last save holds all of them. */
@@ -11,7 +11,7 @@ export function createResultSaver(lessonid: number, results: readonly Stepresult
   const savedText = ref('[]')
   const saving = shallowRef<Promise<void>>()
   const hasFailed = ref(false)
-  const canSave = computed(() => common.role !== roles.guest && !rootWindow.isOffline)
+  const canSave = computed(() => common.role !== roles.guest && !sourceOnScreen().isFile)
 
   async function write() {
     const result = JSON.stringify(results)
@@ -27,7 +27,7 @@ export function createResultSaver(lessonid: number, results: readonly Stepresult
   }
 
   async function saverecord() {
-    if (rootWindow.isOffline) return notifyError('离线文件无法保存学习成绩，请登录系统后学习在线课程！')
+    if (sourceOnScreen().isFile) return notifyError('离线文件无法保存学习成绩，请登录系统后学习在线课程！')
     return (saving.value ??= write())
   }
 

@@ -51,6 +51,7 @@ const fromLibrary = (url: string) => withSpinner(fetchFile(url)).catch(() => ref
 
 /** The lesson source that reads and changes open lesson files in memory. */
 export const fileLessons: LessonSource = {
+  isFile: true,
   async getLesson(id, _setseq, _fromwhat, _sharetreeid, lessonaudioid) {
     const lesson = lessons.value.find(({ ID }) => ID === id)
     if (lesson) return lessonForReply(lesson, lessonaudioid)

@@ -2,7 +2,7 @@ import { usedVoiceIDs } from '../../records/copies'
 import { isDone } from '../../records/record'
 import { downloadItem, downloadItem0, uploadItem, uploadItem0 } from '../core/api/lesson'
 import { isReported } from '../core/api/http'
-import { rootWindow } from '../core/rootWindow'
+import { sourceOnScreen } from '../core/lessonSource'
 import { notifyError } from '../kit/messages'
 import { type Destination, insertCopies } from './copies'
 import { itemsAsJson, readItems } from './lessonFile'
@@ -29,7 +29,7 @@ export async function uploadToOnline(id: number, { Lid, Pid, Seq }: Destination)
 
 /** Copies an element to where the user works from the other side. Returns the copy's ID, or 0 if there is nothing to copy. */
 export async function bringElement(id: number, destination: Destination) {
-  const reply = await (rootWindow.isOffline ? downloadToOffline : uploadToOnline)(id, destination).catch((error: Error) =>
+  const reply = await (sourceOnScreen().isFile ? downloadToOffline : uploadToOnline)(id, destination).catch((error: Error) =>
     isReported(error) ? undefined : notifyError(error.message),
   )
   return reply && isDone(reply) ? Number(reply.msg) : 0

@@ -37,7 +37,6 @@ export function useOpenLesson(player: Player) {
   const scope = getCurrentScope()
   /** The name of the screen that opened the player. */
   const from = String(query.from)
-  rootWindow.isOffline = from === 'offlinefile'
   const source = useLessonSource()
 
   const leave = (lessonId: number) => router.push(backRoute(query, lessonId))

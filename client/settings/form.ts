@@ -3,6 +3,7 @@ import { pick } from '../../records/record'
 import { readColours, readLines } from '../../records/template'
 import { common } from '../core/common'
 import { playSetting } from '../core/playSetting'
+import { sourceOnScreen } from '../core/lessonSource'
 import { activePane, rootWindow, setActivePane, visiblePanes } from '../core/rootWindow'
 import { ask } from '../kit/messages'
 import { reading } from '../reader/engine/reading'
@@ -93,7 +94,7 @@ export function okSet(staysOpen: boolean) {
 
 async function applyVoice(voice: number) {
   if (!onPlayer() || voice === rootWindow.Lessonaudioid) return
-  if (rootWindow.isOffline || (await ask('切换声音需要重新加载课程，可能需要一定时间，请确认！')) === 'yes')
+  if (sourceOnScreen().isFile || (await ask('切换声音需要重新加载课程，可能需要一定时间，请确认！')) === 'yes')
     await rootWindow.panes.mainwindow?.changeVoice?.(voice)
 }
 

@@ -1,7 +1,8 @@
 import { feeKinds } from '../../records/lesson'
 import { playRoute } from '../play/playRoute'
 import { common } from '../core/common'
-import { activePane, rootWindow, stopPanes } from '../core/rootWindow'
+import { sourceOnScreen } from '../core/lessonSource'
+import { activePane, stopPanes } from '../core/rootWindow'
 import { ask, notifyError, notifySuccess } from '../kit/messages'
 import { copyText } from '../core/device/copyText'
 import type { Opener } from '../play/backRoutes'
@@ -19,7 +20,7 @@ export const sethand = () => (common.hand = common.hand ? 0 : 1)
 export async function sharelesson() {
   const lesson = activePane()?.pvData
   if (!lesson) return
-  if (rootWindow.isOffline) return notifyError('离线课程不能通过链接访问！')
+  if (sourceOnScreen().isFile) return notifyError('离线课程不能通过链接访问！')
   const isPublic = lesson.Feeid === feeKinds.public
   const warning = '这个课程不是公开课程，没有权限的用户无法打开链接，请确认是否要复制课程链接！'
   if (!isPublic && (await ask(warning)) !== 'yes') return

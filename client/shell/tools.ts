@@ -25,7 +25,8 @@ import { clientKinds, common } from '../core/common'
 import { toggleFullscreen } from '../core/device/fullscreen'
 import { toggleOrientation } from '../core/device/orientation'
 import { canSplit, playSetting, showPlaysetting } from '../core/playSetting'
-import { activePane, type PaneScreen, rootWindow, setstay } from '../core/rootWindow'
+import { sourceOnScreen } from '../core/lessonSource'
+import { activePane, type PaneScreen, setstay } from '../core/rootWindow'
 import { showUserset } from '../core/userset'
 import { showWhiteboard } from '../core/whiteboard'
 import type { Command } from './command'
@@ -106,7 +107,12 @@ export const whiteboardTool: Command = { label: '白板', icon: IconWhiteboard, 
 export const overflowTools: Command[] = [
   { label: '分屏', icon: IconSplit, when: canSplit, run: () => showPlaysetting('sixth') },
   { label: '查看成绩', icon: IconResults, roles: members, when: paneSupports('goResult'), run: () => activePane()?.goResult?.() },
-  { label: '分享链接', icon: IconShare, when: () => inPlayer() && !(common.showdict && rootWindow.isOffline), run: sharelesson },
+  {
+    label: '分享链接',
+    icon: IconShare,
+    when: () => inPlayer() && !(common.showdict && sourceOnScreen().isFile),
+    run: sharelesson,
+  },
   whiteboardTool,
   usersetTool,
   // Only the Android app can turn its screen.
