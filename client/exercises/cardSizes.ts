@@ -15,8 +15,13 @@ import { isPhone, least } from './phoneLayout'
 
 const percent = (pixels: number) => (100 * pixels) / wholePane.value.width
 
-/** The widths that the styles leave for the text of the learn step, of a question, and of one that stands beside its panel. */
-const textWidth = { learn: () => 96 - 2 * clamp(7, percent(48), percent(96)), question: () => 86 - percent(64), beside: 35 }
+/** The widths that the styles leave for the text of the learn step, of a question, and of one beside a panel or a writing pad. */
+const textWidth = {
+  learn: () => 96 - 2 * clamp(7, percent(48), percent(96)),
+  question: () => 86 - percent(64),
+  beside: 35,
+  besidePad: 25,
+}
 /** The shares of a step's height for the text on a card of the preview, and for a question above its panel. */
 const heightShare = { list: 0.6, abovePanel: 0.25 }
 /** A window of less than this height in pixels, under the toolbar, is a phone's on its side. It shows no caption. */
@@ -96,13 +101,13 @@ export function answeringLayout(lesson: Lesson, question: Item) {
 }
 
 /** Returns the font size of a question that stands beside or above the panel for speaking or writing. */
-export function sizeAtPanel(lesson: Lesson, question: Item, display: number) {
+export function sizeAtPanel(lesson: Lesson, question: Item, display: number, isWritten: boolean) {
   const isBeside = wholePane.value.width > wholePane.value.height
   const card = {
     records: [question],
     kind: gridSlots.question,
     display,
-    width: isBeside ? textWidth.beside : textWidth.question(),
+    width: isBeside ? textWidth[isWritten ? 'besidePad' : 'beside'] : textWidth.question(),
   }
   return fit(lesson, question, [card], stepHeight() * (isBeside ? 1 : heightShare.abovePanel))[0]!
 }

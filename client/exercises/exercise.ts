@@ -1,6 +1,7 @@
 import { reactive, shallowReactive } from 'vue'
 import type { Lesson } from '../../records/lesson'
 import { type Lessonstep, stepKinds, stepsOf } from '../../records/lessonstep'
+import { isOneOf } from '../../records/record'
 import type { Stepresult } from '../../records/result'
 import { rootWindow } from '../core/rootWindow'
 import { notifySuccess } from '../kit/messages'
@@ -80,6 +81,9 @@ export function createExercise(lesson: Lesson, settings: Lessonstep, dialogs: Di
   return exercise
 }
 export type Exercise = ReturnType<typeof createExercise>
+
+/** Returns whether a step only reads its questions aloud. A loudspeaker stands in their place. */
+export const hidesQuestions = (step: number) => isOneOf([stepKinds.test, stepKinds.dictation], step)
 
 /** What every step gets. It is mounted anew each time it is entered. */
 export interface StepProps {

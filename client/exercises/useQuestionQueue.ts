@@ -4,7 +4,7 @@ import { allowedMistakes } from '../../records/lessonstep'
 import { notifyError } from '../kit/messages'
 import { useTask, wait } from '../play/task'
 import { questionOrder } from './answers'
-import type { Exercise, StepProps } from './exercise'
+import { type Exercise, hidesQuestions, type StepProps } from './exercise'
 import { narrate, playVerdict, untilSilent } from './narrator'
 import type { Popup } from './popups'
 import { advance, isOver, newQueue, type Queue, skip } from './queue'
@@ -40,6 +40,8 @@ export function useQuestionQueue({ exercise, step }: StepProps, rules: Rules) {
   const isBusy = ref(false)
   /** The question has nothing to find, so it can always be passed and is never asked again. */
   const isEmpty = ref(false)
+  /** The question should be heard but has no voice, so nobody can know the answer: it can be passed, and nothing counts. */
+  const isSilent = computed(() => hidesQuestions(step) && !question.value.Aufilename)
 
   const playAudio = () => void narrate(question.value)
 
@@ -60,8 +62,8 @@ export function useQuestionQueue({ exercise, step }: StepProps, rules: Rules) {
 
   /** Counts an answer and lets `show` present it. Then it moves on if the question is over. */
   function judge(isRight: boolean, show: (signal: AbortSignal) => Promise<unknown>) {
-    updateItemResult(exercise.results, question.value.ID, isRight)
-    if (!isRight && !isEmpty.value) queue.value = { ...queue.value, mistakes: queue.value.mistakes + 1 }
+    if (!isSilent.value) updateItemResult(exercise.results, question.value.ID, isRight)
+    if (!isRight && !isEmpty.value && !isSilent.value) queue.value = { ...queue.value, mistakes: queue.value.mistakes + 1 }
     isBusy.value = true
     task.begin(async (signal) => {
       await show(signal)
@@ -87,7 +89,7 @@ export function useQuestionQueue({ exercise, step }: StepProps, rules: Rules) {
   return reactive({
     question,
     isBusy,
-    isPassable: computed(() => mayPass?.(question.value) ?? isEmpty.value),
+    isPassable: computed(() => isSilent.value || (mayPass?.(question.value) ?? isEmpty.value)),
     position: computed(() => queue.value.index + 1),
     attempt: computed(() => queue.value.mistakes + 1),
     total: computed(() => queue.value.questions.length),

@@ -192,5 +192,6 @@ export function scaleStroke(group: StrokeGroup, sx: number, sy: number): [Stroke
 /** Returns the pad's options for the pen that the user chose. `lineWidth` is the thickness of the ink. */
 export function penOptions({ lineColor, lineWidth, pentype }: { lineColor: string; lineWidth: number; pentype: number }) {
   const maxWidth = Math.max(Math.round(lineWidth / 2), 1)
-  return { penColor: lineColor, minWidth: pentype === penTypes.tablet ? 1 : maxWidth, maxWidth, pentype }
+  const minWidth = pentype === penTypes.tablet ? 1 : maxWidth
+  return { penColor: lineColor, minWidth, maxWidth, dotSize: (minWidth + maxWidth) / 2, pentype }
 }

@@ -4,7 +4,7 @@ import { fileURLToPath } from 'node:url'
 import sharp from 'sharp'
 import { afterAll, afterEach, expect, test, vi } from 'vitest'
 import { preferSpelling } from '../services/homophones'
-import { isReadingOf } from '../services/ocr/isReadingOf'
+import { legibleSigns } from '../services/ocr/legibleSigns'
 import { penStrokes, strokesSvg } from '../services/ocr/penStrokes'
 import { startOutsideService } from '../testing/outsideService'
 import { startTestServer } from '../testing/testServer'
@@ -17,7 +17,8 @@ afterEach(() => vi.unstubAllEnvs())
 afterAll(() => Promise.all([server.close(), service.close()]))
 vi.setConfig({ testTimeout: 60_000 })
 
-const getTxt = (png: Buffer) => server.call(author, 'ocr/gettxt', { body: png.toString('base64') })
+const getTxt = (png: Buffer, title = '') =>
+  server.call(author, 'ocr/gettxt', { query: { title }, body: png.toString('base64') })
 
 /** Returns a picture of some lines: as a pen pad gives it, or on a page of that colour. */
 function written(lines: string[], colour: string, page = 'none') {
@@ -43,24 +44,55 @@ test.for<[string[], string, string?]>([
   expect((await getTxt(await written(lines, colour, page))).msg).toEqual({ words_result: lines.map((words) => ({ words })) })
 })
 
-test('writing is spelled like its question, for those who may play it', async () => {
-  const lid = lessons.insert({ Cid: author.ID })
-  const query = { lid, itemid: items.insert({ Lid: lid, Title: '學 生' }) }
-  const read = async (who: typeof author, line: string) =>
-    (await server.call(who, 'ocr/gettxt', { query, body: (await written([line], '#000')).toString('base64') })).msg.words_result
-  expect(await read(author, '學生')).toEqual([{ words: '學 生' }])
-  expect(await read(author, '先生')).toEqual([{ words: '先生' }])
-  expect(await read(stranger, '學生')).not.toEqual([{ words: '學 生' }])
+test.for<[string, string[], boolean]>([
+  ['學 生', ['學生'], true],
+  ['學生', ['先生'], false],
+  ['小马过河', ['小马过', '河'], true],
+  ['一心一意', ['一心', '一意'], true],
+  ['一心一意', ['一心一意'], true],
+  ['小马过河', ['小马河'], false],
+  ['小马过河', ['马小过河'], false],
+  ['口', ['口'], true],
+  ['來', ['來'], true],
+  ['人', ['大'], false],
+])('asked for %s, the writing %j is right: %s', async ([title, lines, isRight]) => {
+  const { words_result: read } = (await getTxt(await written(lines, '#000'), title)).msg
+  expect(read).toHaveLength(1)
+  expect(read[0].words === title).toBe(isRight)
 })
 
-test.for<[string, string, boolean]>([
+/** Letters as polylines in a square of 8. */
+const letters = {
+  s: '6,2 4,1 2,2 2,3 6,5 6,6 4,7 2,6',
+  x: '2,1 6,7 M6,1 2,7',
+  z: '2,1 6,1 2,7 6,7',
+  o: '4,1 2,2 1,4 2,6 4,7 6,6 7,4 6,2 4,1',
+  l: '4,0 4,8',
+}
+test.for<[string, keyof typeof letters, boolean]>([
+  ['s', 's', true],
+  ['x', 'x', true],
+  ['z', 'z', true],
+  ['o', 'o', true],
+  ['l', 'l', true],
+  ['z', 'x', false],
+  ['o', 's', false],
+])('asked for %s, the letter %s is right: %s', async ([title, letter, isRight]) => {
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="200" height="200" viewBox="-4 -4 16 16">
+    <path d="M${letters[letter]}" fill="none" stroke="#000" stroke-width=".5" stroke-linecap="round" stroke-linejoin="round"/></svg>`
+  const { words_result: read } = (await getTxt(await sharp(Buffer.from(svg)).png().toBuffer(), title)).msg
+  expect(read[0].words === title).toBe(isRight)
+})
+
+test.for([
   ['你好，小猫！', '你好,\n小猫!', true],
   ['你好', '你好！', false],
   ['nihao', 'nǐ hǎo', true],
   ['lu', 'lǜ', false],
   ['apple', 'Apple', false],
-])('%j is a reading of %j: %s', ([reading, expected, is]) => {
-  expect(isReadingOf(expected, reading)).toBe(is)
+  ['Sun', 'sun', true],
+] as const)('%j looks like %j: %s', ([reading, expected, is]) => {
+  expect(legibleSigns(reading).join('') === legibleSigns(expected).join('')).toBe(is)
 })
 
 test('a damaged picture is refused', async () => {

@@ -18,11 +18,11 @@ export function recognitionEndpoints(context: ServerContext): Endpoints {
     return question?.Lid === int(lid) ? question.Title : ''
   }
 
-  /** The body is a PNG file in base64. The query may name the question, whose rarer characters can then be read too. */
-  async function getTxt({ user, body, query }: Call<unknown, 'lid' | 'itemid'>) {
+  /** The body is a PNG file in base64. The query may hold the text that was to be written, and the reply then spells it so. */
+  async function getTxt({ body, query }: Call<unknown, 'title'>) {
     const picture = Buffer.from(typeof body === 'string' ? body : '', 'base64')
     if (picture.toString('latin1', 0, 4) !== '\x89PNG') refuse('图片无法读取！')
-    const lines = await recogniseText(picture, titleOf(user, query))
+    const lines = await recogniseText(picture, text(query.title))
     return { code: 0, msg: { words_result: lines.map((words) => ({ words })) } }
   }
 

@@ -5,15 +5,12 @@ import { isServerError, write } from './http'
 /** The lines recognised, or why there are none. */
 type OcrReply = Omit<ServerReply, 'msg'> & { msg?: string | { words_result?: { words: string }[] } }
 
-/** The question that is being answered. */
-type Asked = { lid: number; itemid: number }
-
-/** `picture`: a PNG file as percent-encoded base64 text. */
-export const getOcrtxt = (picture: string, asked?: Asked) => write('ocr/gettxt', picture, asked) as Promise<OcrReply>
+/** `picture`: a PNG file as percent-encoded base64 text. `title`: what a child was asked to write. */
+export const getOcrtxt = (picture: string, title?: string) => write('ocr/gettxt', picture, { title }) as Promise<OcrReply>
 
 /** Returns the lines in a PNG data URL, joined by two spaces. After a failure, which is shown, it returns undefined. */
-export async function recogniseText(dataUrl: string, asked?: Asked): Promise<string | undefined> {
-  const reply = await getOcrtxt(encodeURIComponent(dataUrl.slice(dataUrl.indexOf(',') + 1)), asked).catch(() => undefined)
+export async function recogniseText(dataUrl: string, title?: string): Promise<string | undefined> {
+  const reply = await getOcrtxt(encodeURIComponent(dataUrl.slice(dataUrl.indexOf(',') + 1)), title).catch(() => undefined)
   if (!reply || isServerError(reply as ServerReply)) return undefined
   const { msg = '' } = reply
   const lines = typeof msg === 'string' ? undefined : msg?.words_result

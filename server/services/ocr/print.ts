@@ -1,27 +1,12 @@
 import sharp, { type Region, type Sharp } from 'sharp'
 import { clamp } from '../../../records/clamp'
-import { detectText, readLine } from './models'
+import { takeBlobs } from './blobs'
+import { detectText, readLine, textOf } from './models'
 
 /** The detector sees a picture with at most this many pixels a side, and a pixel is text from this probability on. */
 const [maxSide, minProbability] = [960, 0.3]
 /** The detector marks only the core of a line, which is grown by this factor of its area over its perimeter. */
 const growth = 1.6
-
-/** Clears the connected text pixels around `start`, and returns their bounding box. */
-function takeBlob(map: Float32Array, width: number, start: number) {
-  let [left, top, right, bottom] = [Infinity, Infinity, 0, 0]
-  for (const pending = [start]; pending.length;) {
-    const index = pending.pop()!
-    if (!(map[index]! >= minProbability)) continue
-    map[index] = 0
-    const [x, y] = [index % width, Math.floor(index / width)]
-    ;[left, top, right, bottom] = [Math.min(left, x), Math.min(top, y), Math.max(right, x + 1), Math.max(bottom, y + 1)]
-    pending.push(index - width, index + width)
-    if (x > 0) pending.push(index - 1)
-    if (x < width - 1) pending.push(index + 1)
-  }
-  return { left, top, right, bottom }
-}
 
 const inReadingOrder = (a: Region, b: Region) =>
   Math.abs(a.top - b.top) < Math.min(a.height, b.height) / 2 ? a.left - b.left : a.top - b.top
@@ -33,9 +18,7 @@ async function findLines(png: Buffer): Promise<Region[]> {
   const map = await detectText(png, scaled(width), scaled(height))
   const unscaled = (at: number, side: number) => Math.round(clamp((at * side) / scaled(side), 0, side))
   const lines: Region[] = []
-  for (let index = 0; index < map.length; index++) {
-    if (map[index]! < minProbability) continue
-    const blob = takeBlob(map, scaled(width), index)
+  for (const blob of takeBlobs(map, scaled(width), minProbability)) {
     const [across, down] = [blob.right - blob.left, blob.bottom - blob.top]
     if (Math.min(across, down) < 3) continue
     const margin = (growth * across * down) / (2 * (across + down))
@@ -52,6 +35,6 @@ export async function readPrint(picture: Sharp): Promise<string[]> {
   const border = { top: 16, bottom: 16, left: 16, right: 16, extendWith: 'copy' } as const
   const page = await picture.flatten({ background: '#fff' }).extend(border).png().toBuffer()
   const texts: string[] = []
-  for (const line of await findLines(page)) texts.push((await readLine(await sharp(page).extract(line).png().toBuffer())).text)
+  for (const line of await findLines(page)) texts.push(textOf(await readLine(await sharp(page).extract(line).png().toBuffer())))
   return texts.filter(Boolean)
 }
