@@ -35,8 +35,10 @@ function animatedPicture({ strokes, medians }: StrokeData) {
   // The finished character stays for the time of two more strokes.
   const steps = strokes.length + 2
   const percent = (step: number) => `${((100 * step) / steps).toFixed(1)}%`
+  // A written stroke swells, which fills the sharp corners that the brush cut off.
   const keyframes = strokes.map(
-    (_, i) => `@keyframes k${i}{0%,${percent(i)}{stroke-dashoffset:1.01}${percent(i + 0.8)},100%{stroke-dashoffset:0}}`,
+    (_, i) => `@keyframes k${i}{0%,${percent(i)}{stroke-dashoffset:1.01}${percent(i + 0.8)}{stroke-dashoffset:0;stroke-width:150}
+${percent(i + 1)},100%{stroke-dashoffset:0;stroke-width:300}}`,
   )
   const outlines = strokes.map((d, i) => `<path id="s${i}" d="${d}"/><clipPath id="c${i}"><use href="#s${i}"/></clipPath>`)
   const brushes = medians.map(
