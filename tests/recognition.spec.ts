@@ -7,7 +7,7 @@ import { penStrokes } from '../server/services/ocr/penStrokes'
 import { startOutsideService } from '../server/testing/outsideService'
 import { expectAccessible } from './accessibility'
 import { click, recordRequests, tile } from './actions'
-import { createLesson, element, lessonPage, storeSteps } from './reader/lessons'
+import { createLesson, element, lessonPage, sound, storeSteps } from './reader/lessons'
 import { expect, test } from './start'
 
 test.use({
@@ -83,7 +83,9 @@ test('copying is judged by what was written, and the summary shows the writing',
 })
 
 test('dictation hides the question, and a child whose writing is never recognised may go on', async ({ page, post, signIn }) => {
-  const lid = await createLesson(post, exercise('龘'))
+  const lesson = exercise('龘', '人')
+  lesson.itemvs![0]!.Aufilecontent = sound(0.2)
+  const lid = await createLesson(post, lesson)
   await storeSteps(post, lid, { ...noSteps, Step7: 1 })
   await signIn('author', `/#/showlessonreme?lid=${lid}`)
   await expect(page.getByText('龘')).toBeHidden()
@@ -93,7 +95,12 @@ test('dictation hides the question, and a child whose writing is never recognise
     await expectVerdict(page, '答错了', '文字识别：人')
   }
   await click(page, '下一题')
-  await expect(page.locator('.score')).toHaveText('0/3')
+  // Nobody can know a word that has no voice, so it never counts.
+  await expect(page.getByRole('button', { name: '还没有语音' })).toBeVisible()
+  await write(page, '天')
+  await expectVerdict(page, '答错了', '文字识别：天')
+  await click(page, '下一题')
+  await expect(page.locator('.score')).toHaveText(['0/3', '0/0'])
 })
 
 test('on a phone on its side nothing of a panel lies under the bar of steps', async ({ page, post, signIn }) => {

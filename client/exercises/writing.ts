@@ -12,13 +12,14 @@ export const newWriting = () => ({
 })
 export type Writing = ReturnType<typeof newWriting>
 
-/** Returns strokes at the size at which all of them fit a pad. Those that fit keep theirs. */
+/** Returns strokes at the size at which all of their ink fits a pad. Those that fit keep theirs. */
 export function fitStrokes(strokes: StrokeGroup[], { width, height }: Size): StrokeGroup[] {
-  const { left, top, ...ink } = areaOf(
-    strokes.filter(isInk).flatMap(({ points }) => points),
-    0,
+  const ink = strokes.filter(isInk)
+  const area = areaOf(
+    ink.flatMap(({ points }) => points),
+    Math.max(...ink.map(({ maxWidth }) => maxWidth)),
   )
-  const scale = Math.min(width / (left + ink.width), height / (top + ink.height))
+  const scale = Math.min(width / (area.left + area.width), height / (area.top + area.height))
   return scale < 1 ? strokes.map((group) => scaleStroke(group, scale, scale)[0]) : strokes
 }
 

@@ -17,8 +17,7 @@ afterEach(() => vi.unstubAllEnvs())
 afterAll(() => Promise.all([server.close(), service.close()]))
 vi.setConfig({ testTimeout: 60_000 })
 
-const getTxt = (png: Buffer, title = '') =>
-  server.call(author, 'ocr/gettxt', { query: { title }, body: png.toString('base64') })
+const getTxt = (png: Buffer, title = '') => server.call(author, 'ocr/gettxt', { query: { title }, body: png.toString('base64') })
 
 /** Returns a picture of some lines: as a pen pad gives it, or on a page of that colour. */
 function written(lines: string[], colour: string, page = 'none') {
