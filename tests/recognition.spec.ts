@@ -84,7 +84,7 @@ test('copying is judged by what was written, and the summary shows the writing',
 
 test('dictation hides the question, and a child whose writing is never recognised may go on', async ({ page, post, signIn }) => {
   const lesson = exercise('龘', '人')
-  lesson.itemvs![0]!.Aufilecontent = sound(0.2)
+  Object.assign(lesson.itemvs![0]!, { Aufilecontent: sound(0.2) })
   const lid = await createLesson(post, lesson)
   await storeSteps(post, lid, { ...noSteps, Step7: 1 })
   await signIn('author', `/#/showlessonreme?lid=${lid}`)
