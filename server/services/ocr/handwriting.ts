@@ -13,6 +13,8 @@ const commonHan = new Set(
     Uint8Array.from(Array.from({ length: 72 * 94 }, (_, index) => [0xb0 + Math.floor(index / 94), 0xa1 + (index % 94)]).flat()),
   ),
 )
+/** A pad holds fewer strokes than these. What is more is noise, and would take minutes. */
+const maxBlobs = 1000
 /** The usual width of a letter or a digit, as a share of a Han character's. */
 const latinWidth = 0.6
 const hasHan = (text: string) => /\p{sc=Han}/u.test(text)
@@ -21,10 +23,10 @@ const hasHan = (text: string) => /\p{sc=Han}/u.test(text)
  * Returns by how much, in logarithms of probabilities, another text may be likelier than the one that was asked if that still
  * counts as written. Each character of a clumsy hand adds some doubt, and the model takes a traditional one for its simplified form.
  */
-const tolerance = (text: string) =>
-  hasHan(text)
-    ? Array.from(text).reduce((sum, character) => sum + (hasHan(character) && !commonHan.has(character) ? 2 : 0.4), 1.5)
-    : 4
+function tolerance(text: string) {
+  if (!hasHan(text)) return text.length > 1 ? 5.5 : 4.5
+  return Array.from(text).reduce((sum, character) => sum + (hasHan(character) && !commonHan.has(character) ? 2 : 0.4), 1.5)
+}
 
 /** Lays the rows of a page side by side in one line with a margin. `characters` is how many there are. */
 function joinRows(rows: Blob[][], page: Uint8Array, pageWidth: number, characters: number) {
@@ -105,7 +107,8 @@ export async function readHandwriting(opacity: Buffer, width: number, height: nu
   if (guess.length > 1) return guess
   const signs = legibleSigns(guess.join('') || '一')
   // The threshold follows the strongest ink, because the pen's colour may be translucent.
-  const ink = takeBlobs(Float32Array.from(opacity), width, strongest / 6)
+  const blobs = takeBlobs(Float32Array.from(opacity), width, strongest / 6)
+  const ink = blobs.toSorted((a, b) => b.pixels.length - a.pixels.length).slice(0, maxBlobs)
   const textWidth = signs.reduce((sum, sign) => sum + (hasHan(sign) ? 1 : latinWidth), 0)
   const rows = findRows(ink, textWidth)
   // An o would be taken for 口.
