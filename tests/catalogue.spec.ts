@@ -1,5 +1,6 @@
 import { feeKinds } from '../records/lesson'
 import { expectAccessible } from './accessibility'
+import { click, tick } from './actions'
 import { expect, test } from './start'
 
 test('an author makes a folder, renames it and deletes it', async ({ page, signIn }) => {
@@ -119,4 +120,19 @@ test('a lesson of the platform becomes a favourite, once, and a copy of an autho
   await page.getByRole('tree').getByText('未分类').click()
   await expect(page.getByRole('heading', { name: '未分类' })).toBeVisible()
   await expect(page.locator('.tile .title')).toHaveText(['猴子捞月'])
+})
+
+test('lessons stay ticked while a folder is made for them', async ({ page, people, signIn, post }) => {
+  const pid = await post('author', 'user/getusertree', { body: { id: people.author.ID } })
+  const { id: classify } = await post('author', 'sys/insertsys', { body: { pid, title: '识字' } })
+  const { id } = await post('author', 'lesson/insertlesson', { body: { title: '春天', classify } })
+  await signIn('author', '/#/lessonmgmt')
+  await tick(page, id)
+  await click(page, '新建目录')
+  await page.getByRole('dialog').getByLabel('名称').fill('古诗')
+  await click(page, '确定')
+  await click(page, '移动')
+  await page.getByRole('dialog', { name: '选择目录' }).getByText('古诗').click()
+  await click(page, '确定')
+  await expect(page.getByRole('row', { name: '春天' })).toContainText('古诗')
 })

@@ -10,7 +10,7 @@ import { authors, type Call, done, type Endpoints, members, refuse, transactiona
 import { BatchedList, batchSizes } from '../http/largeReplies'
 import { idsToDelete } from '../http/rowHandlers'
 import { Guesses } from '../http/guesses'
-import { networkOf, tooManyTries } from '../http/throttle'
+import { networkOf, Throttle, tooManyTries } from '../http/throttle'
 import { int, type Keys, text } from '../http/values'
 import { sharesForReply, shareTree } from './shareReplies'
 
@@ -24,6 +24,8 @@ const joinedTexts = ['Username', 'Realname', 'Usernamec', 'Realnamec', 'Treetitl
 export function shareEndpoints(context: ServerContext): Endpoints {
   const { shares, depts, users } = context.tables
   const guesses = new Guesses()
+  // A request shows the other side's real name, so whoever sends hundreds may be collecting names. A teacher invites her classes.
+  const requests = new Throttle(200)
 
   /** A department without a join code takes requests from everybody. */
   function checkJoinCode({ user, ip, body }: ShareCall, Deptid: number) {
@@ -76,6 +78,10 @@ export function shareEndpoints(context: ServerContext): Endpoints {
   }
 
   function insertShare(call: ShareCall) {
+    const sender = String(call.user.ID)
+    const wait = requests.wait(sender)
+    if (wait) refuse(tooManyTries(wait))
+    requests.count(sender)
     const Askwhat = int(call.body.askwhat)
     if (!Object.values(shareKinds).includes(Askwhat)) refuse('请求格式错误！')
     const request = Askwhat === shareKinds.join ? joinRequest(call) : folderRequest(call, Askwhat === shareKinds.give)

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { plainName } from '../../records/user'
+import { loginNameOf } from '../access/users'
 import { type ServerContext, storeFileName } from '../db/context'
 import { Store } from '../db/store'
 import { openTables } from '../db/tables'
@@ -21,7 +21,7 @@ export function changeStore(work: (context: ServerContext) => string) {
 }
 
 /** Returns the account with a login name, or ends the command. */
-export function accountNamed({ tables: { users } }: ServerContext, name: string) {
-  const [account] = users.where({ Username: plainName(name) })
+export function accountNamed(context: ServerContext, name: string) {
+  const [account] = context.tables.users.where({ Username: loginNameOf(context, name) })
   return account ?? exitWith(`${folder} 里没有用户名为“${name}”的用户。`)
 }

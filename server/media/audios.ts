@@ -62,7 +62,7 @@ export function audioEndpoints(context: ServerContext): Endpoints {
 
   function insert({ user, body }: Call<Keys<DestinationKey | 'id' | 'title' | 'seq'>>) {
     const ID = number(body.id)
-    if (ID && tables.audios.get(ID)) refuse('这个ID已被使用！', 'ID')
+    if (ID && tables.audios.isTaken(ID)) refuse('这个ID已被使用！', 'ID')
     return done('', { id: insertAudio(user, body, { ID, ...tables.audios.fields({ title: body.title, seq: body.seq }) }) })
   }
 

@@ -34,7 +34,7 @@ export function timbreEndpoints(context: ServerContext): Endpoints {
 
   function insert(call: TimbreCall) {
     const fields = writableFields(call)
-    if (fields.ID && timbres.get(fields.ID)) refuse('这个ID已被使用！', 'ID')
+    if (fields.ID && timbres.isTaken(fields.ID)) refuse('这个ID已被使用！', 'ID')
     return done('', {
       id: timbres.insert({ Cid: call.user.ID, Userid: call.user.ID, ...fields, Cdate: new Date().toISOString() }),
     })
