@@ -168,7 +168,7 @@ export function useElementEditor(reload: () => unknown) {
 
   /** Creates the element. A pasted one brings its media, unless its original is gone. */
   async function insert() {
-    const { pasted } = params.value!
+    const { pasted, after } = params.value!
     const body = insertBody(form)
     const isElsewhere = pasted && pasted.isInFile !== source.isFile
     if (isElsewhere) {
@@ -178,7 +178,10 @@ export function useElementEditor(reload: () => unknown) {
       if (reply && !isDone(reply)) await source.deleteItems([id])
       if (reply) return { ...reply, id: Number(form.ID) || id }
     }
-    const reply = await source.insertItem(body, false, { ...mediaToCopy(), copyof: isElsewhere ? undefined : pasted?.ID })
+    // Every use is numbered by itself.
+    const follows = after?.Static === form.Static && form.Seq === opened.Seq
+    const place = { copyof: isElsewhere ? undefined : pasted?.ID, afterid: follows ? after.ID : undefined }
+    const reply = await source.insertItem(body, false, { ...mediaToCopy(), ...place })
     if (isDone(reply) && pasted && !reply.copied && fileNames.some((name) => pasted[name]))
       notifyWarning('原来的题目已经不在了，只粘贴了文字，没有图片和语音')
     return reply

@@ -4,7 +4,7 @@ import { isPageLesson, lesson as newLesson } from '../../records/lesson'
 import { lessonstep } from '../../records/lessonstep'
 import { uses } from '../../records/item0'
 import { idsIn } from '../../records/links'
-import { seqStep } from '../../records/order'
+import { seqAfter, seqStep } from '../../records/order'
 import { followsWriting } from '../../records/slots'
 import { result, resultReplyFields } from '../../records/result'
 import { testAudio } from '../core/api/au'
@@ -77,6 +77,8 @@ export const fileLessons: LessonSource = {
     const item = original ? itemOf(copyItems([original.ID], { ...place, Seq: 0 })) : newFileItem(place)
     if (!original) siblingsOf(item).push(item)
     assignFields(item, body, itemFields)
+    const previous = siblingsOf(item).find(({ ID }) => ID === media?.afterid)
+    if (previous) item.Seq = seqAfter(previous)
     if (createitem0 && !item.Pid) item.itemvs.push(newCover(item))
     reuseMedia(item, media)
     renumberLesson(lessonOf(item.Lid))

@@ -1,5 +1,6 @@
 import type { Item } from '../../records/item'
 import { type Item0, uses } from '../../records/item0'
+import { seqAfter } from '../../records/order'
 import type { Body } from '../../records/record'
 import { followsWriting } from '../../records/slots'
 import type { ServerContext } from '../db/context'
@@ -43,9 +44,11 @@ export function itemEndpoints(context: ServerContext): Endpoints {
   }
 
   /** Creates an item, or with `copyof` a copy of another, with its media in every voice. The body's fields win. */
-  function insertItem({ user, body, query }: Call<ItemBody, 'pointspeed' | 'createitem0' | 'copyof' | ReuseKey>) {
+  function insertItem({ user, body, query }: Call<ItemBody, 'pointspeed' | 'createitem0' | 'copyof' | 'afterid' | ReuseKey>) {
     const form = writableFields(user, items, body)
     const [Lid, Pid] = [number(body.lid), number(body.pid)]
+    const previous = items.get(int(query.afterid))
+    if (previous?.Lid === Lid && previous.Pid === Pid) form.Seq = seqAfter(previous)
     if (!lessons.get(Lid) || (Pid && !isPageOf(context, Pid, Lid))) refuse('课程或页面不存在！')
     if (form.ID && items.isTaken(form.ID)) refuse('ID已存在！', 'ID')
     const original = int(query.copyof)

@@ -67,6 +67,12 @@ const cases: [name: string, change: (source: LessonSource, ids: IDs) => Promise<
   ['only the given range is ordered', (s, { P }) => s.updateSeq(P, 20, 30, 0, 0), 'P: a c b v(a;b) | Q: x'],
   ['a deleted element makes nothing appear', (s, { a }) => s.deleteItems([a]), 'P: b c v(;b) | Q: x'],
   ['a deleted element loses its cue', (s, { b }) => s.deleteItems([b]), 'P: a c v(a;) | Q: x'],
+  [
+    'a new element follows another, which has moved since it was loaded',
+    (s, { lesson, P, a }) =>
+      s.insertItem({ lid: lesson, pid: P, title: 'd', seq: 35, static: uses.dynamic }, false, { afterid: a }),
+    'P: a d b c v(a;b) | Q: x',
+  ],
   ['an element gains a dependent', (s, { c, v }) => s.updateItem({ did: v }, c), 'P: a b c v(ac;b) | Q: x'],
   ['an element loses its dependents', (s, { a }) => s.updateItem({ did: '' }, a), 'P: a b c v(;b) | Q: x'],
   [

@@ -69,9 +69,10 @@ type Media = { aufilename?: string; aufilename0?: string; picfilename?: string; 
 
 /**
  * With `createitem0` a new page gets an element for its background picture. With `copyof`, the ID of an element of any lesson,
- * the new one has all its media, and the reply says `copied` unless that element is gone.
+ * the new one has all its media, and the reply says `copied` unless that element is gone. With `afterid` it follows that page or
+ * element, wherever this has moved since it was loaded.
  */
-export const insertItem = (body: ItemBody, createitem0 = false, media?: Media & { copyof?: number }) =>
+export const insertItem = (body: ItemBody, createitem0 = false, media?: Media & { copyof?: number; afterid?: number }) =>
   write<{ copied: boolean }>('lesson/insertitem', body, {
     cid: common.userID,
     ...lessonFolders(),
