@@ -294,6 +294,7 @@ test('what finds no answer is saved with the next, and a trembling hand moves no
   await page.route('**/updateitem0positions*', (route) => route.abort())
   await drag(page, word(page, '小草'), width / 5, 0)
   await expect(page.getByText('尝试连接服务器时发生错误')).toBeVisible()
+  await expect(page.getByText('未保存')).toBeVisible()
   await page.unroute('**/updateitem0positions*')
   await drag(page, word(page, '小花'), 2, 2)
   expect(await lefts()).toEqual([10, 10])

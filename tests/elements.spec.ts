@@ -335,3 +335,23 @@ test('the position tabs move and copy the elements that are chosen, and no other
   await expect(page.getByRole('dialog')).toBeHidden()
   expect((await elementsOf(created)).map(({ Left0 }) => Left0)).toEqual([-30, 41])
 })
+
+test('a list that was left open undoes nothing that was changed elsewhere', async ({ page, createItem, elementsOf, post }) => {
+  const created = await createItem(lessonTypes.combined, pageTypes.choice, [
+    { Title: '猫', Static: uses.dynamic, Correct: answerKinds.right },
+  ])
+  const id0 = created.ids[0]!
+  await expect(row(page, '猫')).toBeVisible()
+  await post('author', 'lesson/updateitem', { query: { id0 }, body: { correct: answerKinds.wrong, fsize0: 9 } })
+  await editRow(page, '猫')
+  await field(page, '答案').fill('狗')
+  await page.getByText('更多设置').click()
+  // Typed key by key, 5.5 must not become 55.
+  await field(page, '顺序').fill('')
+  await field(page, '顺序').pressSequentially('5.5')
+  await expect(page.locator('[data-field=Seq]')).toHaveAttribute('data-error', /只能填整数/)
+  await click(page, '确定')
+  await expect(row(page, '狗')).toContainText('错误')
+  const expected = { Title: '狗', Correct: answerKinds.wrong, Fsize0: 9, Seq: 5 }
+  expect(await elementsOf(created)).toEqual([expect.objectContaining(expected)])
+})

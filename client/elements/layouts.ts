@@ -20,7 +20,7 @@ export const changeLayout = (id: number, fields: Partial<ElementLayout>) =>
 
 /** Returns unsaved layouts in the form in which they are sent. */
 export const layoutRows = (unsaved: ReadonlyMap<number, Partial<ElementLayout>>) =>
-  [...unsaved].map(([id, layout]) => ({ ...toBody(layout, fieldsOf(layout)), id }))
+  [...unsaved].flatMap(([id, layout]) => (fieldsOf(layout).length ? { ...toBody(layout, fieldsOf(layout)), id } : []))
 
 /** Takes over what is stored now. A layout that has changed since it was sent stays unsaved. */
 export function keepLayouts(elements: readonly Item0[], stored: ReadonlyMap<number, Partial<ElementLayout>>) {

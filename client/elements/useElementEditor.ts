@@ -210,14 +210,15 @@ export function useElementEditor(reload: () => unknown) {
       const joined = elements.value.filter(({ ID, Static }) => ID !== form.ID0 && Static === form.Static)
       form.Seq = seqAmong({ ...form, ID: form.ID0 || Infinity }, joined)
     }
-    const moved = new Map(layouts)
+    // What is typed while it is being saved stays unsaved.
+    const [sent, moved] = [copyOf(form), new Map(layouts)]
     const isNew = !form.ID0
     const reply = isNew ? await insert() : await update(moved)
     if (!notifyResult(reply, isNew ? '新建' : '更新')) return false
     form.ID0 = isNew ? (reply.id ?? 0) : Number(form.ID) || form.ID0
     keepLayouts(params.value!.elements, moved)
     reusedTitle.value = {}
-    opened = stored = copyOf(form)
+    opened = stored = { ...sent, ID0: form.ID0 }
     return true
   }
 
