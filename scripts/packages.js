@@ -25,6 +25,7 @@ const env = { ...process.env, ONNXRUNTIME_NODE_INSTALL: 'skip' }
 const nodeFolder = join(dirname(process.execPath), '..')
 if (existsSync(join(nodeFolder, 'include/node/node.h'))) env.npm_config_nodedir = nodeFolder
 const quietly = '--no-audit --no-fund --loglevel=error'
+const onlyErrors = ['ignore', 'ignore', 'inherit']
 
 /** Puts a finished folder in the place of the present one, which works until then. */
 export function replaceFolder(finished, present) {
@@ -42,7 +43,7 @@ export async function install() {
   rmSync(place, { recursive: true, force: true })
   mkdirSync(place)
   for (const file of ['package.json', 'package-lock.json']) copyFileSync(file, join(place, file))
-  const succeeded = await runTool(`npm ci ${quietly}`, { cwd: place, env })
+  const succeeded = await runTool(`npm ci ${quietly}`, { cwd: place, env, stdio: onlyErrors })
   if (succeeded) replaceFolder(join(place, folder), folder)
   rmSync(place, { recursive: true, force: true })
   return succeeded
@@ -61,7 +62,7 @@ export async function mendDriver() {
   const old = `${driver}.old`
   rmSync(old, { recursive: true, force: true })
   if (existsSync(driver)) renameSync(driver, old)
-  if ((await runTool(`npm rebuild better-sqlite3 ${quietly}`, { env })) && driverWorks())
+  if ((await runTool(`npm rebuild better-sqlite3 ${quietly}`, { env, stdio: onlyErrors })) && driverWorks())
     return rmSync(old, { recursive: true, force: true })
   rmSync(driver, { recursive: true, force: true })
   if (existsSync(old)) renameSync(old, driver)
