@@ -11,7 +11,15 @@ import { runTool } from './tool.js'
 export const built = 'dist'
 /** holds the fingerprint of what the client was built from */
 const note = join(built, '.source')
-const sources = ['client', 'records', 'scripts', 'index.html', 'vite.config.ts', 'tsconfig.json', 'package-lock.json']
+const sources = [
+  'client',
+  'records',
+  'scripts',
+  'index.html',
+  'vite.config.ts',
+  'tsconfig.json',
+  'node_modules/.package-lock.json',
+]
 
 function fingerprint() {
   const hash = createHash('sha256')

@@ -24,8 +24,9 @@ const env = { ...process.env, ONNXRUNTIME_NODE_INSTALL: 'skip' }
 // What has to be compiled finds the headers of this Node.js beside it, where they are installed.
 const nodeFolder = join(dirname(process.execPath), '..')
 if (existsSync(join(nodeFolder, 'include/node/node.h'))) env.npm_config_nodedir = nodeFolder
-const quietly = '--no-audit --no-fund --loglevel=error'
-const onlyErrors = ['ignore', 'ignore', 'inherit']
+/** npm explains itself at length, with stack traces, and keeps all of that in its logs. */
+const quietly = '--no-audit --no-fund --loglevel=silent'
+export const details = '详细记录在 ~/.npm/_logs。'
 
 /** Puts a finished folder in the place of the present one, which works until then. */
 export function replaceFolder(finished, present) {
@@ -43,7 +44,7 @@ export async function install() {
   rmSync(place, { recursive: true, force: true })
   mkdirSync(place)
   for (const file of ['package.json', 'package-lock.json']) copyFileSync(file, join(place, file))
-  const succeeded = await runTool(`npm ci ${quietly}`, { cwd: place, env, stdio: onlyErrors })
+  const succeeded = await runTool(`npm ci ${quietly}`, { cwd: place, env, stdio: 'ignore' })
   if (succeeded) replaceFolder(join(place, folder), folder)
   rmSync(place, { recursive: true, force: true })
   return succeeded
@@ -62,9 +63,9 @@ export async function mendDriver() {
   const old = `${driver}.old`
   rmSync(old, { recursive: true, force: true })
   if (existsSync(driver)) renameSync(driver, old)
-  if ((await runTool(`npm rebuild better-sqlite3 ${quietly}`, { env, stdio: onlyErrors })) && driverWorks())
+  if ((await runTool(`npm rebuild better-sqlite3 ${quietly}`, { env, stdio: 'ignore' })) && driverWorks())
     return rmSync(old, { recursive: true, force: true })
   rmSync(driver, { recursive: true, force: true })
   if (existsSync(old)) renameSync(old, driver)
-  exitWith('数据库驱动没有装好。请检查网络，并安装 build-essential 和 python3，然后再试；也可以先换回原来的 Node.js。')
+  exitWith(`数据库驱动没有装好。请检查网络，并安装 build-essential 和 python3，然后再试；也可以先换回原来的 Node.js。${details}`)
 }

@@ -1,6 +1,6 @@
 // Installs what the project needs, unless it is there already.
-import { install, isComplete, mendDriver } from './packages.js'
+import { details, install, isComplete, mendDriver } from './packages.js'
 import { exitWith } from './tool.js'
 
-if (!isComplete() && !(await install())) exitWith('程序包没有装好，原来的没有改动。请检查网络和磁盘空间，然后再试。')
+if (!isComplete() && !(await install())) exitWith(`程序包没有装好，原来的没有改动。请检查网络和磁盘空间，然后再试。${details}`)
 await mendDriver()

@@ -1,7 +1,7 @@
 // `npm start` installs and builds what has changed, and becomes the server. If that fails, what was there before is used.
 import { existsSync } from 'node:fs'
 import { build, built, isBuilt } from './client.js'
-import { hasPackages, install, isComplete, mendDriver } from './packages.js'
+import { details, hasPackages, install, isComplete, mendDriver } from './packages.js'
 import { exitWith, runTool } from './tool.js'
 
 // Killing npm ends only the shell in between.
@@ -16,8 +16,8 @@ if (hasPackages()) {
   if (!isCurrent && !(await runTool('node --import tsx server/commands/checkFree.ts'))) process.exit(1)
 }
 if (!isComplete() && !(await install())) {
-  if (!hasPackages()) exitWith('程序包没有装好。请检查网络和磁盘空间，然后再运行 npm start。')
-  console.error('新的程序包没有装好，先使用原来的。请检查网络和磁盘空间，然后重新启动。')
+  if (!hasPackages()) exitWith(`程序包没有装好。请检查网络和磁盘空间，然后再运行 npm start。${details}`)
+  console.error(`新的程序包没有装好，先使用原来的。请检查网络和磁盘空间，然后重新启动。${details}`)
 }
 if (!isBuilt() && !(await build())) {
   if (!existsSync(built)) exitWith('网页没有生成，服务器没有启动。')
