@@ -13,6 +13,8 @@ export const result = {
   Result: '',
   /** comma list of the pages that `handpic` of a `Readresult` belongs to */
   Pages: '',
+  /** JSON: `ShownPages`, how the pages with drawings were laid out; '' in older records */
+  Shown: '',
   Cdate: null as string | null,
 }
 
@@ -33,6 +35,21 @@ export interface Readresult {
   positiontop: number
   /** page height, 1 as designed */
   heightscale: number
+}
+
+/** The pane that a page was laid out in, in pixels. */
+export interface PaneShape {
+  width: number
+  height: number
+  scrollWidth: number
+}
+
+/** What a page looked like when it was drawn on, by its ID: the drawing marks what stood there then. */
+export type ShownPages = Record<number, ShownPage>
+export interface ShownPage {
+  pane: PaneShape
+  /** IDs of the answers of a question page, in the order in which they were shown */
+  order: number[]
 }
 
 /** What was written on a writing area: the element, and its picture as a PNG data URL. */
@@ -71,12 +88,26 @@ export function listDrawings(drawings: Drawings, lessonPages: readonly number[])
  * Returns what a learning record holds, with the IDs of its pages, questions and writing areas replaced by their new ones.
  * A record that can't be read is returned unchanged, so that it doesn't cost the user its lesson.
  */
-export function remapResult({ Result = '', Pages = '' }: Partial<Result>, newIDs: ReadonlyMap<number, number>) {
+export function remapResult({ Result = '', Pages = '', Shown = '' }: Partial<Result>, newIDs: ReadonlyMap<number, number>) {
   const pages = Pages && Pages.split(',').map((id) => newIDs.get(Number(id)) ?? 0)
+  const shown = Object.entries(shownPages({ Shown })).map(([id, { pane, order }]) => [
+    newIDs.get(Number(id)),
+    { pane, order: order.map((answer) => newIDs.get(answer)) },
+  ])
+  const layout = { Pages: String(pages), Shown: shown.length ? JSON.stringify(Object.fromEntries(shown)) : '' }
   try {
-    return { Result: withNewIDs(JSON.parse(Result || 'null'), newIDs), Pages: String(pages) }
+    return { Result: withNewIDs(JSON.parse(Result || 'null'), newIDs), ...layout }
   } catch {
-    return { Result, Pages: String(pages) }
+    return { Result, ...layout }
+  }
+}
+
+/** Returns how a record's pages looked, none for an older or damaged one. */
+export function shownPages({ Shown }: Pick<Result, 'Shown'>): ShownPages {
+  try {
+    return JSON.parse(Shown || '{}')
+  } catch {
+    return {}
   }
 }
 

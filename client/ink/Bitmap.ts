@@ -38,7 +38,13 @@ export class Bitmap extends Raster<string> {
     return url ? new Painting(await decode(url), () => decode(url)) : undefined
   }
 
-  private ground = async (blank: Size) => (await this.picture()) ?? new Painting(blank)
+  /** Returns what is drawn on: a new picture, or the one there is, with the room that the page has got below it since. */
+  private async ground(blank: Size) {
+    const picture = await this.picture()
+    if (!picture) return new Painting(blank)
+    const height = Math.floor((picture.width * blank.height) / blank.width)
+    return height > picture.height ? picture.extend({ width: picture.width, height }) : picture
+  }
 
   read = (blank: Size) => this.enqueue(() => this.ground(blank))
 

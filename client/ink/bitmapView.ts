@@ -2,18 +2,18 @@ import { onScopeDispose, type Ref, ref, shallowRef, watch } from 'vue'
 import { notifyError } from '../kit/messages'
 import { type Mark, paintScaled } from './paintMarks'
 import type { Painting } from './Painting'
-import type { Size } from './pictures'
+import { pixelRatio, type Size } from './pictures'
 import type { Raster } from './Raster'
 
 /** Making the mipmaps of a photograph takes longer than a frame, so the page first reacts to its user, in milliseconds. */
 const mipmapDelay = 200
 
-/** Shows a bitmap on a canvas, and over it the marks that are still on their way into it. The picture is stretched to `pictureSize`. */
+/** Shows a bitmap on a canvas, and over it the marks that are still on their way into it. It is as wide as the surface, unless `pictureSize` gives a size to which it is stretched. */
 export function useBitmapView(
   canvas: Readonly<Ref<HTMLCanvasElement | null>>,
   bitmap: Raster,
   size: () => Size,
-  pictureSize = size,
+  pictureSize: () => Size | undefined,
 ) {
   const picture = shallowRef<Size & { draw: Awaited<ReturnType<Painting['painter']>> }>()
   const pending = new Set<Mark>()
@@ -29,7 +29,8 @@ export function useBitmapView(
   /** Makes the canvas empty, and as large as it is on screen. */
   function clear() {
     const { width, height } = size()
-    const pixels = { width: Math.floor(width * devicePixelRatio), height: Math.floor(height * devicePixelRatio) }
+    const ratio = pixelRatio(size())
+    const pixels = { width: Math.floor(width * ratio), height: Math.floor(height * ratio) }
     isUsed.value = true
     // New memory is slow to touch, so the canvas keeps its own.
     if (canvas.value!.width !== pixels.width || canvas.value!.height !== pixels.height) Object.assign(canvas.value!, pixels)
@@ -50,7 +51,8 @@ export function useBitmapView(
     if (shown)
       paint((context) => {
         context.imageSmoothingQuality = needsMipmaps && hasMipmaps ? 'medium' : 'low'
-        shown.draw(context, pictureSize())
+        const { width } = size()
+        shown.draw(context, pictureSize() ?? { width, height: (width * shown.height) / shown.width })
       })
     pending.forEach(paint)
   }
@@ -79,7 +81,7 @@ export function useBitmapView(
     },
     { immediate: true },
   )
-  watch(() => [size(), pictureSize()].map(({ width, height }) => [width, height]).join(), invalidate)
+  watch(() => [size(), pictureSize()].map((each) => [each?.width, each?.height]).join(), invalidate)
 
   return {
     isUsed,

@@ -29,21 +29,24 @@ interface Dependencies {
   onChange(): void
 }
 
+/** Returns the pixels of a picture for each on screen. The picture may reach further down than its surface. */
+const densityOf = (picture: Size, size: Size) => picture.width / size.width
+
 /** Returns the drawing of strokes that were written at `size`, at the resolution of the bitmap. Each is a step. */
 const drawStrokes =
   (groups: StrokeGroup[], size: Size, area: Box = { left: 0, top: 0, ...size }): Draw =>
   async (picture, paint) => {
-    const [sx, sy] = [picture.width / size.width, picture.height / size.height]
-    const [left, top] = [area.left * sx, area.top * sy]
+    const density = densityOf(picture, size)
+    const [left, top] = [area.left * density, area.top * density]
     for (const group of groups) {
-      const [scaled, nib] = scaleStroke(group, sx, sy)
+      const [scaled, nib] = scaleStroke(group, density, density)
       const mark = strokeMark(scaled, nib)
       const places = strokeAreas(scaled).map((place) => ({ ...place, left: place.left + left, top: place.top + top }))
       await paint(
         (context) => {
           context.translate(left, top)
           context.beginPath()
-          context.rect(0, 0, area.width * sx, area.height * sy)
+          context.rect(0, 0, area.width * density, area.height * density)
           context.clip()
           mark(context)
         },
@@ -98,14 +101,14 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
 
   /** Puts a mark into the bitmap. It paints only inside `area`. The screen shows it at once, until `hide` takes it away. */
   async function burn(mark: Mark, area: Box, hide = view.show(mark)) {
-    const { width, height } = size()
+    const drawnAt = size()
     const isDone = await change((picture, paint) => {
-      const [sx, sy] = [picture.width / width, picture.height / height]
+      const by = densityOf(picture, drawnAt)
       const scaled: Mark = (context) => {
-        context.scale(sx, sy)
+        context.scale(by, by)
         mark(context)
       }
-      return paint(scaled, { left: area.left * sx, top: area.top * sy, width: area.width * sx, height: area.height * sy })
+      return paint(scaled, { left: area.left * by, top: area.top * by, width: area.width * by, height: area.height * by })
     })
     hide()
     return isDone
@@ -118,8 +121,9 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
     await bitmap.replace(() => (bitmap.version = version()))
   }
 
-  function pixelAt({ x, y }: Point, { width, height }: Size) {
-    return [Math.round((x * width) / size().width), Math.round((y * height) / size().height)] as const
+  function pixelAt({ x, y }: Point, picture: Size) {
+    const density = densityOf(picture, size())
+    return [Math.round(x * density), Math.round(y * density)] as const
   }
 
   /** Returns the picture with the pad's strokes, or undefined when it cannot be loaded. */
@@ -201,7 +205,8 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
         }
         // The result is shown before it is stored, which takes longer than the fill.
         hide = view.show((target) => {
-          target.scale(size().width / picture.width, size().height / picture.height)
+          const density = densityOf(picture, size())
+          target.scale(1 / density, 1 / density)
           paste(target)
         })
         await paint(paste, filled.area)

@@ -9,6 +9,13 @@ export interface Size {
 /** A decoded picture that a canvas can draw. */
 export type Drawable = ImageBitmap | OffscreenCanvas | HTMLImageElement
 
+/** Tablets refuse a larger canvas. */
+export const maxCanvasPixels = 16_000_000
+
+/** Returns how many pixels a canvas of this size on screen has for each of the window's, fewer on an enlarged page. */
+export const pixelRatio = ({ width, height }: Size) =>
+  Math.min(Math.max(devicePixelRatio, 1), Math.sqrt(maxCanvasPixels / (width * height || 1)))
+
 /** Returns the context of a new transparent canvas. It is kept in main memory, since its pixels will be read. */
 export function createContext({ width, height }: Size) {
   const canvas = new OffscreenCanvas(Math.max(1, Math.round(width)), Math.max(1, Math.round(height)))

@@ -3,18 +3,15 @@ import { item, itemReplyFields } from '../../records/item'
 import { item0, item0ReplyFields } from '../../records/item0'
 import { lesson, lessonReplyFields } from '../../records/lesson'
 import { colsOf, gridTextStyle, rowsOf, slotValues } from './gridStyles'
-import { boxStyle, css, pictureStyle, stripStyle, textStyle, viewOf } from './styles'
+import { boxStyle, css, pictureStyle, stripStyle, textStyle } from './styles'
 
 const pane = { width: 1920, height: 1030, width0: 1920, scrollWidth: 21 }
 const page = { ...item, ...itemReplyFields }
 const element = { ...item0, ...item0ReplyFields }
 const book = { ...lesson, ...lessonReplyFields }
-const view = viewOf(pane, page)
 
-test('a box is placed on the page and follows the zoom', () => {
-  expect(boxStyle(view, element, 0)).toMatchObject({ left: '760px', top: '380px', width: '380px', height: '133px' })
-  const zoomed = viewOf(pane, page, { scale: 1.5, positionLeft: 0, positionTop: 0 })
-  expect(boxStyle(zoomed, element, 0)).toMatchObject({ left: '1139px', top: '570px', width: '570px', height: '199px' })
+test('a box is placed in percent of the page width', () => {
+  expect(boxStyle(pane, element, 0)).toMatchObject({ left: '760px', top: '380px', width: '380px', height: '133px' })
 })
 
 test.each([
@@ -27,21 +24,21 @@ test.each([
     { left: '-2px', top: '60px' },
   ],
 ])('a picture %s keeps its proportions', (_, fields, place) => {
-  expect(pictureStyle(view, { ...element, Zoom: 1, Bgx: 'center', Bgy: 'center', ...fields }, 0)).toMatchObject(place)
+  expect(pictureStyle(pane, { ...element, Zoom: 1, Bgx: 'center', Bgy: 'center', ...fields }, 0)).toMatchObject(place)
 })
 
 test('a strip repeats tiles as wide as the letters', () => {
   const strip = { ...element, Zoom: 2, Bgratio: 1.5, Picblur: 20 }
-  expect(stripStyle(view, strip, 0, '/a.png')).toMatchObject({ backgroundSize: '96px 144px', backgroundImage: 'url("/a.png")' })
-  expect(stripStyle(view, strip, 0, '/a.png').maskImage).toBeUndefined()
+  expect(stripStyle(pane, strip, 0, '/a.png')).toMatchObject({ backgroundSize: '96px 144px', backgroundImage: 'url("/a.png")' })
+  expect(stripStyle(pane, strip, 0, '/a.png').maskImage).toBeUndefined()
 })
 
 test('a text takes the nearest font that is set, an outline, and its colour once read', () => {
   const at = { lesson: { ...book, Ffamily: 'Song' }, page: { ...page, Ffamily: 'Kai', Fcolor40: 'green' }, ulOffset: 5 }
-  expect(textStyle(view, element, 0, at)).toMatchObject({ fontFamily: 'Kai', fontSize: '94.95px', color: '#000000' })
-  expect(textStyle(view, element, 0, at).textShadow).toContain('5px 0 5px #FFFFFF')
-  expect(textStyle(view, element, 0, { ...at, read: true }).color).toBe('green')
-  expect(textStyle(view, element, 1, { ...at, read: true }).color).toBe('#880000')
+  expect(textStyle(pane, element, 0, at)).toMatchObject({ fontFamily: 'Kai', fontSize: '94.95px', color: '#000000' })
+  expect(textStyle(pane, element, 0, at).textShadow).toContain('5px 0 5px #FFFFFF')
+  expect(textStyle(pane, element, 0, { ...at, read: true }).color).toBe('green')
+  expect(textStyle(pane, element, 1, { ...at, read: true }).color).toBe('#880000')
 })
 
 test('a question page has styles of its own only with columns of its own', () => {

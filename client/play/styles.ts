@@ -2,17 +2,7 @@ import { fontFamily } from '../../records/fonts'
 import type { Item } from '../../records/item'
 import { type Item0, pictureFits, uses } from '../../records/item0'
 import type { Lesson } from '../../records/lesson'
-import { type Pane, pageSize, panePixels, round } from './geometry'
-
-/** How a page stands in its pane. The designer shows pages unscaled and unmoved. */
-export interface View {
-  pane: Pane
-  /** zoom, 0.2 to 2 */
-  scale: number
-  /** pixels by which the content is moved */
-  panX: number
-  panY: number
-}
+import { type Pane, panePixels, round } from './geometry'
 
 export type Style = Record<string, string | number | undefined>
 /** 0 the display face, 1 the effect face */
@@ -48,15 +38,15 @@ const box = (element: Item0, face: Face) =>
     : { left: element.Left0, top: element.Top0, width: element.Width0, height: element.Height0, angle: element.Angle0 }
 
 /** Returns the style of a face's box. The box ignores the pointer; its content takes it. */
-export function boxStyle({ pane, scale }: View, element: Item0, face: Face): Style {
+export function boxStyle(pane: Pane, element: Item0, face: Face): Style {
   const { vw2px2 } = panePixels(pane)
   const { left, top, width, height, angle } = box(element, face)
   return {
     position: 'absolute',
-    left: `${vw2px2(left * scale)}px`,
-    top: `${vw2px2(top * scale)}px`,
-    width: `${vw2px2(width * scale)}px`,
-    height: `${vw2px2(height * scale)}px`,
+    left: `${vw2px2(left)}px`,
+    top: `${vw2px2(top)}px`,
+    width: `${vw2px2(width)}px`,
+    height: `${vw2px2(height)}px`,
     rotate: angle ? `${angle}deg` : undefined,
     zIndex: element.Zindex,
     pointerEvents: 'none',
@@ -76,7 +66,7 @@ const alignmentFactor = (alignment: string) =>
   alignment === 'left' || alignment === 'top' ? 0 : alignment === 'right' || alignment === 'bottom' ? 1 : 0.5
 
 /** Returns the style of the frame of a face's picture or video inside its box. */
-export function pictureStyle({ pane, scale, panX, panY }: View, element: Item0, face: Face): Style {
+export function pictureStyle(pane: Pane, element: Item0, face: Face): Style {
   const { vw2px2 } = panePixels(pane)
   const size = box(element, face)
   const [w, h] = [vw2px2(size.width), vw2px2(size.height)]
@@ -90,10 +80,10 @@ export function pictureStyle({ pane, scale, panX, panY }: View, element: Item0, 
   return {
     position: 'absolute',
     boxSizing: 'content-box',
-    left: `${round(scale * (-b + (w - width) * alignmentFactor(element.Bgx))) + panX}px`,
-    top: `${round(scale * (-b + (h - height) * alignmentFactor(element.Bgy))) + panY}px`,
-    width: `${round(scale * width)}px`,
-    height: `${round(scale * height)}px`,
+    left: `${round(-b + (w - width) * alignmentFactor(element.Bgx))}px`,
+    top: `${round(-b + (h - height) * alignmentFactor(element.Bgy))}px`,
+    width: `${round(width)}px`,
+    height: `${round(height)}px`,
     border: border(b, element.Picbstyle, element.Picbcolor),
     backgroundColor: element.Picbgcolor || undefined,
     ...(element.Static === uses.hand ? {} : fading(Number(element.Picblur))),
@@ -101,11 +91,11 @@ export function pictureStyle({ pane, scale, panX, panY }: View, element: Item0, 
 }
 
 /** Returns the style of a picture that repeats in one row. Both faces repeat the main picture. */
-export function stripStyle(view: View, element: Item0, face: Face, location: string): Style {
-  const { vw2px } = panePixels(view.pane)
+export function stripStyle(pane: Pane, element: Item0, face: Face, location: string): Style {
+  const { vw2px } = panePixels(pane)
   const tile = vw2px(face ? element.Fsize1 : element.Fsize0)
   return {
-    ...pictureStyle(view, { ...element, Zoom: pictureFits.stretch, Picblur: 0 }, face),
+    ...pictureStyle(pane, { ...element, Zoom: pictureFits.stretch, Picblur: 0 }, face),
     backgroundColor: element.Picbgcolor || undefined,
     backgroundImage: `url("${location}")`,
     backgroundRepeat: 'repeat-x',
@@ -124,16 +114,16 @@ export interface TextContext {
 }
 
 /** Returns the style of a face's text, which grows downwards with its lines, whatever the box's height. */
-export function textStyle({ pane, scale, panX, panY }: View, element: Item0, face: Face, context: TextContext): Style {
+export function textStyle(pane: Pane, element: Item0, face: Face, context: TextContext): Style {
   const { vw2px2, letter2px } = panePixels(pane)
   const size = face ? element.Fsize1 : element.Fsize0
   const done = context.read && !face && element.Static <= uses.static ? element.Fcolor40 || context.page.Fcolor40 : ''
   return {
-    margin: `${-element.Txtbwidth + panY}px 0 0 ${-element.Txtbwidth + panX}px`,
+    margin: `${-element.Txtbwidth}px 0 0 ${-element.Txtbwidth}px`,
     // Half a pixel more stops a line that just fits from wrapping through rounding.
-    width: `${scale * letter2px(face ? element.Width1 : element.Width0) + 0.5}px`,
+    width: `${letter2px(face ? element.Width1 : element.Width0) + 0.5}px`,
     fontFamily: familyOf(element.Ffamily, context.page.Ffamily, context.lesson.Ffamily),
-    fontSize: `${scale * letter2px(size)}px`,
+    fontSize: `${letter2px(size)}px`,
     color: done || (face ? element.Fcolor1 : element.Fcolor0) || undefined,
     whiteSpace: Number(element.Whitespace) === 0 ? 'nowrap' : undefined,
     letterSpacing: element.Lspacing ? `${element.Lspacing}em` : undefined,
@@ -142,7 +132,7 @@ export function textStyle({ pane, scale, panX, panY }: View, element: Item0, fac
     textAlign: element.Textalign,
     border: border(element.Txtbwidth, element.Txtbstyle, element.Txtbcolor),
     backgroundColor: (face ? element.Txtbgcolor1 : element.Txtbgcolor) || undefined,
-    ...outline(face ? element.Fcolor10 : element.Fcolor00, scale * vw2px2(size / 20)),
+    ...outline(face ? element.Fcolor10 : element.Fcolor00, vw2px2(size / 20)),
     ...(face
       ? underline(element.Txtustyle1, element.Txtucolor1, context.ulOffset)
       : underline(element.Txtustyle0, element.Txtucolor0, context.ulOffset)),
@@ -166,17 +156,6 @@ export const videoFit = (page: Item): Style =>
   Number(page.Zoom) === pictureFits.contain
     ? { objectFit: 'contain', objectPosition: `${page.Bgx || 'center'} ${page.Bgy || 'center'}` }
     : { objectFit: 'fill' }
-
-/** The pan is kept as fractions of the page, so that it means the same on every screen. */
-export function viewOf(
-  pane: Pane,
-  page: Item | null | undefined,
-  zoom?: { scale: number; positionLeft: number; positionTop: number },
-): View {
-  const { width, height } = pageSize(pane, page)
-  const { scale, positionLeft, positionTop } = zoom ?? { scale: 1, positionLeft: 0, positionTop: 0 }
-  return { pane, scale, panX: width * positionLeft, panY: height * positionTop }
-}
 
 const cssNames = new Map<string, string>()
 function cssName(key: string) {

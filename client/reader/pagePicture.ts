@@ -1,15 +1,11 @@
 import { nextTick } from 'vue'
 import { toJpeg } from '../core/files/image'
-import { loadPicture } from '../ink/pictures'
-import { pageSize } from '../play/geometry'
-import { pane } from '../play/pane'
+import { type Drawable, loadPicture, maxCanvasPixels } from '../ink/pictures'
 import { snapshot } from '../play/snapshot'
 import { savehand } from './engine/drawings'
 import { reading } from './engine/reading'
 import type { ReaderState } from './engine/state'
 
-/** Tablets refuse a larger canvas. */
-const maxPixels = 16_000_000
 /** A video that has no frame after this time is left blank. */
 const videoTimeoutMs = 5000
 
@@ -29,10 +25,9 @@ export async function pagePicture(view: Element, state: ReaderState, options: { 
     ...Array.from(view.querySelectorAll('video'), firstFrame),
   ])
   await document.fonts.ready
-  const page = view.querySelector<HTMLElement>('.page')!
-  const scale = Math.min(options.scale, Math.sqrt(maxPixels / (page.offsetWidth * page.offsetHeight)))
-  const ink = options.withOverlay ? ['.page-ink > :not(.overlay-box)', '.overlay-box > i'] : ['.page-ink']
-  const canvas = await snapshot(page, { scale, exclude: [...ink, '.zoom-frame'] })
+  const sheet = view.querySelector<HTMLElement>('.page-sheet')!
+  const scale = Math.min(options.scale, Math.sqrt(maxCanvasPixels / (sheet.offsetWidth * sheet.offsetHeight)))
+  const canvas = await snapshot(sheet, { scale })
   const { width, height } = canvas
   const context = canvas.getContext('2d')!
   context.resetTransform()
@@ -40,16 +35,19 @@ export async function pagePicture(view: Element, state: ReaderState, options: { 
   // The drawing comes from its bitmap, which is sharper than the screen.
   const drawing = reading.handpic[state.runItem!.ID]
   const picture = drawing && (await loadPicture(drawing).catch(() => Promise.reject(new Error('笔迹图片加载失败'))))
-  if (picture) context.drawImage(picture, 0, 0, width, pageSize(pane.value, state.runItem).height * scale)
+  const drawAsWide = (ink: Drawable | HTMLCanvasElement) => context.drawImage(ink, 0, 0, width, (width * ink.height) / ink.width)
+  if (picture) drawAsWide(picture)
+  const ink = options.withOverlay && view.querySelector<HTMLElement>('.page-ink:has(> .overlay-box)')
+  if (ink) drawAsWide(await snapshot(ink, { scale, exclude: ['.page-ink > :not(.overlay-box)', '.overlay-box > i'] }))
 
   // A fixed background belongs to the pane and lies behind the page. It repeats where the page is higher, as if scrolled.
   context.globalCompositeOperation = 'destination-over'
   const background = view.querySelector<HTMLElement>(':scope > .page-background')
   if (background) {
     const [paneWidth, paneHeight] = [background.offsetWidth * scale, background.offsetHeight * scale]
+    const left = (width - paneWidth) / 2
     const backdrop = await snapshot(background, { scale: Math.min(scale, 2) })
-    for (let top = 0; top < height; top += paneHeight)
-      context.drawImage(backdrop, -page.offsetLeft * scale, top, paneWidth, paneHeight)
+    for (let top = 0; top < height; top += paneHeight) context.drawImage(backdrop, left, top, paneWidth, paneHeight)
   }
   context.fillStyle = '#fff'
   context.fillRect(0, 0, width, height)

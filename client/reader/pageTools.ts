@@ -3,18 +3,18 @@ import { common, type PaneName } from '../core/common'
 import { playSetting } from '../core/playSetting'
 import { initialBox, useOverlay } from '../ink/overlay'
 import { changedrawwhat, createTools, enterPanel, isErasing, resumePen, rulerModes, usesPointerTool } from '../ink/tools'
-import { panePixels } from '../play/geometry'
+import { pageSize, panePixels } from '../play/geometry'
 import { pane } from '../play/pane'
 import { reading } from './engine/reading'
 
 /** All panes draw with the same tool, and the pen's settings last from lesson to lesson. */
 export const pageTools = createTools()
 
-/** Returns the pixels of a new bitmap for each pixel of the page. Its width follows the window, never the pane. */
-export function pageDensity() {
-  const { vw2px, vw2px20 } = panePixels(pane.value)
-  return vw2px20(100) / (vw2px(100) - pane.value.scrollWidth)
-}
+/**
+ * Returns the pixels of a new bitmap for each pixel of a page that is drawn `pageWidth` pixels wide, by default as wide as its
+ * pane. The bitmap's width follows the window, never the pane or the zoom.
+ */
+export const pageDensity = (pageWidth = pageSize(pane.value).width) => panePixels(pane.value).vw2px20(100) / pageWidth
 
 const takePen = () => changedrawwhat(pageTools, 'shouxie')
 

@@ -26,7 +26,7 @@ export function resultEndpoints(context: ServerContext): Endpoints {
     const owner = number(body.userid) || user.ID
     if (!keepsResultsOf(context, user, owner)) refuse('没有权限查看学习记录！')
     const lesson = number(body.lessonid)
-    const sql = `SELECT ID, Userid, Cid, Lessonid, Title, Pages, Cdate FROM result
+    const sql = `SELECT ID, Userid, Cid, Lessonid, Title, Pages, Shown, Cdate FROM result
       WHERE Userid = @owner AND @lesson IN (0, Lessonid) ORDER BY Cdate DESC, ID DESC`
     const rows = store.db.prepare(sql).all({ owner, lesson }) as Omit<Result, 'Result'>[]
     const types = idsOf(body.ltypes)
@@ -64,7 +64,15 @@ export function resultEndpoints(context: ServerContext): Endpoints {
       if (!mayPlay(context, user, [Lessonid])) refuse('没有权限使用该课程！')
     }
     checkLesson()
-    const { Title = '', Result = '' } = results.fields({ Title: body.title, Result: body.result })
+    const {
+      Title = '',
+      Result = '',
+      Shown = '',
+    } = results.fields({
+      Title: body.title,
+      Result: body.result,
+      Shown: body.shown,
+    })
     await takeReservedSpace(context, user, Result.length)
     const Filename = await storeText(context, Result)
     try {
@@ -72,7 +80,7 @@ export function resultEndpoints(context: ServerContext): Endpoints {
         // The lesson may have been deleted or withdrawn while the file was stored.
         checkLesson()
         const Pages = text(body.pages) || pagesFor(context, user.ID, Lessonid)
-        const saved = { Title, Result: '', Filename, Pages, Cdate: new Date().toISOString() }
+        const saved = { Title, Result: '', Filename, Pages, Shown, Cdate: new Date().toISOString() }
         const record = { Lessonid, Userid: user.ID, Cid: user.ID, ...saved }
         const [existing] = Title ? results.ids({ Lessonid, Userid: user.ID, Title }) : []
         if (existing) results.update(existing, record)

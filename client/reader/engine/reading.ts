@@ -1,7 +1,7 @@
 import { markRaw, reactive, watch } from 'vue'
 import { answerKinds, type Item0 } from '../../../records/item0'
 import type { Lesson } from '../../../records/lesson'
-import type { Drawings, Readresult } from '../../../records/result'
+import type { Drawings, Readresult, ShownPages } from '../../../records/result'
 import { common } from '../../core/common'
 
 const initialProgress = () => ({
@@ -19,6 +19,8 @@ const initialProgress = () => ({
   result: [] as Readresult['result'],
   /** the drawings on the pages, also on those that were withheld since */
   handpic: {} as Drawings,
+  /** how the pages looked on which something was drawn */
+  shown: {} as ShownPages,
   /** how far the content is moved, as fractions of the page */
   positionLeft: 0,
   positionTop: 0,

@@ -1,5 +1,5 @@
 import { computed, reactive, watch } from 'vue'
-import { type Drawings, drawingsOf, listDrawings, type Readresult, type Result } from '../../../records/result'
+import { type Drawings, drawingsOf, listDrawings, type Readresult, type Result, shownPages } from '../../../records/result'
 import { isDone, type ServerReply } from '../../../records/record'
 import { common } from '../../core/common'
 import { parseTime } from '../../core/dates'
@@ -34,7 +34,7 @@ function currentProgress() {
     positiontop: reading.positionTop,
     heightscale: common.heightscale / 100,
   }
-  return { result: JSON.stringify(progress), pages: Pages }
+  return { result: JSON.stringify(progress), pages: Pages, shown: JSON.stringify(reading.shown) }
 }
 
 const writings = (result: Readresult['result']): Drawings => Object.fromEntries(result.map(({ id, pic }) => [id, pic]))
@@ -81,7 +81,7 @@ watch(
 
 /** Puts a saved result on screen; without one it clears the handwriting and leaves the stars as they are. */
 function restoreProgress(saved?: Result) {
-  Object.assign(reading, { result: [], handpic: {} })
+  Object.assign(reading, { result: [], handpic: {}, shown: {} })
   Object.assign(reading.saved, { result: [], handpic: {} })
   savedResults.rID = saved?.ID ?? 0
   if (!saved) return
@@ -95,6 +95,10 @@ function restoreProgress(saved?: Result) {
   reading.getstars = stars ?? reading.getstars
   reading.result = result ?? []
   reading.handpic = drawingsOf(progress, saved.Pages, lessonPages())
+  reading.shown = shownPages(saved)
+  // An answer that was added since comes last, so that the others keep their places.
+  for (const { ID, itemvs = [] } of reading.lesson?.itemvs ?? [])
+    if (reading.shown[ID]) reading.shuffled.set(ID, [...reading.shown[ID].order, ...itemvs.map((answer) => answer.ID)])
   reading.positionLeft = positionleft ?? 0
   reading.positionTop = positiontop ?? 0
   reading.saved = progressToNote()

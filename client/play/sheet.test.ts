@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest'
+import { item, itemReplyFields } from '../../records/item'
+import { placeOf, sheetOf, sheetTransform } from './sheet'
+
+const laptop = { width: 1280, height: 670, width0: 1280, scrollWidth: 21 }
+const tablet = { width: 800, height: 1130, width0: 800, scrollWidth: 21 }
+const page = { ...item, ...itemReplyFields, Bgheight: 100 }
+
+test.each([
+  ['is laid out for the window', laptop, {}, undefined, { width: 1259, height: 1259, fit: 1 }],
+  [
+    'keeps the pane in which it was written on, and fills the width',
+    laptop,
+    {},
+    tablet,
+    { width: 779, height: 779, fit: 1259 / 779 },
+  ],
+  ['with a fixed background is shown whole', laptop, { Bgfixed: 1 }, tablet, { width: 779, height: 1130, fit: 670 / 1130 }],
+  [
+    'with a fixed background is no wider than the window',
+    tablet,
+    { Bgfixed: 1 },
+    laptop,
+    { width: 1259, height: 670, fit: 779 / 1259 },
+  ],
+])('a page %s', (_, window, fields, writtenIn, expected) => {
+  expect(sheetOf(window, { ...page, ...fields }, writtenIn)).toMatchObject(expected)
+})
+
+test('a sheet is moved and enlarged as a whole', () => {
+  const sheet = sheetOf(laptop, page, tablet)
+  const place = placeOf(sheet, { scale: 2, positionLeft: 0.1, positionTop: -0.5 })
+  expect(place).toEqual({ left: expect.closeTo(125.9), top: expect.closeTo(-629.5), scale: expect.closeTo((2 * 1259) / 779) })
+  expect(sheetTransform(placeOf(sheetOf(laptop, page), { scale: 1, positionLeft: 0, positionTop: 0 }))).toBeUndefined()
+})

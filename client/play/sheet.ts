@@ -1,0 +1,41 @@
+import type { Item } from '../../records/item'
+import { isFixedPage } from '../../records/item'
+import type { PaneShape } from '../../records/result'
+import { type Pane, pageSize } from './geometry'
+
+/**
+ * A page as it is laid out, with its background, its elements and what was written on it in one set of coordinates. The window,
+ * the zoom, print and export show the sheet as a whole, larger or smaller.
+ */
+export interface Sheet {
+  /** the pane in which the page is laid out */
+  pane: Pane
+  /** the page's size in it */
+  width: number
+  height: number
+  /** how much larger the page is in the window, without the user's zoom */
+  fit: number
+}
+
+/**
+ * Returns the sheet of a page. As long as nobody has written on it, it is laid out for the window. After that it keeps the pane
+ * in which it was written on, since texts, pictures and columns would stand elsewhere in another one.
+ */
+export function sheetOf(window: Pane, page: Item, writtenIn?: PaneShape): Sheet {
+  const pane = writtenIn ? { ...window, ...writtenIn } : window
+  const size = pageSize(pane, page)
+  const widest = pageSize(window, page).width / size.width
+  // The background of a fixed page is as high as its pane, and is shown whole.
+  return { pane, ...size, fit: isFixedPage(page) ? Math.min(widest, window.height / pane.height) : widest }
+}
+
+/** Returns where a sheet lies on its page, in pixels of the window. The pan is kept as fractions of the page. */
+export const placeOf = (
+  { width, height, fit }: Sheet,
+  { scale, positionLeft, positionTop }: { scale: number; positionLeft: number; positionTop: number },
+) => ({ left: width * fit * positionLeft, top: height * fit * positionTop, scale: fit * scale })
+export type SheetPlace = ReturnType<typeof placeOf>
+
+/** Returns the CSS transform of a sheet, none where it lies as it was laid out. */
+export const sheetTransform = ({ left, top, scale }: SheetPlace) =>
+  left || top || scale !== 1 ? `translate(${left}px, ${top}px) scale(${scale})` : undefined
