@@ -2,6 +2,7 @@
 import { rightTypes } from '../../records/authorize'
 import { lessonRoot } from '../../records/folders'
 import { feeKinds, type Lesson, lessonTypes } from '../../records/lesson'
+import { maxLessonCharacters, maxLessonItems } from '../../records/limits'
 import { roles } from '../../records/user'
 import type { ServerContext } from '../db/context'
 import { type Caller, authors, type Call, type Endpoint, everyone, refuse } from '../http/endpoint'
@@ -169,6 +170,19 @@ export function checkFilesInFolder(context: ServerContext, user: Caller, folder:
   if (user.Role !== roles.administrator && folder && ownerOfFolder(context, folder) !== user.ID) refuse('没有权限使用该目录！')
 }
 
+export const lessonTooLarge = '这一课的内容太多，请把它分成几课！'
+
+/** Refuses a change after which a lesson would be too large to be opened. */
+export function checkLessonSize({ store, tables }: ServerContext, lesson: number) {
+  const texts = Object.entries(tables.items.blank).flatMap(([field, blank]) =>
+    typeof blank === 'string' ? `length(i."${field}")` : [],
+  )
+  const spoken = `(SELECT total(length(Txt)) FROM audio a WHERE a.ID IN (i.Auid, i.Auid0))`
+  const sql = `SELECT count(*) AS items, total(${texts.join(' + ')} + ${spoken}) AS characters FROM item i WHERE Lid = ?`
+  const { items, characters } = store.db.prepare(sql).get(lesson) as { items: number; characters: number }
+  if (items > maxLessonItems || characters > maxLessonCharacters) refuse(lessonTooLarge)
+}
+
 /**
  * An endpoint that changes lessons, in one transaction. A handler without a type of its own sees the key that `lessonIDs`
  * reads.
@@ -180,9 +194,13 @@ export const editsLesson = <Read extends Call, Handled extends Call = Read>(
 ): Endpoint => ({
   roles: authors,
   handler: (call: Read & Handled) =>
-    context.store.transaction(() =>
-      mayChangeLessons(context, call.user, lessonIDs(call)) ? handler(call) : refuse('没有权限修改该课程！'),
-    ),
+    context.store.transaction(() => {
+      const lessons = lessonIDs(call)
+      if (!mayChangeLessons(context, call.user, lessons)) refuse('没有权限修改该课程！')
+      const reply = handler(call)
+      for (const lesson of lessons) checkLessonSize(context, lesson)
+      return reply
+    }),
 })
 
 /** An endpoint that reads lessons, for those who may play them. */

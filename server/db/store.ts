@@ -27,6 +27,7 @@ export class Store {
   /** every column that refers to another table */
   readonly references: Column[] = []
   private readonly releasedFiles = new Set<string>()
+  private readonly heldFiles = new Set<readonly string[]>()
   private watchers = 0
 
   /** `deleteFile` is called with the name of each file that no record names any more. */
@@ -90,6 +91,15 @@ export class Store {
     for (const name of names) this.releasedFiles.add(name)
   }
 
+  /** Keeps files that are still to be named by records. The returned function ends that. */
+  holdFiles(names: readonly string[]) {
+    this.heldFiles.add(names)
+    return () => {
+      this.heldFiles.delete(names)
+      this.releaseFiles(names)
+    }
+  }
+
   /** Selects the names of files that records have, where `condition` holds for the name. */
   private namingsSql(condition: (name: string) => string) {
     const namings = this.references.filter(({ rule }) => rule === 'namesFile')
@@ -118,7 +128,8 @@ export class Store {
     if (!this.db.open) return
     // The upgrade at a start waits for files within its transaction, which may still be rolled back.
     if (this.db.inTransaction) return void setTimeout(() => this.deleteUnnamedFiles(), 100)
-    const names = JSON.stringify([...this.releasedFiles])
+    const held = new Set([...this.heldFiles].flat())
+    const names = JSON.stringify([...this.releasedFiles].filter((name) => !held.has(name)))
     this.releasedFiles.clear()
     const namings = this.namingsSql((name) => `${name} = file.value`)
     const sql = `SELECT DISTINCT value FROM json_each(?) file WHERE value <> '' AND NOT EXISTS (${namings})`

@@ -1,6 +1,7 @@
 // Two ways for a handler to return much JSON without holding up everybody else.
 import { pipeline, Readable } from 'node:stream'
-import { createGzip, gunzipSync, gzipSync } from 'node:zlib'
+import { promisify } from 'node:util'
+import { createGunzip, createGzip, gzip } from 'node:zlib'
 import type { FastifyReply, FastifyRequest } from 'fastify'
 import { currentSender } from './turns'
 
@@ -21,17 +22,20 @@ export abstract class LargeReply {
 
 /** JSON that is serialized and compressed once, and sent many times. */
 export class CompressedJson extends LargeReply {
-  private readonly bytes: Buffer
-  readonly size: number
-
-  constructor(value: unknown) {
+  private constructor(private readonly bytes: Buffer) {
     super()
-    this.bytes = gzipSync(JSON.stringify(value), { level: 1 })
-    this.size = this.bytes.length
   }
 
-  protected content(gzip: boolean) {
-    return gzip ? this.bytes : gunzipSync(this.bytes)
+  static async of(json: string) {
+    return new CompressedJson(await promisify<string, object, Buffer>(gzip)(json, { level: 1 }))
+  }
+
+  get size() {
+    return this.bytes.length
+  }
+
+  protected content(isGzipAccepted: boolean) {
+    return isGzipAccepted ? this.bytes : pipeline(Readable.from([this.bytes]), createGunzip(), () => undefined)
   }
 }
 

@@ -1,5 +1,6 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
 import type { ServerResponse } from 'node:http'
+import type { Store } from '../db/store'
 
 /*
  * Everybody's requests share one thread. Long work is therefore done in pieces of some ten milliseconds. Each person has one piece
@@ -7,7 +8,9 @@ import type { ServerResponse } from 'node:http'
  */
 
 /** Whoever has held the thread for longer than this rests as long before his next piece. */
-const longPieceMilliseconds = 20
+const longPieceMilliseconds = 40
+/** A piece of long work is about this long. Shorter ones would spend more time on storing than on working. */
+const pieceMilliseconds = 30
 
 class Turns {
   private readonly waiting: (() => void)[] = []
@@ -68,3 +71,27 @@ const senders = new AsyncLocalStorage<Sender>()
 export const workFor = <T>(sender: Sender, work: () => T): T => senders.run(sender, work)
 
 export const currentSender = (): Sender => senders.getStore() ?? { ID: 0, turns: new Turns(), connections: new Set() }
+
+/**
+ * Does long work in pieces, with a store each in a transaction of its own. The work yields wherever it may be interrupted.
+ */
+export async function inPieces<T>(work: Generator<void, T>, store?: Store): Promise<T> {
+  const { turns } = currentSender()
+  function goOn() {
+    const end = performance.now() + pieceMilliseconds
+    let step = work.next()
+    while (!step.done && performance.now() < end) step = work.next()
+    return step
+  }
+  for (;;) {
+    const step = await turns.take(() => (store ? store.transaction(goOn) : goOn()))
+    if (step.done) return step.value
+  }
+}
+
+/** Does work in one piece that could be interrupted, for a transaction with other changes. */
+export function inOnePiece<T>(work: Generator<void, T>): T {
+  let step = work.next()
+  while (!step.done) step = work.next()
+  return step.value
+}

@@ -1,14 +1,14 @@
 import { answerKinds, uses } from '../../records/item0'
 import type { ServerContext } from '../db/context'
-import { administrators, type Call, done, type Endpoints, refuse } from '../http/endpoint'
+import { administrators, authors, type Call, done, type Endpoints, refuse } from '../http/endpoint'
 import { idsOf, type Keys, number } from '../http/values'
-import { insertItemTrees, type ItemTree, readItemTrees } from './copies'
+import { addInPieces, insertItemTrees, type ItemTree, readEach } from './copies'
 import { renumberByPosition } from './order'
 import type { ItemBody } from './items'
 import { isPageOf, newItem, setDependents } from './itemTree'
 import { idsInRows, updateLayouts } from './layouts'
-import { editsLesson, writableFields, lessonsBy } from '../access/lessons'
-import { inBody, inQuery, listed } from '../http/idReaders'
+import { editsLesson, writableFields, lessonsBy, lessonsOf, mayChangeLessons } from '../access/lessons'
+import { inBody, inQuery } from '../http/idReaders'
 
 /** For each value of `what`, the start of the SQL condition that selects the items whose `Staytime` is set. */
 const staytimeScopes: Record<string, string> = {
@@ -83,19 +83,30 @@ export function batchEndpoints(context: ServerContext): Endpoints {
    * Generates answers. With `fromwhat=item` each question gets a copy of itself as its right answer; otherwise it gets the
    * right answers of the other questions as wrong ones, starting with the next question. Titles it already has are skipped.
    */
-  function generateAnswers({ user, body, query }: Call<unknown, 'lid' | 'fromwhat'>) {
-    const questions = readItemTrees(context, idsOf(body)).filter((question) => !question.Pid)
+  async function generateAnswers({ user, body, query }: Call<unknown, 'lid' | 'fromwhat'>) {
+    const lessons = lessonsOf(context, idsOf(body))
+    if (!mayChangeLessons(context, user, lessons)) refuse('没有权限修改该课程！')
     const voices = new Map(tables.lessonaudios.ids({ Lessonid: Number(query.lid) }).map((id) => [id, id]))
     const isRight = query.fromwhat === 'item'
-    questions.forEach((question, i) => {
-      const others = [...questions.slice(i + 1), ...questions.slice(0, i)].flatMap(({ itemvs }) => itemvs!)
-      const answers: ItemTree[] = isRight
-        ? [{ ...question, itemvs: [], Content: '', Autxt0: '', Aufilename0: '', Static: uses.dynamic }]
-        : others.filter(({ Static, Correct }) => Static === uses.dynamic && Correct === answerKinds.right)
-      const titles = new Set(question.itemvs!.map(({ Title }) => Title))
-      const missing = answers.filter(({ Title }) => !titles.has(Title) && titles.add(Title)).slice(0, maxWrongAnswers)
-      const generated = missing.map((answer) => ({ ...answer, Correct: isRight ? answerKinds.right : answerKinds.wrong }))
-      insertItemTrees(context, user, generated, { Lid: question.Lid as number, Pid: question.ID, Seq: 0 }, voices)
+    await addInPieces(context, lessons, function* (inserted) {
+      const questions = (yield* readEach(context, idsOf(body))).filter((question) => !question.Pid)
+      for (const [i, question] of questions.entries()) {
+        const others = [...questions.slice(i + 1), ...questions.slice(0, i)].flatMap(({ itemvs }) => itemvs!)
+        const answers: ItemTree[] = isRight
+          ? [{ ...question, itemvs: [], Content: '', Autxt0: '', Aufilename0: '', Static: uses.dynamic }]
+          : others.filter(({ Static, Correct }) => Static === uses.dynamic && Correct === answerKinds.right)
+        const titles = new Set(question.itemvs!.map(({ Title }) => Title))
+        const missing = answers.filter(({ Title }) => !titles.has(Title) && titles.add(Title)).slice(0, maxWrongAnswers)
+        const generated = missing.map((answer) => ({ ...answer, Correct: isRight ? answerKinds.right : answerKinds.wrong }))
+        yield* insertItemTrees(
+          context,
+          user,
+          generated,
+          { Lid: question.Lid as number, Pid: question.ID, Seq: 0 },
+          voices,
+          inserted,
+        )
+      }
     })
     return done()
   }
@@ -104,7 +115,7 @@ export function batchEndpoints(context: ServerContext): Endpoints {
     'lesson/updateitemall': editsLesson(context, lessonsBy(context, inQuery('ids')), applyStyle),
     'lesson/updateitemseq': editsLesson(context, lessonsBy(context, inQuery('itemid')), updateOrder),
     'lesson/updateitemdid': editsLesson(context, lessonsBy(context, inBody('pid')), updateDependents),
-    'lesson/createitem0': editsLesson(context, lessonsBy(context, listed), generateAnswers),
+    'lesson/createitem0': { roles: authors, handler: generateAnswers },
     'item/additems': editsLesson(context, inQuery('lid'), addItems),
     'item/updateitem0positions': editsLesson(
       context,

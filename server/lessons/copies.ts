@@ -7,9 +7,12 @@ import type { Audio, Lessonaudio } from '../../records/media'
 import { pick } from '../../records/record'
 import { remapResult, type Result } from '../../records/result'
 import { roles } from '../../records/user'
+import { maxLessonItems } from '../../records/limits'
+import { checkLessonSize, lessonTooLarge } from '../access/lessons'
 import { mayUseScene } from '../access/scenes'
 import type { ServerContext } from '../db/context'
 import { type Caller, type Call, refuse } from '../http/endpoint'
+import { inPieces } from '../http/turns'
 import { int, number, text } from '../http/values'
 import { type Fields, newItem, newLesson, relink } from './itemTree'
 import { nextSeq } from './order'
@@ -73,7 +76,7 @@ export const onPage: DestinationReader = ({ tables }, { query }) => {
 }
 
 /** Lets the copy of a picture that referred to another one refer to that one's copy, if it was copied too. */
-function copyReferences({ store, tables }: ServerContext, copied: ReadonlyMap<number, Fields>) {
+function* copyReferences({ store, tables }: ServerContext, copied: ReadonlyMap<number, Fields>) {
   const slots = [...copied].flatMap(([id, item]) =>
     (['', '1'] as const).map((slot) => ({
       id,
@@ -89,34 +92,88 @@ function copyReferences({ store, tables }: ServerContext, copied: ReadonlyMap<nu
     WHERE ID = @id AND Filename = (SELECT Filename FROM picture WHERE ID = @to AND Filename <> '')`)
   for (const slot of slots) {
     const original = slot.link && originals.get(slot.link)
-    if (original && original !== slot) refer.run({ id: copyOf(slot), to: copyOf(original) })
+    if (!original || original === slot) continue
+    refer.run({ id: copyOf(slot), to: copyOf(original) })
+    yield
   }
 }
 
-/** Inserts copies of the trees, which share no record with them. Returns the new IDs by the old ones. */
-export function insertItemTrees(
+type NewIDs = Map<number, number>
+
+/**
+ * Inserts copies of the trees, which share no record with them. Returns the new IDs by the old ones. A lesson may have thousands
+ * of items, so the work can be interrupted after each.
+ */
+export function* insertItemTrees(
   context: ServerContext,
   user: Caller,
   trees: Iterable<ItemTree>,
   destination: Destination,
   voiceIDs: ReadonlyMap<number, number>,
-) {
-  const newIDs = new Map<number, number>()
+  inserted: number[] = [],
+): Generator<void, NewIDs> {
+  const newIDs: NewIDs = new Map()
   const copied = new Map<number, Fields>()
   if (destination.Seq === 0) destination = { ...destination, Seq: nextSeq(context, destination) }
   const insert = (item: ItemTree, where: Destination) => {
     const id = newItem(context, user, { ...where }, item, voiceIDs)
+    if (inserted.push(id) > maxLessonItems) refuse(lessonTooLarge)
     newIDs.set(item.ID, id)
     copied.set(id, pick(item, ['Picid', 'Piclinkid', 'Picid1', 'Piclinkid1']))
     return id
   }
   for (const tree of trees) {
     const Pid = insert(tree, destination)
-    for (const child of tree.itemvs ?? []) insert(child, { Lid: destination.Lid, Pid })
+    yield
+    for (const child of tree.itemvs ?? []) {
+      insert(child, { Lid: destination.Lid, Pid })
+      yield
+    }
   }
-  relink(context, [...copied.keys()], newIDs)
-  copyReferences(context, copied)
+  for (const id of copied.keys()) {
+    relink(context, [id], newIDs)
+    yield
+  }
+  yield* copyReferences(context, copied)
   return newIDs
+}
+
+/** Deletes items one by one, and can be interrupted after each. */
+function* removeEach({ tables }: ServerContext, ids: readonly number[]) {
+  for (const id of ids) {
+    tables.items.remove([id])
+    yield
+  }
+}
+
+/** Adds items to lessons in pieces. If one of them fails, none of the items stays. */
+export async function addInPieces<T>(
+  context: ServerContext,
+  lessons: readonly number[],
+  add: (inserted: number[]) => Generator<void, T>,
+): Promise<T> {
+  const inserted: number[] = []
+  function* addAndCheck() {
+    const result = yield* add(inserted)
+    for (const lesson of lessons) checkLessonSize(context, lesson)
+    return result
+  }
+  try {
+    return await inPieces(addAndCheck(), context.store)
+  } catch (error) {
+    await inPieces(removeEach(context, inserted), context.store)
+    throw error
+  }
+}
+
+/** Reads item trees one by one, and can be interrupted after each. */
+export function* readEach(context: ServerContext, ids: readonly number[]): Generator<void, ItemTree[]> {
+  const trees: ItemTree[] = []
+  for (const id of ids) {
+    trees.push(...readItemTrees(context, [id]))
+    yield
+  }
+  return trees
 }
 
 /** Maps voice versions to those of a lesson, and inserts the ones that it lacks. */
@@ -126,10 +183,16 @@ export const ensureVoices = ({ tables }: ServerContext, user: Caller, voices: re
   )
 
 /** Copies pages into a lesson, or elements onto a page, in the order of `ids`. Returns the new IDs by the old ones. */
-export function copyItems(context: ServerContext, user: Caller, ids: readonly number[], destination: Destination) {
-  const trees = readItemTrees(context, ids).filter((tree) => !tree.Pid === !destination.Pid)
+export function* copyItems(
+  context: ServerContext,
+  user: Caller,
+  ids: readonly number[],
+  destination: Destination,
+  inserted?: number[],
+): Generator<void, NewIDs> {
+  const trees = (yield* readEach(context, ids)).filter((tree) => !tree.Pid === !destination.Pid)
   const voices = context.tables.lessonaudios.where({ ID: [...usedVoiceIDs(trees)] })
-  return insertItemTrees(context, user, trees, destination, ensureVoices(context, user, voices, destination.Lid))
+  return yield* insertItemTrees(context, user, trees, destination, ensureVoices(context, user, voices, destination.Lid), inserted)
 }
 
 /** A lesson with all the records that belong to it. `results` are the learning records of whoever downloads or uploads it. */
@@ -172,18 +235,22 @@ function findScenes({ tables }: ServerContext, user: Caller, choices: LessonTree
   return new Set(found.flatMap((scene) => scene?.ID ?? []))
 }
 
-/** Inserts a copy of the lesson into the folder `Classify` and returns its ID. Only an administrator's copy keeps the price. */
-export function insertLessonTree(context: ServerContext, user: Caller, lesson: LessonTree, Classify: number) {
-  const { lessonsteps, selectcartoons, results } = context.tables
+/** Inserts a copy of the lesson, which nobody sees yet. Its ID is added to `ids` first. Only an administrator's copy keeps the price. */
+function* insertLessonTree(context: ServerContext, user: Caller, lesson: LessonTree, ids: number[]) {
+  const { lessons, lessonsteps, selectcartoons, results } = context.tables
   const price = user.Role === roles.administrator ? {} : { Feeid: feeKinds.free, Price: 0, Ownerid: 0 }
-  const Lessonid = newLesson(context, user, { ...price, Classify }, lesson)
+  const Lessonid = newLesson(context, user, { ...price, Classify: 0 }, lesson)
+  lessons.update(Lessonid, { Cid: authorOfUnfinished })
+  ids.push(Lessonid)
   copySoundEffects(context, user, lesson, Lessonid)
   const voiceIDs = ensureVoices(context, user, lesson.lessonaudios, Lessonid)
-  const newIDs = insertItemTrees(context, user, lesson.itemvs, { Lid: Lessonid, Pid: 0 }, voiceIDs)
+  const newIDs = yield* insertItemTrees(context, user, lesson.itemvs, { Lid: Lessonid, Pid: 0 }, voiceIDs)
+  checkLessonSize(context, Lessonid)
   for (const step of lesson.lessonsteps) lessonsteps.insert({ ...lessonsteps.fields(step), ID: 0, Userid: 0, Lessonid })
   for (const Cartoonid of findScenes(context, user, lesson.selectcartoons))
     selectcartoons.insert({ Cartoonid, Cid: user.ID, Lessonid })
-  for (const record of lesson.results)
+  for (const record of lesson.results) {
+    yield
     results.insert({
       Title: record.Title,
       Cdate: record.Cdate,
@@ -192,5 +259,36 @@ export function insertLessonTree(context: ServerContext, user: Caller, lesson: L
       Userid: user.ID,
       Cid: user.ID,
     })
-  return Lessonid
+  }
+}
+
+/** The `Cid` of lessons that are being made or deleted. Those that a killed server left behind go at the next start. */
+const authorOfUnfinished = -1
+
+/** Deletes lessons. It can be interrupted between their items, elements before their pages. */
+export function* removeLessons(context: ServerContext, ids: readonly number[]): Generator<void, number> {
+  const { store, tables } = context
+  tables.lessons.updateWhere({ ID: ids }, { Cid: authorOfUnfinished, Classify: 0 })
+  const sql = 'SELECT ID FROM item WHERE Lid IN (SELECT value FROM json_each(?)) ORDER BY Pid = 0'
+  yield* removeEach(context, store.db.prepare(sql).pluck().all(JSON.stringify(ids)) as number[])
+  return tables.lessons.remove(ids)
+}
+
+export const removeUnfinishedLessons = (context: ServerContext) =>
+  inPieces(removeLessons(context, context.tables.lessons.ids({ Cid: authorOfUnfinished })), context.store)
+
+/** Inserts copies of lessons into a folder, in pieces. They appear together at the end, or none of them does. */
+export async function insertLessons(context: ServerContext, user: Caller, trees: Iterable<LessonTree>, Classify: number) {
+  const { store, tables } = context
+  const ids: number[] = []
+  function* insertAll() {
+    for (const tree of trees) yield* insertLessonTree(context, user, tree, ids)
+    tables.lessons.updateWhere({ ID: ids }, { Cid: user.ID, Classify })
+  }
+  try {
+    await inPieces(insertAll(), store)
+  } catch (error) {
+    await inPieces(removeLessons(context, tables.lessons.ids({ ID: ids, Cid: authorOfUnfinished })), store)
+    throw error
+  }
 }

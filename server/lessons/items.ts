@@ -4,9 +4,10 @@ import { seqAfter } from '../../records/order'
 import type { Body } from '../../records/record'
 import { followsWriting } from '../../records/slots'
 import type { ServerContext } from '../db/context'
-import { authors, type Call, type Caller, done, type Endpoints, everyone, refuse, transactional } from '../http/endpoint'
+import { authors, type Call, type Caller, done, type Endpoints, everyone, refuse } from '../http/endpoint'
+import { inOnePiece } from '../http/turns'
 import { idsOf, int, type Keys, number } from '../http/values'
-import { copyItems, inLesson, onPage, type DestinationReader } from './copies'
+import { addInPieces, copyItems, inLesson, onPage, type DestinationReader } from './copies'
 import { childrenOf, isPageOf, newBackground, newItem, relink, removeItems, setDependents } from './itemTree'
 import { idsInRows, updateLayouts } from './layouts'
 import {
@@ -53,7 +54,7 @@ export function itemEndpoints(context: ServerContext): Endpoints {
     if (form.ID && items.isTaken(form.ID)) refuse('ID已存在！', 'ID')
     const original = int(query.copyof)
     checkCopies(user, [original], Lid)
-    const copied = copyItems(context, user, [original], { Lid, Pid }).get(original)
+    const copied = inOnePiece(copyItems(context, user, [original], { Lid, Pid })).get(original)
     if (copied) {
       items.update(copied, form)
       if (form.ID) changeID(copied, form.ID)
@@ -112,10 +113,13 @@ export function itemEndpoints(context: ServerContext): Endpoints {
   }
 
   /** Copies pages into a lesson, or elements onto a page. The client reads the first copy's ID from `msg`. */
-  function copy(call: Call, destinationOf: DestinationReader) {
+  async function copy(call: Call, destinationOf: DestinationReader) {
     const [ids, destination] = [idsOf(call.body), destinationOf(context, call)]
     checkCopies(call.user, ids, destination.Lid)
-    const id = copyItems(context, call.user, ids, destination).get(ids[0]!)
+    const newIDs = await addInPieces(context, [destination.Lid], (added) =>
+      copyItems(context, call.user, ids, destination, added),
+    )
+    const id = newIDs.get(ids[0]!)
     if (!id) refuse('没有可以复制的项目！')
     return done(String(id), { id })
   }
@@ -130,7 +134,7 @@ export function itemEndpoints(context: ServerContext): Endpoints {
     ),
     'lesson/deleteitems': editsLesson(context, lessonsBy(context, listed), deleteItems),
     'lesson/deleteitem0s': editsLesson(context, lessonsBy(context, listed), deleteChildren),
-    'lesson/copyitem': transactional(context, authors, (call) => copy(call, inLesson)),
-    'lesson/copyitem0': transactional(context, authors, (call) => copy(call, onPage)),
+    'lesson/copyitem': { roles: authors, handler: (call) => copy(call, inLesson) },
+    'lesson/copyitem0': { roles: authors, handler: (call) => copy(call, onPage) },
   }
 }

@@ -7,7 +7,7 @@ import { hashOf } from '../http/credentials'
 import { authors, type Call, type Caller, done, type Endpoints, everyone, members, refuse, transactional } from '../http/endpoint'
 import { idsOf, type Keys, number } from '../http/values'
 import { foldersUnderSql } from '../db/folderTrees'
-import { insertLessonTree, readLessonTree } from './copies'
+import { insertLessons, readLessonTree, removeLessons } from './copies'
 import { renumberLesson } from './order'
 import { newLesson } from './itemTree'
 import {
@@ -25,6 +25,8 @@ import {
 import { readerOfResults } from '../access/results'
 import { BatchedList, CompressedJson } from '../http/largeReplies'
 import { MemoryCache } from '../http/memoryCache'
+import { currentSender, inPieces, turnsOf, workFor } from '../http/turns'
+import { limitConcurrency } from '../services/limitConcurrency'
 import { grantedLessonsSql } from '../access/grants'
 import { inBody, inQuery, listed } from '../http/idReaders'
 import { lessonsForReply, addItemTitles, itemTreeForReply } from './replies'
@@ -37,7 +39,8 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
   const { lessons } = context.tables
   // These are all the tables that `itemTreeForReply` reads.
   const itemsVersion = context.store.watch(['item', 'picture', 'audio'])
-  const openedLessons = new MemoryCache<{ size: number; version?: string; reply: CompressedJson }>(maxCachedLessonBytes)
+  const openedLessons = new MemoryCache<{ size: number; version?: string; reply: Promise<CompressedJson> }>(maxCachedLessonBytes)
+  const inTurn = limitConcurrency(2, 1)
 
   /** Searches lessons. Administrators see all; others see their own and those granted to them, or with `usertree` the platform's. */
   function getLessons({ user, body, query }: Call<Body<Lesson> & Keys<'usertree' | 'adate'>, 'seq' | 'item'>) {
@@ -98,11 +101,24 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
     const key = hashOf(JSON.stringify([lesson, voice, withheldItems(context, user)]))
     const [cached, version] = [openedLessons.get(key), itemsVersion()]
     if (version && cached?.version === version) return cached.reply
-    const reply = new CompressedJson({
-      ...lesson,
-      itemvs: withPageLinks(itemTreeForReply(context, row.ID, voice), (pages) => visibleToStudent(context, user, pages)),
-    })
-    return openedLessons.set(key, { size: reply.size, version, reply }).reply
+    function* json() {
+      const pages = yield* itemTreeForReply(context, row.ID, voice)
+      const texts: string[] = []
+      for (const page of withPageLinks(pages, (all) => visibleToStudent(context, user, all))) {
+        texts.push(JSON.stringify(page))
+        yield
+      }
+      return `${JSON.stringify(lesson).slice(0, -1)},"itemvs":[${texts.join()}]}`
+    }
+    // A class waits for the same reply, and so neither for the other requests of whoever was first nor on his connection.
+    const sender = { ...currentSender(), turns: turnsOf(0), connections: new Set<never>() }
+    const reply = workFor(sender, () => inTurn(() => inPieces(json()).then(CompressedJson.of)))
+    openedLessons.set(key, { size: 0, version, reply })
+    reply.then(
+      ({ size }) => openedLessons.set(key, { size, version, reply }),
+      () => openedLessons.set(key, { size: 0, reply }),
+    )
+    return reply
   }
 
   function insertLesson({ user, body }: Call<Body<Lesson>>) {
@@ -127,17 +143,21 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
     return done()
   }
 
-  function copyLessons({ user, body, query }: Call<unknown, 'tid'>) {
+  async function copyLessons({ user, body, query }: Call<unknown, 'tid'>) {
     const [ids, folder] = [idsOf(body), Number(query.tid)]
     checkFilesInFolder(context, user, folder)
     if (!mayCopy(context, user, ids)) refuse('所选课程不允许复制！')
-    for (const id of ids) if (lessons.get(id)) insertLessonTree(context, user, readLessonTree(context, id), folder)
+    const present = lessons.ids({ ID: ids })
+    function* trees() {
+      for (const id of ids) if (present.includes(id)) yield readLessonTree(context, id)
+    }
+    await insertLessons(context, user, trees(), folder)
     return done()
   }
 
-  function deleteLessons({ user, body }: Call) {
+  async function deleteLessons({ user, body }: Call) {
     if (!mayRemoveLessons(context, user, idsOf(body))) refuse('没有权限删除该课程！')
-    return done(`删除了${lessons.remove(idsOf(body))}门课程！`)
+    return done(`删除了${await inPieces(removeLessons(context, idsOf(body)), context.store)}门课程！`)
   }
 
   /** Returns the caller's lessons as a tree of titles, down to the elements. */
@@ -154,7 +174,7 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
     'lesson/insertlesson': transactional(context, authors, insertLesson),
     'lesson/updatelesson': editsLesson(context, inQuery('id0'), updateLesson),
     'lesson/movelesson': editsLesson(context, listed, moveLessons),
-    'lesson/copylesson': transactional(context, authors, copyLessons),
-    'lesson/deletelessons': transactional(context, authors, deleteLessons),
+    'lesson/copylesson': { roles: authors, handler: copyLessons },
+    'lesson/deletelessons': { roles: authors, handler: deleteLessons },
   }
 }

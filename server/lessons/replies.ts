@@ -54,9 +54,20 @@ export function itemsForReply(context: ServerContext, rows: object[], lessonaudi
   return rows as (Item & Item0)[]
 }
 
-/** Returns the pages or questions of a lesson, each with its children sorted into `elementLists` by their use. */
-export function itemTreeForReply(context: ServerContext, lesson: number, lessonaudioid: number): Item[] {
-  const rows = itemsForReply(context, context.tables.items.where({ Lid: lesson }), lessonaudioid)
+/** Reading this many items takes about ten milliseconds. */
+const itemsAtOnce = 100
+
+/**
+ * Returns the pages or questions of a lesson, each with its children sorted into `elementLists` by their use. It can be
+ * interrupted, since a lesson may have thousands.
+ */
+export function* itemTreeForReply(context: ServerContext, lesson: number, lessonaudioid: number): Generator<void, Item[]> {
+  const ids = context.store.db.prepare('SELECT ID FROM item WHERE Lid = ? ORDER BY Seq, ID').pluck().all(lesson) as number[]
+  const rows: (Item & Item0)[] = []
+  for (let at = 0; at < ids.length; at += itemsAtOnce) {
+    rows.push(...itemsForReply(context, context.tables.items.where({ ID: ids.slice(at, at + itemsAtOnce) }), lessonaudioid))
+    yield
+  }
   const items = new Map<number, Item>()
   for (const row of rows) {
     if (row.Pid) continue

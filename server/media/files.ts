@@ -51,8 +51,8 @@ async function digestOf(file: string) {
 }
 
 /**
- * Returns newly stored files under the names that equal content has already, so that it is kept once. It is called in the
- * transaction that saves the names, because a file goes as soon as no record names it.
+ * Returns newly stored files under the names that equal content has already, so that it is kept once. Until records have these
+ * names, they are held, because a file goes as soon as no record names it.
  */
 export function shareContent({ store, folder }: ServerContext, stored: readonly StoredFile[]): StoredFile[] {
   const names = new Map<string, string>()

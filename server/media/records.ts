@@ -21,26 +21,38 @@ export function refuseNamed(name: string | undefined, error: unknown): never {
 const filesAtOnce = 2
 
 /**
- * Stores files, then creates their records in one transaction. If anything fails, none of the files stays. `names` are
- * what a refusal calls the files.
+ * Stores files, then lets `createRecords` name them in records. If anything fails, none of the files stays. `names` are what a
+ * refusal calls the files.
  */
-export async function storeFiles<T>(
+export async function withStoredFiles<T>(
   context: ServerContext,
   sources: readonly FileSource[],
   acceptedKinds: readonly number[],
   createRecords: (stored: StoredFile[]) => T,
   names: readonly string[] = [],
-): Promise<T> {
+) {
   const inTurn = limitConcurrency(filesAtOnce)
   const results = await Promise.allSettled(sources.map((source) => inTurn(() => storeFile(context, source, acceptedKinds))))
   const stored = results.flatMap((result) => (result.status === 'fulfilled' ? result.value : []))
+  const namesOf = (files: StoredFile[]) => files.flatMap(({ Filename, Filename_0 }) => [Filename, Filename_0])
+  const shared = shareContent(context, stored)
+  const release = context.store.holdFiles([...namesOf(stored), ...namesOf(shared)])
   try {
     for (const [i, result] of results.entries()) if (result.status === 'rejected') refuseNamed(names[i], result.reason)
-    return context.store.transaction(() => createRecords(shareContent(context, stored)))
+    return await createRecords(shared)
   } finally {
-    context.store.releaseFiles(stored.flatMap(({ Filename, Filename_0 }) => [Filename, Filename_0]))
+    release()
   }
 }
+
+/** Stores files as `withStoredFiles` does, and creates their records in one transaction. */
+export const storeFiles = <T>(
+  context: ServerContext,
+  sources: readonly FileSource[],
+  acceptedKinds: readonly number[],
+  createRecords: (stored: StoredFile[]) => T,
+  names?: readonly string[],
+) => withStoredFiles(context, sources, acceptedKinds, (stored) => context.store.transaction(() => createRecords(stored)), names)
 
 export const noFile: StoredFile = {
   Type: mediaKinds.none,

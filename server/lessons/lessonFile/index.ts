@@ -7,7 +7,7 @@ import { idsOf, type Keys, number } from '../../http/values'
 import { rootOf } from '../../db/folderTrees'
 import type { Lessonaudio } from '../../../records/media'
 import { type Fields, listOf } from '../itemTree'
-import { ensureVoices, insertLessonTree, insertItemTrees, inLesson, onPage, type DestinationReader } from '../copies'
+import { addInPieces, ensureVoices, insertLessons, insertItemTrees, inLesson, onPage, type DestinationReader } from '../copies'
 import { lessonFromFile, itemTreeFromFile, readLessonFile } from './read'
 import { moveResultsToFiles } from '../resultTexts'
 import { streamLessons, streamItems } from './write'
@@ -36,7 +36,10 @@ export function lessonFileEndpoints(context: ServerContext): Endpoints {
     checkFilesInFolder(context, user, number(body.tid))
     const folder = number(body.tid) || (user.Role === roles.administrator ? lessonRoot : rootOf(context, user.ID, 'Usertree'))
     await readLessonFile(context, uploadedPath(call), 'lesson', (records, stored) => {
-      for (const record of records) insertLessonTree(context, user, lessonFromFile(context, record, stored), folder)
+      function* trees() {
+        for (const record of records) yield lessonFromFile(context, record, stored)
+      }
+      return insertLessons(context, user, trees(), folder)
     })
     void moveResultsToFiles(context).catch(console.error)
     return done()
@@ -52,7 +55,7 @@ export function lessonFileEndpoints(context: ServerContext): Endpoints {
       return mayChangeLessons(context, call.user, [destination.Lid]) ? destination : refuse('没有权限修改该课程！')
     }
     checkDestination()
-    const id = await readLessonFile(context, uploadedPath(call), 'item', (records, stored) => {
+    const id = await readLessonFile(context, uploadedPath(call), 'item', async (records, stored) => {
       const destination = checkDestination()
       const trees = records.map((record) => itemTreeFromFile(context, record, stored))
       // The records list their voice versions. They come from another lesson, whatever lesson has the same ID here.
@@ -60,7 +63,10 @@ export function lessonFileEndpoints(context: ServerContext): Endpoints {
       const used = usedVoiceIDs(trees)
       const foreign = listed.filter(({ ID }) => used.has(ID)).map((voice) => ({ ...voice, Lessonid: 0 }))
       const voices = ensureVoices(context, call.user, foreign, destination.Lid)
-      return insertItemTrees(context, call.user, trees, destination, voices).get(trees[0]!.ID)
+      const newIDs = await addInPieces(context, [destination.Lid], (added) =>
+        insertItemTrees(context, call.user, trees, destination, voices, added),
+      )
+      return newIDs.get(trees[0]!.ID)
     })
     return done(String(id), { id })
   }

@@ -7,7 +7,7 @@ import type { ServerContext } from '../../db/context'
 import { refuse } from '../../http/endpoint'
 import { text } from '../../http/values'
 import type { StoredFile } from '../../media/files'
-import { refuseNamed, storeFiles } from '../../media/records'
+import { refuseNamed, withStoredFiles } from '../../media/records'
 import { storeSubtitles } from '../../media/subtitles'
 import { unpack } from '../../media/unpack'
 import { pictureFields } from '../../media/slots'
@@ -19,14 +19,13 @@ import { soundEffects, systemSound } from '../soundEffects'
 type StoredMedia = ReadonlyMap<unknown, Partial<StoredFile>>
 
 /**
- * Reads a file of lessons or items, stores its media, and passes its records to `save` in one transaction. Nothing in the
- * file is trusted: media are checked by content and get new names, and its IDs serve only to tell its records apart.
+ * Reads a file of lessons or items, stores its media, and passes its records to `save`. Nothing in the file is trusted: media are checked by content and get new names, and its IDs serve only to tell its records apart.
  */
 export async function readLessonFile<T>(
   context: ServerContext,
   path: string,
   kind: 'lesson' | 'item',
-  save: (records: Fields[], stored: StoredMedia) => T,
+  save: (records: Fields[], stored: StoredMedia) => Promise<T>,
 ): Promise<T> {
   const stored = new Map<unknown, Partial<StoredFile>>()
   try {
@@ -53,7 +52,7 @@ export async function readLessonFile<T>(
       return save(records, stored)
     }
     const kinds = [mediaKinds.picture, mediaKinds.video, mediaKinds.sound]
-    return await storeFiles(context, paths, kinds, saveRecords, files.map(describeMedium))
+    return await withStoredFiles(context, paths, kinds, saveRecords, files.map(describeMedium))
   } finally {
     context.store.releaseFiles([...stored.values()].map(({ Filename = '' }) => Filename))
   }
