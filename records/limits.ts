@@ -18,7 +18,7 @@ export const maxJsonValues = 20_000
 export const maxFileNodes = 100_000
 
 /** Pages and elements in one lesson: 100 pages with 100 elements each are 10,100. */
-export const maxLessonItems = 30_000
+export const maxLessonItems = 15_000
 /** Characters in the texts of one lesson: a children's book has 50,000. */
 export const maxLessonCharacters = 10_000_000
 /** Characters in any one text that has no shorter limit: a whole story on one page has 20,000. */

@@ -50,10 +50,14 @@ export function readItemTrees(context: ServerContext, ids: readonly number[]): I
   return ids.flatMap((id) => byID.get(id) ?? [])
 }
 
-/** Reads a lesson's pages or questions one at a time, so that no lesson is too large to copy or download. */
-function* readPages(context: ServerContext, lessonID: number): Generator<ItemTree> {
+/** Reads item trees one at a time, so that no lesson is too large to copy or download. */
+export function* readTrees(context: ServerContext, ids: readonly number[]): Generator<ItemTree> {
+  for (const id of ids) yield* readItemTrees(context, [id])
+}
+
+function readPages(context: ServerContext, lessonID: number) {
   const ids = context.store.db.prepare('SELECT ID FROM item WHERE Lid = ? AND Pid = 0 ORDER BY Seq, ID').pluck().all(lessonID)
-  for (const id of ids as number[]) yield* readItemTrees(context, [id])
+  return readTrees(context, ids as number[])
 }
 
 /** Where items are inserted: into a lesson, or with a `Pid` onto one of its pages. */
@@ -169,8 +173,8 @@ export async function addInPieces<T>(
 /** Reads item trees one by one, and can be interrupted after each. */
 export function* readEach(context: ServerContext, ids: readonly number[]): Generator<void, ItemTree[]> {
   const trees: ItemTree[] = []
-  for (const id of ids) {
-    trees.push(...readItemTrees(context, [id]))
+  for (const tree of readTrees(context, ids)) {
+    trees.push(tree)
     yield
   }
   return trees

@@ -4,6 +4,7 @@ import { lessonTypes } from '../../records/lesson'
 import { mediaKinds } from '../../records/media'
 import type { ServerContext } from '../db/context'
 import { authors, type Call, done, type Endpoint, type Endpoints, refuse } from '../http/endpoint'
+import { inOnePiece } from '../http/turns'
 import { type Keys, number, text } from '../http/values'
 import { renumberLesson } from './order'
 import { newBackground, newItem, newLesson } from './itemTree'
@@ -86,7 +87,7 @@ export function documentImportEndpoints(context: ServerContext): Endpoints {
       const Lid = editableLesson(call)
       for (const [index, file] of stored.entries())
         addPage(call, { Lid, Title: titleOfUpload(call.files[index]!), Seq: insertionSeq(call) }, file, defaultNumbering)
-      renumberLesson(context, Lid)
+      inOnePiece(renumberLesson(context, Lid))
       return done()
     })
   }
@@ -126,7 +127,7 @@ export function documentImportEndpoints(context: ServerContext): Endpoints {
       const Lid = editableLesson(call)
       for (const { page, file } of images)
         addPage(call, { Lid, Title: `${titleOfUpload(call.files[0]!)}_${page}`, Seq: insertionSeq(call) }, file, numbering)
-      renumberLesson(context, Lid)
+      inOnePiece(renumberLesson(context, Lid))
     })
   }
 

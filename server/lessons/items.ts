@@ -5,6 +5,7 @@ import type { Body } from '../../records/record'
 import { followsWriting } from '../../records/slots'
 import type { ServerContext } from '../db/context'
 import { authors, type Call, type Caller, done, type Endpoints, everyone, refuse } from '../http/endpoint'
+import { BatchedList } from '../http/largeReplies'
 import { inOnePiece } from '../http/turns'
 import { idsOf, int, type Keys, number } from '../http/values'
 import { addInPieces, copyItems, inLesson, onPage, type DestinationReader } from './copies'
@@ -40,8 +41,9 @@ export function itemEndpoints(context: ServerContext): Endpoints {
     if (!Lid) return []
     if (!mayPlay(context, user, [Lid])) refuse('没有权限使用该课程！')
     const filter = { id, title, content, correct, Lid, pid, adate }
-    const rows = lessons.get(Lid) ? items.search(filter, query.seq === '1' ? 'Seq DESC, ID DESC' : undefined) : []
-    return itemsForReply(context, visibleToStudent(context, user, rows))
+    const order = query.seq === '1' ? 'Seq DESC, ID DESC' : undefined
+    const found = lessons.get(Lid) ? items.searchIDs(filter, order) : []
+    return new BatchedList(found, (ID) => itemsForReply(context, visibleToStudent(context, user, items.where({ ID }, order))))
   }
 
   /** Creates an item, or with `copyof` a copy of another, with its media in every voice. The body's fields win. */

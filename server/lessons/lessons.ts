@@ -82,9 +82,9 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
     })
   }
 
-  function getLesson({ user, body, query }: Call<Keys<'id'>, 'setseq' | 'lessonaudioid'>) {
+  async function getLesson({ user, body, query }: Call<Keys<'id'>, 'setseq' | 'lessonaudioid'>) {
     const id = number(body.id)
-    if (query.setseq === '1' && mayChangeLessons(context, user, [id])) renumberLesson(context, id)
+    if (query.setseq === '1' && mayChangeLessons(context, user, [id])) await inPieces(renumberLesson(context, id), context.store)
     return openLesson(user, id, number(query.lessonaudioid))
   }
 

@@ -1,5 +1,6 @@
 import { type Edge, type Ordered, seqsByPosition, seqsInOrder, seqStep } from '../../records/order'
 import type { ServerContext } from '../db/context'
+import { inOnePiece } from '../http/turns'
 
 type OrderRow = Ordered & Record<'ID' | Edge, number>
 
@@ -7,14 +8,16 @@ type OrderRow = Ordered & Record<'ID' | Edge, number>
 const readOrderRows = ({ store }: ServerContext, column: 'Lid' | 'Pid', id: number) =>
   store.db.prepare(`SELECT ID, Pid, Static, Seq, Left0, Top0 FROM item WHERE ${column} = ? ORDER BY ID`).all(id) as OrderRow[]
 
-function saveSeqs({ store }: ServerContext, seqs: readonly [OrderRow, number][]) {
-  const changed = seqs.filter(([row, Seq]) => row.Seq !== Seq)
-  if (!changed.length) return
-  const update = store.db.prepare('UPDATE item SET Seq = ? WHERE ID = ?')
-  store.transaction(() => changed.forEach(([{ ID }, Seq]) => update.run(Seq, ID)))
+/** Stores the new numbers. It can be interrupted after each. */
+function* saveSeqs({ store }: ServerContext, seqs: readonly [OrderRow, number][]) {
+  for (const [{ ID, Seq: before }, Seq] of seqs) {
+    if (Seq === before) continue
+    store.db.prepare('UPDATE item SET Seq = ? WHERE ID = ?').run(Seq, ID)
+    yield
+  }
 }
 
-/** Numbers a lesson's pages, and on every page the elements of each use, 10, 20, 30 in their order. */
+/** Numbers a lesson's pages, and on every page the elements of each use, 10, 20, 30 in their order. It can be interrupted. */
 export const renumberLesson = (context: ServerContext, lessonID: number) =>
   saveSeqs(context, seqsInOrder(readOrderRows(context, 'Lid', lessonID)))
 
@@ -26,7 +29,7 @@ export const renumberByPosition = (
   to: number,
   edge: Edge,
   descending: boolean,
-) => saveSeqs(context, seqsByPosition(readOrderRows(context, 'Pid', pageID), from, to, edge, descending))
+) => inOnePiece(saveSeqs(context, seqsByPosition(readOrderRows(context, 'Pid', pageID), from, to, edge, descending)))
 
 /** Returns the `Seq` after the last of a lesson's pages, or of a page's elements. */
 export const nextSeq = ({ store }: ServerContext, { Lid, Pid }: { Lid: number; Pid: number }) =>

@@ -6,9 +6,10 @@ import { itemFiles, lessonFiles, linkRepeatedPictures } from '../../../records/l
 import { withheldItems } from '../../access/lessons'
 import type { ServerContext } from '../../db/context'
 import type { Caller } from '../../http/endpoint'
+import { currentSender, type Sender } from '../../http/turns'
 import { mediaPath } from '../../media/files'
 import { mimeTypeOf } from '../../media/mimeTypes'
-import { readLessonTree, type ItemTree, readItemTrees } from '../copies'
+import { readLessonTree, type ItemTree, readTrees } from '../copies'
 import type { Fields } from '../itemTree'
 import { resultOf } from '../resultTexts'
 
@@ -68,11 +69,19 @@ async function* recordJson({ folder }: ServerContext, record: Fields, offset = 0
   }
 }
 
-async function* listJson<T>(items: Iterable<T>, toJson: (item: T) => AsyncIterable<string>): AsyncGenerator<string> {
+/** Each item is read when it is the sender's turn: a stream alone would let nobody else be served while the client keeps up. */
+async function* listJson<T>(
+  { turns }: Sender,
+  items: Iterable<T>,
+  toJson: (item: T) => AsyncIterable<string>,
+): AsyncGenerator<string> {
+  const iterator = items[Symbol.iterator]()
   let separator = '['
-  for (const item of items) {
+  for (;;) {
+    const { value, done } = await turns.take(() => iterator.next())
+    if (done) break
     yield separator
-    yield* toJson(item)
+    yield* toJson(value)
     separator = ','
   }
   yield separator === '[' ? '[]' : ']'
@@ -83,15 +92,21 @@ async function* resultJson(context: ServerContext, id: number) {
   yield JSON.stringify({ ...result, Result: await resultOf(context, id) })
 }
 
-async function* lessonJson(context: ServerContext, user: Caller, id: number, { embedLinked, withResults }: DownloadOptions) {
+async function* lessonJson(
+  context: ServerContext,
+  sender: Sender,
+  user: Caller,
+  id: number,
+  { embedLinked, withResults }: DownloadOptions,
+) {
   const options = { embedLinked, embedded: new Set<string>() }
   const { itemvs, results: _, ...lesson } = readLessonTree(context, id)
   const includeResults = withResults && lesson.Type === lessonTypes.combined
   const results = includeResults ? context.tables.results.ids({ Lessonid: id, Userid: user.ID }) : []
   yield '{"itemvs":'
-  yield* listJson(visiblePages(context, user, itemvs), (page) => recordJson(context, itemWithContents(page, options)))
+  yield* listJson(sender, visiblePages(context, user, itemvs), (page) => recordJson(context, itemWithContents(page, options)))
   yield ',"results":'
-  yield* listJson(results, (result) => resultJson(context, result))
+  yield* listJson(sender, results, (result) => resultJson(context, result))
   yield ','
   yield* recordJson(context, withContents(lesson, lessonFiles, options), 1)
 }
@@ -106,16 +121,18 @@ const toStream = (json: AsyncIterable<string>) => Readable.from(json, { objectMo
 
 /** Streams a list of records without children. `files` maps their fields with file names to the content fields. */
 export const streamRecords = (context: ServerContext, records: Fields[], files: Record<string, string>, embedLinked: boolean) =>
-  toStream(listJson(records, (record) => recordJson(context, withContents(record, files, { embedLinked }))))
+  toStream(listJson(currentSender(), records, (record) => recordJson(context, withContents(record, files, { embedLinked }))))
 
 /** Streams the JSON of an item file: pages with their elements, or elements alone, each with the voice versions that it uses. */
 export function streamItems(context: ServerContext, ids: readonly number[]) {
   const voicesOf = (tree: ItemTree) => context.tables.lessonaudios.where({ ID: [...usedVoiceIDs([tree])] })
   const toJson = (tree: ItemTree) =>
     recordJson(context, { ...itemWithContents(tree, { embedLinked: true }), lessonaudios: voicesOf(tree) })
-  return toStream(listJson(readItemTrees(context, ids), toJson))
+  return toStream(listJson(currentSender(), readTrees(context, ids), toJson))
 }
 
 /** Streams the JSON of a lesson file. */
-export const streamLessons = (context: ServerContext, user: Caller, ids: readonly number[], options: DownloadOptions) =>
-  toStream(listJson(ids, (id) => lessonJson(context, user, id, options)))
+export function streamLessons(context: ServerContext, user: Caller, ids: readonly number[], options: DownloadOptions) {
+  const sender = currentSender()
+  return toStream(listJson(sender, ids, (id) => lessonJson(context, sender, user, id, options)))
+}
