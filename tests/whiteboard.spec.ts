@@ -16,6 +16,9 @@ const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: t
 
 const save = (page: Page) => Promise.all([page.waitForResponse('**/pic/uploadpicture*'), press(page, '保存')])
 
+/** Closes the question about unsaved work, which goes on with it. */
+const stay = (page: Page) => page.getByRole('dialog', { name: '提示' }).getByRole('button', { name: '关闭此对话框' }).click()
+
 async function close(page: Page) {
   await board(page).locator('.el-dialog__headerbtn').click()
   await expect(board(page)).toBeHidden()
@@ -128,10 +131,10 @@ editPicture.extend({ size: { width: 800, height: 800 } })(
 
     await drag(page, [100, 200], [300, 200])
     await page.keyboard.press('Escape')
-    await press(page, '取消')
+    await stay(page)
     await tab(page, '绘图尺')
     await page.keyboard.press('Escape')
-    await press(page, '放弃')
+    await press(page, '不保存')
     await expect(board(page)).toBeHidden()
   },
 )
@@ -188,10 +191,10 @@ test('a board keeps all ink through saving, renaming and closing, and the next u
 
   await drag(page, [50, 200], [350, 200])
   await press(page, '取消')
-  await page.getByRole('dialog', { name: '提示' }).getByRole('button', { name: '取消' }).click()
+  await stay(page)
   await expect(page.getByLabel('白板名称').locator(':checked')).toHaveText('生字')
   await press(page, '取消')
-  await press(page, '放弃')
+  await press(page, '不保存')
   await expect(page.getByLabel('白板名称').locator(':checked')).toHaveText('选择白板')
 
   await press(page, '菜单')
@@ -286,10 +289,10 @@ test('another picture asks for the drawing, can be taken back, and is stored onl
   await drag(page, [50, 100], [350, 100])
   const file = { name: '黄.png', mimeType: 'image/png', buffer: await yellow() }
   await choose(page, '上传', file)
-  await page.getByRole('dialog', { name: '提示' }).getByRole('button', { name: '取消' }).click()
+  await stay(page)
   await expectInk(page, [[200, 50], [200, 100]], [[200, 150]])
   await choose(page, '上传', file)
-  await press(page, '放弃')
+  await press(page, '不保存')
   await expectInk(page, [[200, 150]])
   await press(page, '撤销')
   await expectInk(page, [[200, 50], [200, 100]], [[200, 150]])

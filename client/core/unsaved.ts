@@ -13,6 +13,10 @@ export interface Work {
   settle?(): Promise<unknown>
   /** Saves the work, shows the outcome, and returns whether all of it is stored. Without it the work can only be given up. */
   save?(): Promise<boolean>
+  /** Leaves a copy on this device, with which its owner can go on after the page was closed unasked. */
+  putAside?(): Promise<unknown>
+  /** Deletes the copy. */
+  forget?(): Promise<unknown>
 }
 
 const endings = ['screen', 'session', 'tab'] as const
@@ -23,8 +27,32 @@ const held = new Set<Work>()
 /** Registers work with every way out, for the life of the current scope. */
 export function holdWork(work: Work): Work {
   held.add(work)
-  if (getCurrentScope()) onScopeDispose(() => held.delete(work))
+  if (getCurrentScope())
+    onScopeDispose(() => {
+      held.delete(work)
+      forget(work)
+    })
   return work
+}
+
+/** the work of which a copy lies on this device */
+const putAside = new Set<Work>()
+
+function forget(work: Work) {
+  if (putAside.delete(work)) work.forget!().catch(console.error)
+}
+
+/** Keeps the copies up to date. A device without room for them, or a private window, has none. */
+async function copyUnsaved() {
+  if (!isUnsaved('tab')) return putAside.forEach(forget)
+  await settleWork('tab')
+  for (const work of held) {
+    if (!work.isUnsaved()) forget(work)
+    else if (work.putAside) {
+      putAside.add(work)
+      await work.putAside().catch(console.error)
+    }
+  }
 }
 
 /** What a way out ends, or the one piece of work that it drops. */
@@ -35,8 +63,13 @@ const endedBy = (ended: Ended) =>
 
 export const isUnsaved = (ended: Ended) => endedBy(ended).some((work) => work.isUnsaved())
 
-/** Waits for all that is being merged, encoded or saved. What fails stays unsaved. */
-export const settleWork = (ended: Ended) => Promise.allSettled(endedBy(ended).map((work) => work.settle?.()))
+/**
+ * Waits for all that is being merged, encoded or saved, and returns whether that succeeded. What has failed stays unsaved.
+ */
+export async function settleWork(ended: Ended): Promise<boolean> {
+  const outcomes = await Promise.allSettled(endedBy(ended).map((work) => work.settle?.()))
+  return outcomes.every(({ status }) => status === 'fulfilled')
+}
 
 async function decide(ended: Ended): Promise<boolean> {
   if (!isUnsaved(ended)) return true
@@ -72,7 +105,10 @@ export function mayLeave(ended: Ended): Promise<boolean> {
 }
 
 /** Drops all work, once its owner has agreed and the page is about to go. */
-export const dropWork = () => held.clear()
+export function dropWork() {
+  held.clear()
+  putAside.forEach(forget)
+}
 
 // The browser asks before it closes the page, which also gives what is under way time to finish.
 globalThis.addEventListener?.('beforeunload', (event) => {
@@ -80,5 +116,17 @@ globalThis.addEventListener?.('beforeunload', (event) => {
   event.preventDefault()
   void settleWork('tab')
 })
-// A hidden page may not come back.
-globalThis.document?.addEventListener('visibilitychange', () => document.hidden && void settleWork('tab'))
+
+/** An iPad asks nothing, and gives a page no time when it is closed. So work is copied whenever its user pauses for so long. */
+const pauseMs = 3000
+let pause: ReturnType<typeof setTimeout>
+for (const event of ['pointerup', 'keyup'])
+  globalThis.addEventListener?.(
+    event,
+    () => {
+      clearTimeout(pause)
+      pause = setTimeout(copyUnsaved, pauseMs)
+    },
+    true,
+  )
+globalThis.document?.addEventListener('visibilitychange', () => document.hidden && void copyUnsaved())

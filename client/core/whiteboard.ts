@@ -43,10 +43,15 @@ export const whiteboardRequest = shallowRef<WhiteboardRequest>()
 /** A screen sets this when it offers the whiteboard, so that the window loads the dialog's code before the click. */
 export const expectsWhiteboard = ref(false)
 
-// The next user of the device starts with a whiteboard of his own.
+/** The `key` of the whiteboard. A guest who signs in keeps his, and the next user of the device starts with one of his own. */
+export const whiteboardKey = ref(0)
 watch(
   () => common.userID,
-  () => (whiteboardRequest.value = undefined),
+  (_, before) => {
+    if (!before) return
+    whiteboardRequest.value = undefined
+    whiteboardKey.value++
+  },
 )
 
 /** Opens the whiteboard, and resolves when it is closed or opened on something else. */

@@ -60,6 +60,6 @@ export class Bitmap extends Raster<string> {
 
   protected noteVersion() {
     const url = this.version
-    return () => ({ undo: () => void (this.version = url) })
+    return () => ({ undo: () => void (this.version = url), picture: { countBytes: () => url.length } })
   }
 }

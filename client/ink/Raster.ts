@@ -17,12 +17,32 @@ export interface Step {
 }
 
 /**
- * Undo reaches back at least `minSteps`, and further while they take no more than `spareBytes`. Only steps that each change most
- * of a photograph can reach `maxBytes`. Then there are fewer, or a classroom's computer would run out of memory.
+ * The steps of all rasters share one budget. The one in hand can take back at least `minSteps`, and all together more while
+ * they take no more than `spareBytes`. Only steps that each change most of a photograph can reach `maxBytes`. Then there are
+ * fewer, or a classroom's computer would run out of memory.
  */
 const minSteps = 10
 const spareBytes = 64e6
 const maxBytes = 300e6
+
+/** The lists of steps, the one that changed last at the end. */
+const histories = new Set<Step[]>()
+
+/** Drops the oldest steps, first those of the rasters that were left the longest ago. */
+function keepWithinBudget() {
+  const counted = new Set()
+  let bytes = 0
+  for (const [place, steps] of [...histories].toReversed().entries()) {
+    const tooOld = steps.findLastIndex(({ picture }, i) => {
+      const age = steps.length - i
+      const isInHand = place === 0
+      bytes += picture?.countBytes(counted) ?? 0
+      return bytes > (isInHand && age <= minSteps ? maxBytes : spareBytes) && !(isInHand && age === 1)
+    })
+    steps.splice(0, tooOld + 1)
+    if (!steps.length) histories.delete(steps)
+  }
+}
 
 /**
  * The pixels under a drawing surface, and the steps that led to them. Changes run one after another, and each gives a new
@@ -33,9 +53,11 @@ export abstract class Raster<Version = unknown> {
   readonly key = Symbol('raster')
   /** Strokes that could not be merged before their surface went away. The next surface shows them again. */
   unmerged: StrokeGroup[] = []
+  /** The strokes on their way into the picture, for a surface that is opened meanwhile. */
+  readonly merging = new Set<{ mark: Mark; done: Promise<unknown> }>()
   private queue: Promise<unknown> = Promise.resolve()
   private waiting = 0
-  private steps: Step[] = []
+  private readonly steps: Step[] = []
 
   /** The current version. Reading it is reactive. */
   abstract get version(): Version
@@ -93,19 +115,15 @@ export abstract class Raster<Version = unknown> {
   restart(version: Version) {
     return this.enqueue(() => {
       this.version = version
-      this.steps = []
+      this.steps.length = 0
     })
   }
 
   private remember(...steps: Step[]) {
     this.steps.push(...steps)
-    const counted = new Set()
-    let bytes = 0
-    const tooOld = this.steps.findLastIndex(({ picture }, i) => {
-      const age = this.steps.length - i
-      return (bytes += picture?.countBytes(counted) ?? 0) > (age > minSteps ? spareBytes : maxBytes) && age > 1
-    })
-    this.steps.splice(0, tooOld + 1)
+    histories.delete(this.steps)
+    histories.add(this.steps)
+    keepWithinBudget()
   }
 
   /** Draws on `ground`, which is the picture, or a larger or denser one with it. */

@@ -1,4 +1,4 @@
-import { onScopeDispose, type Ref, ref, shallowRef, watch } from 'vue'
+import { onMounted, onScopeDispose, type Ref, ref, shallowRef, watch } from 'vue'
 import { notifyError } from '../kit/messages'
 import { type Mark, paintScaled } from './paintMarks'
 import type { Painting } from './Painting'
@@ -83,19 +83,27 @@ export function useBitmapView(
   )
   watch(() => [size(), pictureSize()].map((each) => [each?.width, each?.height]).join(), invalidate)
 
+  function show(mark: Mark) {
+    paint(mark)
+    pending.add(mark)
+    return () => {
+      pending.delete(mark)
+      invalidate()
+    }
+  }
+  onMounted(() => {
+    for (const { mark, done } of bitmap.merging) {
+      const hide = show(mark)
+      done.then(hide, hide)
+    }
+  })
+
   return {
     isUsed,
     paint,
     invalidate,
     /** Shows a mark at once. Returns the function that takes it away. */
-    show(mark: Mark) {
-      paint(mark)
-      pending.add(mark)
-      return () => {
-        pending.delete(mark)
-        invalidate()
-      }
-    },
+    show,
   }
 }
 export type BitmapView = ReturnType<typeof useBitmapView>

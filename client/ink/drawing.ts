@@ -55,12 +55,42 @@ const drawStrokes =
     }
   }
 
+/** Shows strokes that were written at `size` on a surface that may have another one. */
+const strokesMark =
+  (
+    groups: StrokeGroup[],
+    size: Size,
+    shownAt: () => Size,
+    { left, top }: Pick<Box, 'left' | 'top'> = { left: 0, top: 0 },
+  ): Mark =>
+  (context) => {
+    context.scale(shownAt().width / size.width, shownAt().height / size.height)
+    context.translate(left, top)
+    for (const group of groups) {
+      context.save()
+      strokeMark(group)(context)
+      context.restore()
+    }
+  }
+
 /** Returns the commands that change one bitmap. Each goes through its queue, after the strokes that wait on the pad. */
 export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size, density, onChange }: Dependencies) {
   /** the cached version, undefined while there is none */
   let undoPic: unknown
   const blank = () => ({ width: size().width * density(), height: size().height * density() })
   const reportFailure = () => void notifyError('笔迹图片加载失败，无法保存修改！')
+
+  /** the commands that ask for a change only after a while */
+  const running = new Set<Promise<unknown>>()
+  const command =
+    <Args extends unknown[], Result>(run: (...args: Args) => Promise<Result>) =>
+    (...args: Args) => {
+      const result = run(...args)
+      const isDone = () => running.delete(result)
+      running.add(result)
+      result.then(isDone, isDone)
+      return result
+    }
 
   /** Strokes stay on the pad until the bitmap shows them. */
   const merging = new Set<StrokeGroup>()
@@ -71,8 +101,11 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
     const groups = waitingStrokes().filter((group) => takesUnfinished || !pad()!.isDrawing(group))
     if (!groups.length) return void (await bitmap.settled())
     for (const group of groups) merging.add(group)
+    const change = bitmap.change(drawStrokes(groups, writtenAt, padArea()), blank())
+    const shown = { mark: strokesMark(groups, writtenAt, size, padArea()), done: change }
+    bitmap.merging.add(shown)
     try {
-      await bitmap.change(drawStrokes(groups, writtenAt, padArea()), blank())
+      await change
       const merged = new Set(groups)
       pad()?.fromData(
         pad()!
@@ -83,8 +116,15 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
       if (!pad()) bitmap.unmerged.push(...groups)
       reportFailure()
     } finally {
+      bitmap.merging.delete(shown)
       for (const group of groups) merging.delete(group)
     }
+  }
+
+  /** Resolves when the bitmap holds all that was asked for so far, also by commands that are still at work. */
+  async function settled() {
+    await Promise.allSettled(running)
+    await merge()
   }
 
   /** Returns whether the bitmap has taken the change. */
@@ -114,11 +154,17 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
     return isDone
   }
 
+  /** Puts a version in the place of all that was drawn so far. What is written from now on stays. */
   async function replace(version: () => unknown) {
     onChange()
-    await merge()
-    pad()?.clearSignature()
+    const replaced = new Set(pad()?.toData())
+    void merge()
     await bitmap.replace(() => (bitmap.version = version()))
+    pad()?.fromData(
+      pad()!
+        .toData()
+        .filter((group) => !replaced.has(group)),
+    )
   }
 
   function pixelAt({ x, y }: Point, picture: Size) {
@@ -151,7 +197,11 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
     burn,
     change,
     fillBox,
+    settled,
+    command,
     hasStrokes: () => waitingStrokes().length > 0,
+    /** There are strokes or commands whose change is not in the bitmap yet. */
+    isBusy: () => waitingStrokes().length > 0 || running.size > 0 || bitmap.isBusy,
     /** Returns another picture that stands for the surface, with the pad's strokes. They stay on the pad. */
     async withStrokes(picture: Painting) {
       await drawStrokes(
@@ -167,12 +217,12 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
     leaveEraser: () => leaveEraser(tools),
 
     /** Takes back the last step, whatever the tool in hand. What waits on the pad is newer than the bitmap. */
-    async undoshouxie() {
+    undoshouxie: command(async () => {
       onChange()
       await bitmap.settled()
       if (waitingStrokes().length) return pad()!.undoSignature()
       if ((await bitmap.undo().catch(reportFailure)) === false) notifyError('没有可恢复的图片！')
-    },
+    }),
 
     handleReset: () => replace(() => bitmap.cleared()),
 
@@ -234,13 +284,13 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
     },
 
     /** Makes the area under the overlay box the stamp. */
-    async copyImg(cuts: boolean) {
+    copyImg: command(async (cuts: boolean) => {
       const { box } = overlay
       const picture = await read()
       if (!picture) return
       await overlay.setStamp(copyStamp(picture, size(), box))
       if (cuts) await fillBox('', box)
-    },
+    }),
 
     /** Pastes the stamp. It is dropped at once, so that a double click pastes it once, and comes back after a failure. */
     async doAddPic() {

@@ -2,8 +2,10 @@ import { watch } from 'vue'
 import type { FileLesson } from '../../records/lessonFile'
 import { withSpinner } from '../core/api/http'
 import { common } from '../core/common'
-import { mayLeave } from '../core/unsaved'
-import { addLessons, fileChanges } from './lessonList'
+import { deleteLeft, getLeft, keysLeft, type Left, pageName, putLeft } from '../core/leftWork'
+import { holdWork, mayLeave } from '../core/unsaved'
+import { saveLessonFile } from '../lessons/exportFile'
+import { addLessons, exportLessons } from './lessonList'
 import { objectUrlsIn, urlsIn } from './objectUrls'
 import { isSaved } from './snapshots'
 import { countOnFrom, lessons } from './store'
@@ -13,40 +15,46 @@ import { countOnFrom, lessons } from './store'
  * the browser's database until he comes back. Those of a guest stay open when he signs in.
  */
 
-interface LeftOpen {
-  lessons: FileLesson[]
+interface LeftOpen extends Left {
+  lessons: readonly FileLesson[]
   /** the IDs of those with changes that are in no file */
   unsaved: number[]
-  /** by the object URLs in the lessons, which end with the page */
-  media: Map<string, Blob>
-}
-
-const settled = (target: IDBOpenDBRequest | IDBTransaction) =>
-  new Promise<void>((resolve, reject) => {
-    for (const event of ['success', 'complete']) target.addEventListener(event, () => resolve())
-    for (const event of ['error', 'abort']) target.addEventListener(event, () => reject(target.error))
-  })
-
-/** Does one thing with the lessons that wait, which are stored by their owners' IDs. */
-async function amongWaiting<T>(work: (waiting: IDBObjectStore) => IDBRequest<T>): Promise<T> {
-  const opening = indexedDB.open('lessons-left-open')
-  opening.addEventListener('upgradeneeded', () => opening.result.createObjectStore('lessons'))
-  await settled(opening)
-  const transaction = opening.result.transaction('lessons', 'readwrite')
-  const request = work(transaction.objectStore('lessons'))
-  await settled(transaction).finally(() => opening.result.close())
-  return request.result
+  /** The object URLs in the lessons, which end with the page. Each medium is stored once, under its URL. */
+  urls: string[]
 }
 
 let owner = common.userID
+/** the media of this page that are stored */
+const storedMedia = new Set<string>()
 
-async function store() {
-  const media: LeftOpen['media'] = new Map()
-  for (const url of urlsIn(lessons.value)) media.set(url, await (await fetch(url)).blob())
+async function store(...place: string[]) {
+  const urls = [...urlsIn(lessons.value)]
+  for (const url of urls) {
+    if (storedMedia.has(url)) continue
+    await putLeft(['medium', owner, url], await (await fetch(url)).blob())
+    storedMedia.add(url)
+  }
   const unsaved = lessons.value.filter((lesson) => !isSaved(lesson)).map(({ ID }) => ID)
-  await amongWaiting((waiting) => waiting.put({ lessons: lessons.value, unsaved, media }, owner))
-  lessons.value = []
+  const offer = unsaved.length ? { name: '打开的课件文件', path: '/offlinefile' } : undefined
+  const left: LeftOpen = { lessons: lessons.value, unsaved, urls, offer }
+  await putLeft(['lessons', owner, pageName, ...place], left)
 }
+
+async function forget() {
+  await deleteLeft(['lessons', owner, pageName])
+  for (const url of storedMedia) await deleteLeft(['medium', owner, url])
+  storedMedia.clear()
+}
+
+const isChanged = (lesson: FileLesson) => !isSaved(lesson)
+const fileChanges = holdWork({
+  goesWith: 'tab',
+  name: () => '打开的课件文件里的改动',
+  isUnsaved: () => lessons.value.some(isChanged),
+  save: () => exportLessons(lessons.value.filter(isChanged), saveLessonFile),
+  putAside: () => store(),
+  forget,
+})
 
 /**
  * Puts the open lessons aside for their owner, before the page is reloaded for somebody else. Returns whether it may go: where
@@ -55,7 +63,10 @@ async function store() {
 export async function leaveLessons(): Promise<boolean> {
   if (!owner || !lessons.value.length) return true
   try {
-    await withSpinner(store())
+    await withSpinner(store('signed out'))
+    // From now on they are no copy of this page, which would delete it.
+    storedMedia.clear()
+    lessons.value = []
     return true
   } catch (error) {
     console.error(error)
@@ -69,6 +80,8 @@ watch(
     if (!user || user === owner) return
     const isAnother = owner && lessons.value.length
     await leaveLessons()
+    // The lessons of a guest are now the user's.
+    if (!owner) await forget()
     owner = user
     if (!isAnother) return
     location.hash = '#/'
@@ -76,19 +89,26 @@ watch(
   },
 )
 
-/** Opens the lessons again that the user had left open. */
+/** Opens the lessons again that the user had left open, also those of a page that was closed with unsaved changes. */
 export async function resumeLessons() {
   const user = common.userID
-  const left: LeftOpen | undefined = user ? await amongWaiting((waiting) => waiting.get(user)) : undefined
-  if (!left) return
-  countOnFrom(left.lessons)
-  const urls = new Map<unknown, string>([...left.media].map(([url, medium]) => [url, URL.createObjectURL(medium)]))
-  for (const { url, field, records } of left.lessons.flatMap((lesson) => [...objectUrlsIn(lesson)]))
-    records.at(-1)![field] = urls.get(url)
-  addLessons(
-    left.lessons,
-    false,
-    left.lessons.filter(({ ID }) => !left.unsaved.includes(ID)),
-  )
-  await amongWaiting((waiting) => waiting.delete(user))
+  for (const key of await keysLeft('lessons', user)) {
+    const left = (await getLeft<LeftOpen>(key))!
+    countOnFrom(left.lessons)
+    const urls = new Map<unknown, string>()
+    for (const url of left.urls) {
+      const medium = await getLeft<Blob>(['medium', user, url])
+      if (medium) urls.set(url, URL.createObjectURL(medium))
+    }
+    for (const { url, field, records } of left.lessons.flatMap((lesson) => [...objectUrlsIn(lesson)]))
+      records.at(-1)![field] = urls.get(url)
+    addLessons(
+      left.lessons,
+      false,
+      left.lessons.filter(({ ID }) => !left.unsaved.includes(ID)),
+    )
+    // What is unsaved is copied for this page before the old copy goes.
+    if (left.unsaved.length) await fileChanges.putAside!()
+    for (const done of [key, ...left.urls.map((url) => ['medium', user, url] as const)]) await deleteLeft([...done])
+  }
 }

@@ -2,13 +2,12 @@ import { lessonTypes } from '../../records/lesson'
 import type { FileLesson } from '../../records/lessonFile'
 import { seqStep } from '../../records/order'
 import { withSpinner } from '../core/api/http'
-import { holdWork } from '../core/unsaved'
 import { ask, notifyError } from '../kit/messages'
 import { askFileName, askToInclude, extension, saveLessonFile } from '../lessons/exportFile'
 import { setLessonID } from './copies'
 import { releaseMedia } from './objectUrls'
 import { pack } from './pack'
-import { isSaved, markSaved, takeSnapshots } from './snapshots'
+import { markSaved, takeSnapshots } from './snapshots'
 import { lessons, newID } from './store'
 
 /** Replaces the list of open lessons and numbers them 10, 20, 30. */
@@ -18,16 +17,6 @@ function setLessons(listed: readonly FileLesson[]) {
   lessons.value = listed
   releaseMedia(closed)
 }
-
-const isChanged = (lesson: FileLesson) => !isSaved(lesson)
-
-/** The changes that are in no file. At a sign-out they are put aside for their owner. */
-export const fileChanges = holdWork({
-  goesWith: 'tab',
-  name: () => '打开的课件文件里的改动',
-  isUnsaved: () => lessons.value.some(isChanged),
-  save: () => exportLessons(lessons.value.filter(isChanged), saveLessonFile),
-})
 
 /**
  * Appends newly opened lessons to the list, or replaces the list with them. A lesson whose ID is taken gets another. `saved` are

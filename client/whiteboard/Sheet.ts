@@ -106,6 +106,9 @@ export class Sheet extends Raster<SheetVersion> {
     return this.enqueue(() => this.compose(this.scale.value))
   }
 
+  /** Returns the picture after the changes asked for so far, and the version that it shows. */
+  take = () => this.enqueue(async () => ({ picture: await this.compose(this.scale.value), version: this.version }))
+
   change(draw: Draw) {
     const scale = this.scale.value
     return this.enqueue(async () => {

@@ -1,5 +1,6 @@
 import { ref, watch } from 'vue'
 import { toDataUrl } from '../core/files/content'
+import { mayLeave, type Work } from '../core/unsaved'
 import type { AnswerOpening } from '../core/whiteboard'
 import type { Drawing } from '../ink/drawing'
 import { stretch, toFile } from '../ink/inWorker'
@@ -12,21 +13,27 @@ import { reportUpload } from './reportUpload'
 import type { Sheet } from './Sheet'
 import type { Workspace } from './workspace'
 
-/** Hands every change of a writing area's sheet to its opener, until `finish`. An untouched area hands over nothing. */
+/** Hands every change of a writing area's sheet to its opener, until `stop`. An untouched area hands over nothing. */
 export function createAnswer(sheet: Sheet, { url, underlay: firstUnderlay, write, owner }: AnswerOpening) {
   const underlay = ref(firstUnderlay)
   /** An earlier answer, and what has been merged into it, never goes into the underlay. */
   let holdsEarlierAnswer = !!url
 
+  /** the version that the opener has */
+  let handed = sheet.version.load
+  async function handOver() {
+    const { load } = sheet.version
+    if (load === handed) return
+    const writing = load ? await toDataUrl(await toFile(await load())) : ''
+    // Encoding a photograph takes seconds, so what the pen has replaced meanwhile is left out.
+    if (load !== sheet.version.load) return
+    write(writing)
+    handed = load
+  }
   let handingOver: Promise<unknown> = Promise.resolve()
   const stopWatching = watch(
     () => sheet.version.load,
-    (load) => {
-      handingOver = Promise.allSettled([handingOver]).then(async () => {
-        // Encoding a photograph takes seconds, so what the pen has replaced meanwhile is left out.
-        if (load === sheet.version.load) write(load ? await toDataUrl(await toFile(await load())) : '')
-      })
-    },
+    () => (handingOver = Promise.allSettled([handingOver]).then(handOver)),
     { flush: 'sync' },
   )
 
@@ -60,20 +67,30 @@ export function createAnswer(sheet: Sheet, { url, underlay: firstUnderlay, write
     },
 
     /** Makes a file the sheet's picture, which `saveUnderlay` then stores. */
-    async upload({ picture, mayDrop, whileBusy }: Workspace) {
+    async upload({ picture, drawing, whileBusy }: Workspace) {
       const file = await pickPicture()
-      if (!file || !(await mayDrop())) return
+      const isUnsaved = () => !sheet.isStored || drawing.isBusy()
+      const written: Work = { goesWith: 'screen', name: () => '手写区里写的', isUnsaved, settle: drawing.settled }
+      if (!file || !(await mayLeave(written))) return
       await whileBusy(async () => {
         if (await picture.take(file)) holdsEarlierAnswer = false
       })
     },
 
-    /** Resolves when the last change has been handed over. */
-    async finish() {
+    isBusy: () => sheet.version.load !== handed,
+
+    /** Resolves when the last change has been handed over. What failed is tried again. */
+    async settle() {
       await sheet.settled()
-      stopWatching()
       await Promise.allSettled([handingOver])
+      await handOver().catch((error: unknown) => {
+        console.error(error)
+        notifyError('写的没有存上，请再试一次！')
+        throw error
+      })
     },
+
+    stop: stopWatching,
   }
 }
 export type Answer = ReturnType<typeof createAnswer>

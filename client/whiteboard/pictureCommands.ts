@@ -10,6 +10,21 @@ import { captureScreen, printPicture } from './device'
 import { atOrigin, firstSize, scaleBox, scaleSize } from './geometry'
 import { type Sheet, versionOf } from './Sheet'
 
+/** Returns a sheet as a file, with the version that it holds, or undefined after a failure, which is shown. */
+export async function exportSheet(sheet: Sheet, encoding?: Encoding) {
+  const taken = await sheet
+    .extend()
+    .then(sheet.take)
+    .catch(() => notifyError('背景图片加载失败！'))
+  if (!taken) return undefined
+  try {
+    return { file: await toFile(taken.picture, encoding), version: taken.version }
+  } catch (error) {
+    console.error(error)
+    return notifyError('图片没有存上，请再试一次！')
+  }
+}
+
 /** Returns the commands on the picture as a whole. Each first merges the pad's strokes. `room` is the largest drawing area. */
 export function pictureCommands(sheet: Sheet, drawing: Drawing, room: () => Size) {
   /** Returns the picture with all strokes. If there is none or it cannot be loaded, `failure` is shown. */
@@ -18,14 +33,10 @@ export function pictureCommands(sheet: Sheet, drawing: Drawing, room: () => Size
     return (await sheet.picture().catch(() => undefined)) ?? notifyError(failure)
   }
 
-  /** Returns picture and strokes as a file, or undefined when the picture cannot be loaded. */
+  /** Returns the file of the picture after all that was asked for so far. */
   async function exportFile(encoding?: Encoding) {
-    await drawing.merge()
-    const picture = await sheet
-      .extend()
-      .then(() => sheet.read())
-      .catch(() => notifyError('背景图片加载失败！'))
-    return picture && toFile(picture, encoding)
+    await drawing.settled()
+    return (await exportSheet(sheet, encoding))?.file
   }
 
   async function takePicture(picture: Drawable) {
@@ -36,7 +47,7 @@ export function pictureCommands(sheet: Sheet, drawing: Drawing, room: () => Size
     })
   }
 
-  async function transform(failure: string, plan: (picture: Size) => [Size, Matrix]) {
+  const transform = drawing.command(async (failure: string, plan: (picture: Size) => [Size, Matrix]) => {
     const picture = await merged(failure)
     if (!picture) return
     const turned = picture.transform(...plan(picture))
@@ -44,12 +55,10 @@ export function pictureCommands(sheet: Sheet, drawing: Drawing, room: () => Size
     const density = clamp(picture.width / sheet.size.width, 1, sheet.density)
     const size = firstSize(scaleSize(turned, 1 / density), room())
     await sheet.replace(() => sheet.setPicture(versionOf(turned, size)))
-  }
+  })
   const flipFailure = '图片加载失败，无法进行翻转！'
 
   return {
-    exportFile,
-
     /** Gives picture and board one size. The strokes stay where they are on the picture. */
     async resize(size: Size) {
       await drawing.merge()
@@ -92,7 +101,7 @@ export function pictureCommands(sheet: Sheet, drawing: Drawing, room: () => Size
     flipSideways: () => transform(flipFailure, (size) => [size, [-1, 0, 0, 1, size.width, 0]]),
 
     /** Crops the picture to the board, at the picture's density. */
-    async cutPic() {
+    cutPic: drawing.command(async () => {
       if (!(await merged('没有背景图片，无法剪切图片！'))) return
       const [picture, board] = [await sheet.read(), { ...sheet.board.value }]
       const { left, top, ...size } = scaleBox(board, picture.width / sheet.extent.width, picture.height / sheet.extent.height)
@@ -101,7 +110,7 @@ export function pictureCommands(sheet: Sheet, drawing: Drawing, room: () => Size
         sheet.version = versionOf(new Painting(cut, cut), scaleSize(board, 1))
         sheet.board.value = atOrigin(board)
       })
-    },
+    }),
 
     async autoRefineBoard(inwards: boolean) {
       await drawing.merge()

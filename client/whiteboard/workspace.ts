@@ -1,9 +1,10 @@
 import type { Ref } from 'vue'
+import { mayLeave, type Work } from '../core/unsaved'
 import type { Drawing } from '../ink/drawing'
 import type { Size } from '../ink/pictures'
 import type { Tools } from '../ink/tools'
 import type { Box } from '../kit/box'
-import { ask, notifyError } from '../kit/messages'
+import { notifyError } from '../kit/messages'
 import { pictureCommands } from './pictureCommands'
 import type { Sheet } from './Sheet'
 
@@ -18,7 +19,7 @@ export interface Desk {
 }
 
 /** Returns what the panels work with while a sheet is on screen. */
-export function createWorkspace(sheet: Sheet, drawing: Drawing, desk: Desk) {
+export function createWorkspace(sheet: Sheet, drawing: Drawing, desk: Desk, work: Work) {
   const { tools, busy, room } = desk
   let running: unknown
 
@@ -53,12 +54,13 @@ export function createWorkspace(sheet: Sheet, drawing: Drawing, desk: Desk) {
       },
     } satisfies Drawing,
 
-    /** Returns whether the picture may be dropped: all of it is stored, or the user gives up what is not. */
+    /** Saves the picture on screen, shows the outcome, and returns whether that succeeded. */
+    save: async () => !!(await work.save?.()),
+
+    /** Returns whether the picture may be dropped: all of it is stored, or the user saves it or gives it up. */
     async mayDrop() {
       await Promise.allSettled([running])
-      await sheet.settled()
-      if (sheet.isStored && !drawing.hasStrokes()) return true
-      return (await ask('修改还没有保存，要放弃吗？', { yes: '放弃' })) === 'yes'
+      return mayLeave(work)
     },
 
     forgetCache: () => void (desk.cached = undefined),

@@ -22,19 +22,17 @@ export function pageBitmaps() {
 
 /** Returns whether strokes are still on their way into `handpic`. */
 export const haveUnmerged = () =>
-  Object.values(drawings).some((drawing) => drawing?.hasStrokes()) ||
+  Object.values(drawings).some((drawing) => drawing?.isBusy()) ||
   [...pageBitmaps().values()].some(({ isBusy, unmerged }) => isBusy || unmerged.length > 0)
 
 /** Resolves when `handpic` holds all that was drawn, in any pane and on any page. Await it before saving or moving pages. */
 export async function savehand() {
   await Promise.all([
-    ...Object.values(drawings).map((drawing) => drawing?.merge()),
+    ...Object.values(drawings).map((drawing) => drawing?.settled()),
     ...[...pageBitmaps().values()].map((bitmap) => bitmap.settled()),
   ])
 }
 
-/** Puts the eraser away and awaits `savehand`. */
-export function updatehand() {
+export function leaveErasers() {
   for (const drawing of Object.values(drawings)) drawing?.leaveEraser()
-  return savehand()
 }

@@ -4,7 +4,8 @@ import { isDone, type ServerReply } from '../../../records/record'
 import { common } from '../../core/common'
 import { parseTime } from '../../core/dates'
 import type { LessonSource } from '../../core/lessonSource'
-import { haveUnmerged, updatehand } from './drawings'
+import { settleWork } from '../../core/unsaved'
+import { haveUnmerged, leaveErasers } from './drawings'
 import { reading } from './reading'
 
 /**
@@ -53,10 +54,10 @@ export function unsavedProgress() {
     .join('、')
 }
 
-/** Returns a copy of what a result keeps, to be noted as saved once it is. */
-const progressToNote = () => ({
+/** Returns a plain copy of what a result keeps. */
+export const noteProgress = () => ({
   getstars: [...reading.getstars],
-  result: [...reading.result],
+  result: reading.result.map((entry) => ({ ...entry })),
   handpic: { ...reading.handpic },
 })
 
@@ -101,7 +102,7 @@ function restoreProgress(saved?: Result) {
     if (reading.shown[ID]) reading.shuffled.set(ID, [...reading.shown[ID].order, ...itemvs.map((answer) => answer.ID)])
   reading.positionLeft = positionleft ?? 0
   reading.positionTop = positiontop ?? 0
-  reading.saved = progressToNote()
+  reading.saved = noteProgress()
 }
 
 /** Returns the functions that list, save and delete the results of one user in one lesson. */
@@ -122,9 +123,9 @@ export function createResultStore(source: LessonSource, userid: number, lessonid
 
   /** Saves the progress. It counts as unsaved until the server has confirmed it, and so does what is written meanwhile. */
   async function save(title: string): Promise<ServerReply> {
-    await updatehand()
-    const isComplete = !haveUnmerged()
-    const sent = progressToNote()
+    leaveErasers()
+    const isComplete = await settleWork('screen')
+    const sent = noteProgress()
     const reply = await source.insertResult({ userid: common.userID, lessonid, title, ...currentProgress() })
     if (isDone(reply)) {
       if (reading.lesson?.ID === lessonid) reading.saved = sent

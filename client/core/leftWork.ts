@@ -1,0 +1,75 @@
+import type { Lesson } from '../../records/lesson'
+import { common } from './common'
+
+/*
+ * What waits on this device: work that its owner left open when he signed out, or that was unsaved when the page was closed. It
+ * is stored by what it is, whose it is, and which page has left it, so that no page overwrites the work of another.
+ */
+
+export interface Left {
+  /** what the next start offers to go on with, and where */
+  offer?: { name: string; path: string }
+}
+
+type Key = [kind: string, owner: number, ...place: (string | number)[]]
+
+const settled = (target: IDBOpenDBRequest | IDBTransaction) =>
+  new Promise<void>((resolve, reject) => {
+    for (const event of ['success', 'complete']) target.addEventListener(event, () => resolve())
+    for (const event of ['error', 'abort']) target.addEventListener(event, () => reject(target.error))
+  })
+
+async function inStore<T>(work: (waiting: IDBObjectStore) => IDBRequest<T>): Promise<T> {
+  const opening = indexedDB.open('lessons-left-open')
+  opening.addEventListener('upgradeneeded', () => opening.result.createObjectStore('lessons'))
+  await settled(opening)
+  try {
+    const transaction = opening.result.transaction('lessons', 'readwrite')
+    const request = work(transaction.objectStore('lessons'))
+    await settled(transaction)
+    return request.result
+  } finally {
+    opening.result.close()
+  }
+}
+
+/** A page holds the lock of this name for as long as it lives. */
+export const pageName = `page ${Date.now()} ${Math.random()}`
+void globalThis.navigator?.locks?.request(pageName, () => new Promise(() => undefined))
+
+export const putLeft = (key: Key, content: unknown) => inStore((waiting) => waiting.put(content, key))
+export const getLeft = <T>(key: Key | number) => inStore<T | undefined>((waiting) => waiting.get(key))
+export const deleteLeft = (key: Key | number) => inStore((waiting) => waiting.delete(key))
+
+/** Returns the keys of one person's work of a kind. What another open page has left is still its own. */
+export async function keysLeft(kind: string, owner: number): Promise<Key[]> {
+  const range = IDBKeyRange.bound([kind, owner], [kind, owner, []])
+  const keys = (await inStore((waiting) => waiting.getAllKeys(range))) as Key[]
+  const open = new Set((await navigator.locks?.query())?.held?.map(({ name }) => name))
+  return keys.filter((key) => !key.some((part) => open.has(String(part))))
+}
+
+/** Returns the copy of what somebody does in a lesson. `take` returns what an earlier page has left, and deletes it. */
+export function lessonCopy<Content extends object>(kind: 'reading' | 'exercise', { ID, Title }: Pick<Lesson, 'ID' | 'Title'>) {
+  const owner = common.userID
+  const key: Key = [kind, owner, ID, pageName]
+  return {
+    put: (content: Content) =>
+      putLeft(key, { ...content, offer: { name: `在《${Title}》里做的`, path: location.hash.slice(1) } } satisfies Left),
+    forget: () => deleteLeft(key),
+    async take(): Promise<Content | undefined> {
+      const [left] = (await keysLeft(kind, owner)).filter(([, , lesson]) => lesson === ID)
+      if (!left) return undefined
+      const content = await getLeft<Content>(left)
+      await deleteLeft(left)
+      return content
+    },
+  }
+}
+
+/** Returns the offers of what the user has left, except those of a screen that is already open. */
+export async function leftOffers(): Promise<NonNullable<Left['offer']>[]> {
+  const keys = await Promise.all(['reading', 'exercise', 'lessons'].map((kind) => keysLeft(kind, common.userID)))
+  const left = await Promise.all(keys.flat().map((key) => getLeft<Left>(key)))
+  return left.flatMap((each) => (each?.offer && !location.hash.startsWith(`#${each.offer.path}`) ? [each.offer] : []))
+}

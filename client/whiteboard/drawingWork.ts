@@ -1,0 +1,85 @@
+import { common } from '../core/common'
+import { holdWork } from '../core/unsaved'
+import type { WhiteboardOpening } from '../core/whiteboard'
+import type { Drawing } from '../ink/drawing'
+import { maxUploadBytes } from '../kit/pickFiles'
+import type { Answer } from './answer'
+import type { Boards } from './boards'
+import { exportSheet } from './pictureCommands'
+import { reportUpload } from './reportUpload'
+import type { Sheet } from './Sheet'
+
+interface Shown {
+  boards: Boards
+  opening(): WhiteboardOpening
+  /** the sheet with the opener's picture, while there is one */
+  openersSheet(): Sheet | undefined
+  answer(): Answer | undefined
+  /** Returns the drawing on a sheet that is on screen. */
+  drawingOn(sheet: Sheet): Drawing | undefined
+}
+
+/** Holds what is drawn on the whiteboard: on the user's own sheet, which outlasts the dialog, and on the picture of an opener. */
+export function holdDrawings({ boards, opening, openersSheet, answer, drawingOn }: Shown) {
+  const isPending = (sheet: Sheet) => sheet.isBusy || sheet.unmerged.length > 0 || !!drawingOn(sheet)?.isBusy()
+  const isUnsaved = (sheet: Sheet) => !sheet.isStored || isPending(sheet)
+  const settle = async (sheet: Sheet) => (drawingOn(sheet) ?? sheet).settled()
+
+  /** Stores what was drawn until now. What is drawn meanwhile stays unsaved. */
+  async function store(sheet: Sheet, upload: (file: File, size: Sheet['size']) => Promise<boolean>) {
+    await settle(sheet)
+    const taken = await exportSheet(sheet, { maxBytes: maxUploadBytes() })
+    if (!taken || !(await upload(taken.file, taken.version.size))) return false
+    sheet.setStored(taken.version)
+    return true
+  }
+
+  async function saveBoard() {
+    if (!boards.current && !(await boards.editBoard())) return false
+    // Another board may be open by the time that the file is encoded.
+    const { sheet, current } = boards
+    const isStored = await store(sheet, (file, size) => boards.upload(file, size, current))
+    if (isStored) await boards.getWhiteboard()
+    return isStored
+  }
+
+  async function savePicture() {
+    const target = opening()
+    if (!('save' in target)) return false
+    return store(openersSheet()!, (file) => reportUpload(target.save(file), target.mode === 'picture' ? undefined : ''))
+  }
+
+  return {
+    own: holdWork({
+      goesWith: 'session',
+      name: () => '白板上画的',
+      isUnsaved: () => isUnsaved(boards.sheet),
+      settle: () => settle(boards.sheet),
+      // A guest can only download it.
+      get save() {
+        return common.userID ? saveBoard : undefined
+      },
+    }),
+    openers: holdWork({
+      get goesWith() {
+        return answer() ? 'screen' : 'session'
+      },
+      name: () => (answer() ? '手写区里写的' : '图片上画的'),
+      isUnsaved() {
+        const sheet = openersSheet()
+        // What is written in a writing area belongs to its lesson as soon as it is handed over.
+        return !!sheet && (answer() ? isPending(sheet) || answer()!.isBusy() : isUnsaved(sheet))
+      },
+      async settle() {
+        const sheet = openersSheet()
+        if (!sheet) return
+        await settle(sheet)
+        await answer()?.settle()
+        if (answer() && isPending(sheet)) throw new Error('Strokes could not be merged')
+      },
+      get save() {
+        return 'save' in opening() ? savePicture : undefined
+      },
+    }),
+  }
+}
