@@ -67,13 +67,15 @@ async function fill(page: Page, sentence: Locator, keys: string[], face: '答对
   await expect(popup(page)).toBeHidden()
 }
 
-/** Moves a finger 300 pixels in 40 ms, while the rest of the hand may lie on the screen. */
-async function swipeRight(page: Page, x: number, y: number, hand: { x: number; y: number }[] = []) {
+/** Moves a finger 300 pixels in 40 ms, while the rest of the hand may lie on the screen, before the finger or after it. */
+async function swipeRight(page: Page, x: number, y: number, hand: { x: number; y: number }[] = [], handFirst = true) {
   const screen = await page.context().newCDPSession(page)
-  if (hand.length) await screen.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: hand })
+  const before = handFirst ? hand : [{ x, y }]
+  if (hand.length) await screen.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: before })
   const start = Date.now() / 1000
   for (const [index, type] of (['touchStart', 'touchMove', 'touchMove', 'touchMove', 'touchEnd'] as const).entries()) {
-    const touchPoints = type === 'touchEnd' ? [] : [...hand, { x: x + 100 * index, y }]
+    const finger = { x: x + 100 * index, y }
+    const touchPoints = type === 'touchEnd' ? [] : handFirst ? [...hand, finger] : [finger, ...hand]
     await screen.send('Input.dispatchTouchEvent', { type, touchPoints, timestamp: start + index / 100 })
   }
 }
@@ -261,16 +263,17 @@ test('a swipe does not leave the lesson, and the tap after a quick stroke counts
   await expect(popup(page)).toContainText('文字识别')
 })
 
-test('a finger writes while the hand rests on the pad', async ({ page, post, setSteps, signIn }) => {
-  const lid = await createLesson(post, stepLesson(question('一', ['一'])))
-  await setSteps(lid, { ...onlyReview, Step3: 0, Step6: 1 })
-  await signIn('author', `/#/showlessonreme?lid=${lid}`)
-  await tap(page, '清空')
-  const { x, y } = (await page.locator('.pen-pad').boundingBox())!
-  await swipeRight(page, x + 40, y + 100, [{ x: x + 360, y: y + 240 }])
-  await tap(page, '确定')
-  await expect(popup(page)).toContainText('文字识别：一')
-})
+for (const [order, handFirst] of Object.entries({ before: true, after: false }))
+  test(`a finger writes while the hand rests on the pad, which came ${order} it`, async ({ page, post, setSteps, signIn }) => {
+    const lid = await createLesson(post, stepLesson(question('一', ['一'])))
+    await setSteps(lid, { ...onlyReview, Step3: 0, Step6: 1 })
+    await signIn('author', `/#/showlessonreme?lid=${lid}`)
+    await tap(page, '清空')
+    const { x, y } = (await page.locator('.pen-pad').boundingBox())!
+    await swipeRight(page, x + 40, y + 100, [{ x: x + 360, y: y + 240 }], handFirst)
+    await tap(page, '确定')
+    await expect(popup(page)).toContainText('文字识别：一')
+  })
 
 test('a result that was not saved says so, and can be saved again', async ({ page, post, setSteps, signIn }) => {
   const lid = await createLesson(post, stepLesson(question('甲', ['天'])))

@@ -30,16 +30,20 @@ function toPoint(event: PointerEvent, { left, top }: DOMRect): StrokePoint {
 /**
  * Reports the strokes of mouse, pen and finger on an element, with every coalesced sample, until `signal` aborts. A finger's
  * samples are held back for a moment, so that a gesture of two fingers draws nothing. With `immediate` they are held only until
- * it moves: the next finger writes in place of a hand that rests on the pad.
+ * it moves: the finger that moves writes, whether a hand came to rest on the pad before it or after it.
  */
 export function followStroke(element: HTMLElement, handlers: StrokeHandlers, signal: AbortSignal, immediate = false) {
   /** The stroke under way. `held` are the samples of a finger that has not begun to draw. */
   let stroke:
     { press: PointerEvent; listening: AbortController; held?: StrokePoint[]; timer?: number; paused?: boolean } | undefined
 
+  /** the other fingers that have not moved yet, with their samples */
+  const resting = new Map<number, { press: PointerEvent; held: StrokePoint[] }>()
+
   function begin() {
     const [first, ...rest] = stroke?.held ?? []
     if (!stroke || !first) return
+    resting.clear()
     stroke.held = undefined
     handlers.begin(first)
     for (const point of rest) handlers.move?.(point)
@@ -55,6 +59,12 @@ export function followStroke(element: HTMLElement, handlers: StrokeHandlers, sig
   }
 
   function move(event: PointerEvent) {
+    const other = resting.get(event.pointerId)
+    if (other && stroke?.held) {
+      if (distance(other.held[0]!, toPoint(event, element.getBoundingClientRect())) <= restingDistance) return
+      // This finger writes, and the one that came after it belongs to the hand.
+      Object.assign(stroke, other)
+    }
     if (event.pointerId !== stroke?.press.pointerId || stroke.paused) return
     if (event.pointerType === 'mouse' && !(event.buttons & 1)) return end()
     const area = element.getBoundingClientRect()
@@ -68,6 +78,7 @@ export function followStroke(element: HTMLElement, handlers: StrokeHandlers, sig
   }
 
   function release(event: PointerEvent) {
+    resting.delete(event.pointerId)
     if (stroke?.paused) return end()
     if (event.pointerId !== stroke?.press.pointerId) return
     // A cancelled pointer has no position.
@@ -87,6 +98,7 @@ export function followStroke(element: HTMLElement, handlers: StrokeHandlers, sig
       return
     }
     if (event.button !== 0 || !(event.isPrimary || (isFinger && immediate))) return
+    if (stroke?.held && isResting) resting.set(stroke.press.pointerId, { press: stroke.press, held: stroke.held })
     end()
     stroke = { press: event, listening: new AbortController(), held: [toPoint(event, element.getBoundingClientRect())] }
     const options = { signal: stroke.listening.signal }
