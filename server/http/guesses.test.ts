@@ -53,7 +53,7 @@ test('one address through many accounts gets slow, and leaves the browsers behin
     clock.now += minute / 100
     if (attempt({ own: `name${n % 1000}`, target: `name${n % 1000}`, address: `${network} others` }) === 'wrong') guessed++
   }
-  expect(guessed).toBeLessThan(110)
+  expect(guessed).toBeLessThan(160)
   expect(attempt({ own: 'new browser', target: 'name1', address: `${network} browsers` }, 'name1')).toBe('in')
   expect(attempt({ own: 'known browser' }, 'name2')).toBe('in')
 })

@@ -33,8 +33,8 @@ export class Guesses {
     this.own = new Throttle(5, 15, now)
     // The owner of an account waits a minute at most, even in a new browser.
     this.byTarget = new Throttle(20, 1, now)
-    // 330 pupils who signed in for the first time left no more than 40 mistakes open at once.
-    this.byAddress = new Throttle(100, 15, now)
+    // A whole school shares it. When somebody has used it up, newcomers there wait a minute at most.
+    this.byAddress = new Throttle(100, 1, now)
     this.successes = new Throttle(1, 60, now)
   }
 
