@@ -20,8 +20,12 @@ export function changeStore(work: (context: ServerContext) => string) {
   }
 }
 
-/** Returns the account with a login name, or ends the command. */
+/** Returns the account with a login name, or ends the command. Who gives a real name is told the login names that go with it. */
 export function accountNamed(context: ServerContext, name: string) {
-  const [account] = context.tables.users.where({ Username: loginNameOf(context, name) })
-  return account ?? exitWith(`${folder} 里没有用户名为“${name}”的用户。`)
+  const { users } = context.tables
+  const [account] = users.where({ Username: loginNameOf(context, name) })
+  if (account) return account
+  const namesakes = users.where({ Realname: name }).map(({ Username }) => Username)
+  const hint = namesakes.length ? `${name}的用户名是 ${namesakes.join('、')}。` : ''
+  return exitWith(`${folder} 里没有用户名为“${name}”的用户。${hint}`)
 }
