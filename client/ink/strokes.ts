@@ -189,9 +189,12 @@ export function scaleStroke(group: StrokeGroup, sx: number, sy: number): [Stroke
   return [scaled, { ...replayNib(), smoothedWidth: middleWidth(scaled) }]
 }
 
+/** A tapped dot with a smaller radius would be overlooked. */
+const leastDot = 1.5
+
 /** Returns the pad's options for the pen that the user chose. `lineWidth` is the thickness of the ink. */
 export function penOptions({ lineColor, lineWidth, pentype }: { lineColor: string; lineWidth: number; pentype: number }) {
   const maxWidth = Math.max(Math.round(lineWidth / 2), 1)
   const minWidth = pentype === penTypes.tablet ? 1 : maxWidth
-  return { penColor: lineColor, minWidth, maxWidth, dotSize: (minWidth + maxWidth) / 2, pentype }
+  return { penColor: lineColor, minWidth, maxWidth, dotSize: Math.max(leastDot, (minWidth + maxWidth) / 2), pentype }
 }
