@@ -15,8 +15,11 @@ import { expect, test as base } from './start'
 const tid = pictureFolders.selectpictreeID
 const white = () => plainPng(1000, 500, 'white')
 const picked = (name: string, buffer: Buffer) => ({ name, mimeType: '', buffer })
-const silence = (name: string, rate: number, channels: number) =>
-  picked(name, Buffer.from(writeWav({ rate, channels: Array.from({ length: channels }, () => new Float32Array(rate)) })))
+const silence = (name: string, rate: number, channels: number, seconds = 1) =>
+  picked(
+    name,
+    Buffer.from(writeWav({ rate, channels: Array.from({ length: channels }, () => new Float32Array(rate * seconds)) })),
+  )
 const dialog = (page: Page, name: string) => page.getByRole('dialog', { name, exact: true })
 
 async function downloaded(page: Page, command: string) {
@@ -214,6 +217,10 @@ test('a guest joins and cuts sounds; a file that is no sound is dropped and name
   await page.getByLabel('开始时间').fill('1.5')
   await click(page, '裁剪音频')
   expect(await downloaded(page, '下载裁剪后的音频')).toHaveLength(16_044)
+
+  // A long sound is decoded in pieces.
+  await choose(page, '添加文件', silence('长.wav', 8000, 1, 130))
+  await expect(page.getByLabel('结束时间')).toHaveValue('132')
 })
 
 test('a video becomes a GIF that looks like it', async ({ page }) => {

@@ -1,5 +1,3 @@
-import { clamp } from '../../records/clamp'
-
 /** Decoded sound: samples from -1 to 1, one list for each channel. */
 export interface Sound {
   /** The sample rate in Hz. */
@@ -10,18 +8,12 @@ export interface Sound {
 const headerSize = 44
 const sampleSize = 2
 
-/** A negative sample reaches one step further than a positive one. */
-function toInteger(sample: number) {
-  const clamped = clamp(sample, -1, 1)
-  return Math.trunc(clamped * (clamped < 0 ? 32768 : 32767))
-}
-
-/** Encodes a WAV file: 16-bit integer PCM, little-endian, with interleaved channels. */
-export function writeWav({ rate, channels }: Sound): ArrayBuffer {
+/** Returns the header of a WAV file with 16-bit integer PCM. */
+export function wavHeader({ rate, channels }: Sound): ArrayBuffer {
   const length = channels[0]?.length ?? 0
   const frameSize = sampleSize * channels.length
   const size = length * frameSize
-  const file = new DataView(new ArrayBuffer(headerSize + size))
+  const file = new DataView(new ArrayBuffer(headerSize))
   const text = (at: number, letters: string) => [...letters].forEach((letter, i) => file.setUint8(at + i, letter.charCodeAt(0)))
 
   text(0, 'RIFF')
@@ -36,14 +28,28 @@ export function writeWav({ rate, channels }: Sound): ArrayBuffer {
   file.setUint16(34, 8 * sampleSize, true)
   text(36, 'data')
   file.setUint32(40, size, true)
+  return file.buffer
+}
 
-  let at = headerSize
-  for (let i = 0; i < length; i++) {
-    for (const channel of channels) {
-      file.setInt16(at, toInteger(channel[i]!), true)
-      at += sampleSize
+/** Returns samples as a WAV file holds them: interleaved and little-endian, like every device with a browser. */
+export function wavSamples({ channels }: Pick<Sound, 'channels'>) {
+  const length = channels[0]?.length ?? 0
+  const samples = new Int16Array(length * channels.length)
+  for (const [offset, channel] of channels.entries())
+    for (let i = 0, at = offset; i < length; i++, at += channels.length) {
+      const sample = channel[i]!
+      // A negative sample reaches one step further than a positive one.
+      samples[at] = sample < 0 ? Math.max(sample, -1) * 32768 : Math.min(sample, 1) * 32767
     }
-  }
+  return samples
+}
+
+/** Encodes a WAV file. */
+export function writeWav(sound: Sound): ArrayBuffer {
+  const samples = new Uint8Array(wavSamples(sound).buffer)
+  const file = new Uint8Array(headerSize + samples.length)
+  file.set(new Uint8Array(wavHeader(sound)))
+  file.set(samples, headerSize)
   return file.buffer
 }
 
@@ -59,7 +65,9 @@ export function crop({ rate, channels }: Sound, from: number, to: number): Sound
 export function loudness({ channels: [samples = new Float32Array()] }: Sound, count: number): number[] {
   const peaks = Array.from({ length: count }, (_, segment) => {
     const [first, end] = [segment, segment + 1].map((edge) => Math.floor((edge * samples.length) / count))
-    return samples.subarray(first, end).reduce((peak, sample) => Math.max(peak, Math.abs(sample)), 0)
+    let peak = 0
+    for (let i = first!; i < end!; i++) peak = Math.max(peak, Math.abs(samples[i]!))
+    return peak
   })
   const loudest = Math.max(...peaks) || 1
   return peaks.map((peak) => peak / loudest)
