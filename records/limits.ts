@@ -24,6 +24,13 @@ export const maxLessonCharacters = 10_000_000
 /** Characters in any one text that has no shorter limit: a whole story on one page has 20,000. */
 export const maxTextLength = 100_000
 
+/** Folders nest this deep. Real ones have four levels; a tree some thousands deep can't be sent to whom it is shared with. */
+export const maxFolderDepth = 30
+/** A person's posts on the question board in a day. A teacher answers a class; thousands would bury everybody else's. */
+export const maxPostsPerDay = 200
+/** What guests do is kept only among this many newest entries of the logs: anybody can add some, as often as he likes. */
+export const maxLogEntriesWithGuests = 100_000
+
 /** The free space that is left to learning records: 400 pupils save 5 MB each. */
 export const reservedBytes = 2 * 2 ** 30
 /** What one user may save of it: the largest record, after compression. */

@@ -1,4 +1,5 @@
 import { type Bbs, maxPostLength } from '../../records/bbs'
+import { maxPostsPerDay } from '../../records/limits'
 import { mayChangePost, ownPostsSql, postIDs, readablePostsSql } from '../access/posts'
 import type { ServerContext } from '../db/context'
 import { withRepliesSql } from '../db/threads'
@@ -11,9 +12,6 @@ import type { Body } from '../../records/record'
 /** A tree some thousands deep can't be serialised, and would make the board unreadable for everybody. */
 const maxReplyDepth = 100
 const depthSql = `WITH RECURSIVE up(ID) AS (SELECT ? UNION SELECT b.Pid FROM bbs b JOIN up ON b.ID = up.ID) SELECT count(*) FROM up`
-
-/** A person's posts in a day. A teacher answers a class; thousands of questions would bury everybody else's. */
-const maxPostsPerDay = 200
 
 /** The question board. */
 export function bbsEndpoints(context: ServerContext): Endpoints {

@@ -1,3 +1,4 @@
+import { maxLogEntriesWithGuests } from '../../records/limits'
 import { type Log, maxLogRows } from '../../records/log'
 import type { Body } from '../../records/record'
 import { shortened } from '../db/checkValue'
@@ -10,9 +11,6 @@ import { int } from '../http/values'
 /** What a log entry is about, by its `Played`. */
 const logKinds = { visit: 0, lessonPlayed: 1 }
 
-/** What guests do is kept only among this many newest entries: anybody can add some, as often as he likes. */
-const maxEntriesWithGuests = 100_000
-
 /** The logs of visits and of lessons played. They share one table, since both are edited and deleted the same way. */
 export function logEndpoints({ store, tables: { logs, users, lessons } }: ServerContext): Endpoints {
   const forgetGuests = store.db.prepare('DELETE FROM log WHERE Userid = 0 AND ID <= (SELECT max(ID) FROM log) - ?')
@@ -21,7 +19,7 @@ export function logEndpoints({ store, tables: { logs, users, lessons } }: Server
     const { Username, Realname } = users.get(user.ID) ?? {}
     const line = shortened({ ...entry, Ip: ip, Userid: user.ID, Username, Realname, Cdate: new Date().toISOString() })
     store.tryWrite(() => logs.insert(line))
-    if (!user.ID) store.tryWrite(() => forgetGuests.run(maxEntriesWithGuests))
+    if (!user.ID) store.tryWrite(() => forgetGuests.run(maxLogEntriesWithGuests))
   }
 
   /** Every client tests the connection when it starts, so that counts as a visit. */

@@ -1,5 +1,6 @@
 // The trees of lesson folders and favourites in the system table.
 import { favouriteRoot } from '../../records/folders'
+import { maxFolderDepth } from '../../records/limits'
 import { type Sys, sys as blank } from '../../records/sys'
 import { roles } from '../../records/user'
 import type { ServerContext } from './context'
@@ -52,9 +53,6 @@ export const foldersUnderSql = (folder: string | number) => `WITH RECURSIVE down
 /** Returns the IDs of a folder and of all folders below it. */
 export const foldersUnder = ({ store }: ServerContext, folder: number) =>
   store.db.prepare(foldersUnderSql('?')).pluck().all(folder) as number[]
-
-/** Folders nest this deep. Real ones have four levels; a tree some thousands deep can't be sent to whom it is shared with. */
-const maxFolderDepth = 30
 
 /** Returns whether a folder, with all below it, would lie too deep in another one. A new folder has the ID 0. */
 export function nestsTooDeeply({ store }: ServerContext, folder: number, parent: number) {

@@ -161,10 +161,13 @@ async function compressReply(request: FastifyRequest, reply: FastifyReply, paylo
 function addBodyParsers(app: FastifyInstance) {
   const parse = app.getDefaultJsonParser('error', 'error')
   app.removeAllContentTypeParsers()
-  app.addContentTypeParser('application/json', { parseAs: 'string' }, (request, body, done) => {
-    if (!body) return done(null, {})
-    // A record of many megabytes holds up others.
-    void turnsOf(request.caller.ID).take(() => parse(request, body as string, done))
+  app.addContentTypeParser('application/json', { parseAs: 'buffer' }, (request, body, done) => {
+    if (!body.length) return done(null, {})
+    const turns = turnsOf(request.caller.ID)
+    const text = () => body.toString()
+    if (body.length < largeBodyBytes) return void turns.take(() => parse(request, text(), done))
+    // To copy and parse a learning record of many megabytes in one go would hold up others.
+    setImmediate(() => void turns.take(text).then((json) => turns.take(() => parse(request, json, done))))
   })
   app.addContentTypeParser(['text/plain', 'application/x-www-form-urlencoded'], { parseAs: 'string' }, (_, body, done) => {
     try {
