@@ -170,6 +170,22 @@ withClass('a double click hands quotas out once', async ({ page, people, signIn,
   expect(await post('author', 'user/getuser', { body: { id: ID } })).toMatchObject({ Aipic: 45 })
 })
 
+withClass("a note on a member doesn't undo a colleague's refusal", async ({ page, people, signIn, post, deptid }) => {
+  const { ID, Realname } = people.student
+  const { id } = await post('student', 'share/insertshare', {
+    body: { userid: ID, cid: ID, deptid, deptvercode: '8642', title: '进班' },
+  })
+  await post('author', 'share/updateshare', { body: { id, status: shareStatuses.agreed } })
+  await signIn('author', `/#/deptmgmt?deptid=${deptid}`)
+  await tile(page, Realname).click()
+  const member = dialog(page, '编辑共享')
+  await member.getByLabel('备注').fill('转学了')
+  await post('administrator', 'share/updateshare', { body: { id, status: shareStatuses.refused } })
+  await close(member)
+  const request = await post('author', 'share/getshare', { body: { ID: id } })
+  expect(request).toMatchObject({ Content: '转学了', Status: shareStatuses.refused })
+})
+
 test('an administrator makes a department and gives it a master', async ({ page, people, signIn, post }) => {
   await signIn('administrator')
   await page.getByRole('link', { name: '机构管理' }).click()
