@@ -43,5 +43,5 @@ mendBrokenPictures()
 app.mount('#app')
 
 // The reading font loads after the first screen. Each subset is fetched when one of its characters is first shown.
-void router.isReady().then(() => import('lxgw-wenkai-screen-web/lxgwwenkaigbscreen/result.min.css'))
+void router.isReady().then(() => loadCode(() => import('lxgw-wenkai-screen-web/lxgwwenkaigbscreen/result.min.css')))
 void prepareOffline(router)

@@ -11,7 +11,12 @@ import { uploadSoundEffects, element, createLesson, lessonPage, picture, sound }
 import { installFakePlayback } from './reader/player'
 import { expect, test as base } from './start'
 
-const withSound = { Aufilecontent: sound(0.1) }
+/** Gives each record that it is spread into a sound of its own. */
+const withSound = {
+  get Aufilecontent() {
+    return sound(0.1)
+  },
+}
 const spokenElement = (Title: string, more = {}) => element({ Title, Staytime: 1, Pointspeed: 0, ...withSound, ...more })
 const star = () => element({ Title: '⭐', Static: uses.star, Star: 1 })
 
@@ -457,15 +462,15 @@ test('a lesson plays by itself to its end, and each question waits for its last 
   open,
 }) => {
   const right = (Title: string) => spokenElement(Title, { Correct: answerKinds.right })
-  const question = { Staytime: 1, ...withSound, Aufilecontent0: sound(0.1) }
+  const question = () => ({ Staytime: 1, ...withSound, Aufilecontent0: sound(0.1) })
   const { run, heard } = await open({
     ...(await uploadSoundEffects(post)),
     itemvs: [
       lessonPage({ Title: '诗', ...withSound, elements: [spokenElement('春眠不觉晓')] }),
-      lessonPage({ ...question, Title: '哪些是花？', Type: pageTypes.choice, elements: [right('桃花'), right('梅花')] }),
-      lessonPage({ ...question, Title: '排一排', Type: pageTypes.ordering, elements: [...'一闪一闪'].map(right) }),
+      lessonPage({ ...question(), Title: '哪些是花？', Type: pageTypes.choice, elements: [right('桃花'), right('梅花')] }),
+      lessonPage({ ...question(), Title: '排一排', Type: pageTypes.ordering, elements: [...'一闪一闪'].map(right) }),
       lessonPage({
-        ...question,
+        ...question(),
         Title: '填一填',
         Type: pageTypes.relation,
         Content: '大, 小, 大',

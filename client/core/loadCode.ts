@@ -5,6 +5,8 @@ import { report } from './report'
 import { dropWork, mayLeave } from './unsaved'
 
 const retryMs = 10_000
+/** A screen has dozens of files. Those that arrived are kept, so each try needs fewer. */
+const maxTries = 10
 
 /** The server has a newer client, and the code of this one is gone. */
 export class Outdated extends Refused {}
@@ -22,7 +24,7 @@ async function isOutdated(): Promise<boolean> {
  * is loaded anew, once all work is saved.
  */
 export async function loadCode<T>(load: () => Promise<T>): Promise<T> {
-  for (const pause of pauses) {
+  for (let tries = 0; tries < maxTries; tries++) {
     try {
       return await load()
     } catch {
@@ -34,7 +36,7 @@ export async function loadCode<T>(load: () => Promise<T>): Promise<T> {
         } else report.error('系统已更新，请保存后刷新页面！')
         throw new Outdated()
       }
-      await new Promise((resolve) => setTimeout(resolve, pause))
+      await new Promise((resolve) => setTimeout(resolve, pauses[tries] ?? pauses.at(-1)))
     }
   }
   report.error(failures.unreachable)

@@ -14,10 +14,15 @@ interface EmbeddedMedia {
 }
 type Post = (who: 'administrator' | 'author', endpoint: string, request?: ApiRequest) => ReturnType<typeof callApi>
 
-/** Returns a quiet hum as a data URL. It is plain WAV, so that no test depends on a codec. */
+let sounds = 0
+
+/**
+ * Returns a quiet hum as a data URL. It is plain WAV, so that no test depends on a codec. Each is a little longer than the one
+ * before, because the server stores equal sounds once.
+ */
 export function sound(seconds: number): string {
   const rate = 8000
-  const samples = Buffer.from(Array.from({ length: Math.round(seconds * rate) }, (_, i) => 128 + 8 * Math.sin(i / 4)))
+  const samples = Buffer.from(Array.from({ length: Math.round(seconds * rate) + ++sounds }, (_, i) => 128 + 8 * Math.sin(i / 4)))
   const header = Buffer.alloc(44)
   header.write('RIFF')
   header.writeUInt32LE(36 + samples.length, 4)
