@@ -1,7 +1,6 @@
 // Two ways for a handler to return much JSON without holding up everybody else.
 import { pipeline, Readable } from 'node:stream'
-import { promisify } from 'node:util'
-import { createGunzip, createGzip, gzip } from 'node:zlib'
+import { createGunzip, createGzip } from 'node:zlib'
 import type { FastifyReply, FastifyRequest } from 'fastify'
 import { currentSender } from './turns'
 
@@ -26,8 +25,12 @@ export class CompressedJson extends LargeReply {
     super()
   }
 
-  static async of(json: string) {
-    return new CompressedJson(await promisify<string, object, Buffer>(gzip)(json, { level: 1 }))
+  /** Compresses the parts of a JSON text. To join them first would take long for a large lesson. */
+  static async of(parts: readonly string[]) {
+    const compressed: Buffer[] = []
+    const gzip = Readable.from(parts, { objectMode: false }).pipe(createGzip({ level: 1 }))
+    for await (const bytes of gzip) compressed.push(bytes)
+    return new CompressedJson(Buffer.concat(compressed))
   }
 
   get size() {

@@ -103,12 +103,12 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
     if (version && cached?.version === version) return cached.reply
     function* json() {
       const pages = yield* itemTreeForReply(context, row.ID, voice)
-      const texts: string[] = []
+      const parts = [`${JSON.stringify(lesson).slice(0, -1)},"itemvs":[`]
       for (const page of withPageLinks(pages, (all) => visibleToStudent(context, user, all))) {
-        texts.push(JSON.stringify(page))
+        parts.push((parts.length > 1 ? ',' : '') + JSON.stringify(page))
         yield
       }
-      return `${JSON.stringify(lesson).slice(0, -1)},"itemvs":[${texts.join()}]}`
+      return [...parts, ']}']
     }
     // A class waits for the same reply, and so neither for the other requests of whoever was first nor on his connection.
     const sender = { ...currentSender(), turns: turnsOf(0), connections: new Set<never>() }

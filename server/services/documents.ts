@@ -35,6 +35,9 @@ async function pdfInfo(pdf: string, from: number, to: number) {
   return { pages: Number(/^Pages:\s+(\d+)/m.exec(output)?.[1]), side: Math.max(...sizes, 1) }
 }
 
+/** A long document is rendered in parts, between which it waits its turn. */
+const pagesAtOnce = 10
+
 /** Renders pages of a PDF into a folder and returns the pictures' paths in page order. Pages past the end are skipped. */
 export async function renderPdfPages(pdf: string, folder: string, from: number, to: number, dpi: number) {
   const { pages, side } = await pdfInfo(pdf, from, to)
@@ -42,12 +45,16 @@ export async function renderPdfPages(pdf: string, folder: string, from: number, 
   const outputFolder = join(folder, `${from}-${to}`)
   await mkdir(outputFolder, { recursive: true })
   const resolution = Math.max(1, Math.floor(Math.min(dpi, (maxSidePixels * 72) / side)))
-  const range = ['-f', String(from), '-l', String(Math.min(to, pages))]
-  await checkChineseFont(pdf, range)
-  const args = ['-jpeg', '-cropbox', '-r', String(resolution), ...range, pdf, join(outputFolder, 'page')]
-  const { warnings } = await queues.documents(() => execute('pdftoppm', args, 600)).catch(refuseAsDamaged)
-  // pdftoppm then leaves the text out, and still reports success.
-  if (warnings.includes('Missing language pack')) refuse('服务器没有安装 poppler-data，无法显示这个文件的文字，请联系管理员！')
+  const last = Math.min(to, pages)
+  const rangeFrom = (first: number, end: number) => ['-f', String(first), '-l', String(end)]
+  await checkChineseFont(pdf, rangeFrom(from, last))
+  for (let first = from; first <= last; first += pagesAtOnce) {
+    const range = rangeFrom(first, Math.min(first + pagesAtOnce - 1, last))
+    const args = ['-jpeg', '-cropbox', '-r', String(resolution), ...range, pdf, join(outputFolder, 'page')]
+    const { warnings } = await queues.documents(() => execute('pdftoppm', args, 600)).catch(refuseAsDamaged)
+    // pdftoppm then leaves the text out, and still reports success.
+    if (warnings.includes('Missing language pack')) refuse('服务器没有安装 poppler-data，无法显示这个文件的文字，请联系管理员！')
+  }
   // The numbers in the names have the same number of digits.
   return (await readdir(outputFolder)).toSorted().map((name) => join(outputFolder, name))
 }

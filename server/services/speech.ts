@@ -1,6 +1,7 @@
 import { type Audioset, voiceFamilies } from '../../records/speech'
 import type { ServerContext } from '../db/context'
 import { refuse } from '../http/endpoint'
+import { currentSender } from '../http/turns'
 import { mandarinMarkup } from './mandarinMarkup'
 import { checkSetUp, generateSpeech } from './outside'
 import { MissingProgram, queues, run } from './run'
@@ -45,7 +46,8 @@ async function speakWithEspeak(text: string, settings: Audioset) {
     : 'cmn-latn-pinyin'
   const isMandarin = voice.startsWith('cmn')
   const options = [...Object.entries(espeakOptions(settings)).flat().map(String), ...(isMandarin ? ['-m'] : [])]
-  const script = isMandarin ? mandarinMarkup(text) : text
+  // Finding the readings of a long text takes a tenth of a second.
+  const script = isMandarin ? await currentSender().turns.take(() => mandarinMarkup(text)) : text
   const wav = await run('espeak-ng', ['-v', voice, ...options, '--stdin', '--stdout'], 60, queues.quick, script)
   // The header was written before the length was known.
   wav.writeUInt32LE(wav.length - 8, 4)
