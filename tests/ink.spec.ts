@@ -103,7 +103,7 @@ test('writing stays with its page and in the saved record, on the same spot in o
 })
 
 // prettier-ignore
-test('quick taps are dots, two fingers scroll without ink, and a touch on another pane only activates it', async ({ page }) => {
+test('quick taps are dots, two fingers scroll without ink, and the touch that activates a pane also writes', async ({ page }) => {
   const { x, y } = (await page.locator('.drawing-surface').boundingBox())!
   for (const left of [100, 150, 200]) await page.touchscreen.tap(x + left, y + 100)
   await expectInk(page, [[100, 100], [150, 100], [200, 100]])
@@ -127,7 +127,7 @@ test('quick taps are dots, two fingers scroll without ink, and a touch on anothe
   await tap([600, 600])
   await expect(second).toHaveClass(/active/)
   await tap([900, 600])
-  await expectInk(page, [[100, 100], [900, 600]], [[600, 600]], 1)
+  await expectInk(page, [[600, 600], [900, 600]], [], 1)
 })
 
 // prettier-ignore

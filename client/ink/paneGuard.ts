@@ -7,16 +7,14 @@ const isPane = (name: string): name is PaneName => name.startsWith('mainwindow')
 export const isInactivePane = (name: string) => isPane(name) && name !== common.activewindow
 
 /**
- * Returns the listeners for the box around a drawing surface, for `v-bind`. A press on an inactive pane activates it and
- * reaches the surface only if `passes` says so. A writing finger is hidden from the pane's swipes; two fingers are not.
+ * Returns the listeners for the box around a drawing surface, for `v-bind`. A press on an inactive pane activates it, and also
+ * draws: two children may write side by side. A writing finger is hidden from the pane's swipes; two fingers are not.
  */
-export function paneGuard(name: string, passes = () => false) {
+export function paneGuard(name: string) {
   if (!isPane(name)) return {}
   return {
-    onPointerdownCapture(event: PointerEvent) {
-      if (!isInactivePane(name)) return
-      if (!passes()) event.stopPropagation()
-      void setActivePane(name)
+    onPointerdownCapture() {
+      if (isInactivePane(name)) void setActivePane(name)
     },
     onTouchstart(event: TouchEvent) {
       if (event.touches.length > 1) return
