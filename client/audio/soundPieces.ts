@@ -73,8 +73,9 @@ function* wavPieces(bytes: Uint8Array<ArrayBuffer>): Generator<SoundPiece> {
   const header = new DataView(bytes.buffer)
   const bytesPerSecond = header.getUint32(28, true)
   const end = Math.min(bytes.length, headerSize + header.getUint32(40, true))
+  if (!bytesPerSecond) return
   const step = wavSeconds * bytesPerSecond
-  for (let at = headerSize; step && at < end; at += step) {
+  for (let at = headerSize; at < end; at += step) {
     const next = Math.min(at + step, end)
     const repeatedEnd = Math.min(next + bytesPerSecond, end)
     const samples = bytes.subarray(Math.max(headerSize, at - bytesPerSecond), repeatedEnd)

@@ -14,7 +14,8 @@ type Tree = { itemvs: readonly Tree[] }
 
 const pictureFiles = Object.entries({ ...itemFiles, ...lessonFiles }).flatMap(([name, content]) => {
   const slot = /^Picfilename(\d*)/.exec(name)?.[1]
-  return slot === undefined ? [] : [{ name, content, id: `Picid${slot}`, link: `Piclinkid${slot}` }]
+  const isPreview = name.endsWith('_0')
+  return slot === undefined ? [] : [{ name, content, isPreview, id: `Picid${slot}`, link: `Piclinkid${slot}` }]
 })
 
 /** Returns the records of a tree in the order in which other programs look for pictures: they skip those of the lesson itself. */
@@ -39,6 +40,7 @@ interface Place {
   id: string
   link: string
   content: string
+  isPreview: boolean
   picture: string
 }
 
@@ -62,27 +64,29 @@ export async function withoutRepetitions(trees: readonly Tree[]): Promise<Readon
   const equal = await findEqualMedia(placesByTree.flat().map(({ picture }) => picture))
   /** The picture that a name stands for. Other programs may give one name to several, which then stands for none. */
   const named = new Map<unknown, string>()
-  const sharing = placesByTree.map(() => new Map<string, Place[]>())
+  /** Servers make previews themselves and skip those of a file, so no picture may be embedded as one only. */
+  const sharing = placesByTree.map(() => ({ pictures: new Map<string, Place[]>(), previews: new Map<string, Place[]>() }))
   for (const [i, places] of placesByTree.entries())
     for await (const place of inTimeSlices(places)) {
       const [name, picture] = [place.record[place.name], equal.get(place.picture) ?? place.picture]
       named.set(name, (named.get(name) ?? picture) === picture ? picture : '')
-      sharing[i]!.set(picture, [...(sharing[i]!.get(picture) ?? []), place])
+      const alike = sharing[i]![place.isPreview ? 'previews' : 'pictures']
+      if (!alike.get(picture)?.push(place)) alike.set(picture, [place])
     }
 
   const stored = new Map<object, Fields>()
   const storedOf = (record: Fields) => stored.get(record) ?? stored.set(record, { ...record }).get(record)!
-  for (const [picture, places] of sharing.flatMap((pictures) => [...pictures])) {
+  for (const [picture, places] of sharing.flatMap(({ pictures, previews }) => [...pictures, ...previews])) {
     if (places.length === 1) continue
     const holder = places.find(({ record, link }) => !record[link]) ?? places[0]!
     const ownName = holder.record[holder.name]
     const name = isOnServer(ownName) && named.get(ownName) === picture ? ownName : newName(ownName)
-    for (const place of places) {
+    for await (const place of inTimeSlices(places)) {
       const fields = storedOf(place.record)
       fields[place.name] = name
       if (place === holder) continue
       fields[place.content] = ''
-      if (fields[place.link] && !holder.record[holder.link]) fields[place.link] = holder.record[holder.id]
+      if (!place.isPreview && fields[place.link] && !holder.record[holder.link]) fields[place.link] = holder.record[holder.id]
     }
   }
   for (const fields of stored.values()) linkRepeatedPictures(fields)

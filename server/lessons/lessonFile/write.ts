@@ -16,7 +16,7 @@ import { resultOf } from '../resultTexts'
 interface EmbeddingOptions {
   /** whether pictures that link to another record are embedded too */
   embedLinked: boolean
-  /** the names of the pictures that are embedded already; with it no picture is embedded twice, except linked ones */
+  /** the pictures that are embedded already; with it no picture is embedded twice, except linked ones */
   embedded?: Set<string>
 }
 
@@ -34,9 +34,11 @@ function withContents(record: Fields, files: Record<string, string>, { embedLink
     const name = record[nameField] as string
     const slot = /^Picfilename(\d*)/.exec(nameField)?.[1]
     const isLinked = slot !== undefined && record[`Piclinkid${slot}`]
-    const isRepeated = slot !== undefined && !isLinked && embedded?.has(name)
+    // Previews count apart, because they are not read.
+    const picture = nameField.endsWith('_0') ? `preview ${name}` : name
+    const isRepeated = slot !== undefined && !isLinked && embedded?.has(picture)
     record[contentField] = isRepeated || (isLinked && !embedLinked) ? '' : name
-    if (slot !== undefined && !isLinked) embedded?.add(name)
+    if (slot !== undefined && !isLinked) embedded?.add(picture)
   }
   linkRepeatedPictures(record)
   return record
