@@ -21,7 +21,7 @@ vi.doMock('../../client/core/common', () => ({
   isAdministrator: () => false,
 }))
 // Only browsers decode sounds.
-vi.doMock('../../client/audio/speechSound', () => ({ decodeToMono: async () => undefined }))
+vi.doMock('../../client/core/files/canPlay', () => ({ canPlay: async () => true }))
 const serverLessons = await import('../../client/core/serverLessons')
 const { downloadItem, uploadItem } = await import('../../client/core/api/lesson')
 const { fileLessons } = await import('../../client/offline/fileLessons')
