@@ -404,7 +404,10 @@ test('the Android app hands over a file that it was opened with, and saves witho
   await expect(page.getByText('文件处理失败')).toBeVisible()
 })
 
-test('an administrator downloads a small sound of a lesson file', async ({ page, signIn }) => {
+test('an administrator downloads a small sound of a lesson file, and puts in another that browsers play', async ({
+  page,
+  signIn,
+}) => {
   await signIn('administrator', '/#/offlinefile')
   await choose(page, '打开', fileOf('春天.vorn', [spring]))
   await page.getByRole('link', { name: '设计' }).click()
@@ -413,4 +416,10 @@ test('an administrator downloads a small sound of a lesson file', async ({ page,
   const saved = page.waitForEvent('download')
   await page.getByRole('link', { name: '下载' }).click()
   expect((await saved).suggestedFilename()).toBe('小草.wav')
+
+  const recorded = (content: Buffer) => ({ name: '草.wav', mimeType: 'audio/wav', buffer: content })
+  await choose(page, '上传', recorded(Buffer.from('hello')))
+  await expect(page.getByText('浏览器不能播放这种编码的文件，请换成MP3格式！')).toBeVisible()
+  await choose(page, '上传', recorded(Buffer.from(sound(2).split(',')[1]!, 'base64')))
+  await expect(page.getByText('上传音频成功！')).toBeVisible()
 })
