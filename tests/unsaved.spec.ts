@@ -27,6 +27,22 @@ async function draw(page: Page, surface = '.drawing-surface', y = 100) {
   await page.mouse.up()
 }
 
+/** Waits until a surface shows ink, or none, in the middle of a line that `draw` has drawn. */
+const expectInk = (page: Page, hasInk: boolean, y = 100) =>
+  expect
+    .poll(() =>
+      page.locator('.drawing-surface').evaluate(
+        (surface, y) =>
+          [...surface.querySelectorAll('canvas')].some((canvas) => {
+            const k = canvas.width / canvas.offsetWidth
+            const pixels = () => canvas.getContext('2d')!.getImageData(130 * k, (y - 4) * k, 4, 8 * k).data
+            return canvas.offsetWidth > 0 && pixels().some((value, i) => i % 4 === 3 && value > 30)
+          }),
+        y,
+      ),
+    )
+    .toBe(hasInk)
+
 /** The ways out, each with what it does to be refused. */
 const waysOut = {
   返回: (page: Page) => press(page, '返回'),
@@ -140,4 +156,40 @@ test('a page that was closed unasked offers its work at the next start', async (
   await next.locator('.drawing-surface .bitmap').waitFor()
   await press(next, '返回')
   await expect(question(next)).toContainText('这一课画的还没有保存')
+})
+
+test('the stroke after 清空 stays', async ({ page, signIn }) => {
+  await signIn('author', '/#/homeuser')
+  await press(page, '白板')
+  await slowDown(page)
+  await draw(page, '.whiteboard')
+  await press(page, '清空')
+  await draw(page, '.whiteboard', 150)
+  await expectInk(page, false)
+  await expectInk(page, true, 150)
+})
+
+test('what can not be merged yet stays in sight, and a save that leaves it out says so', async ({ page, post, signIn }) => {
+  // Pictures are encoded in workers. This one answers only when the test lets it fail.
+  await page.addInitScript(() => {
+    const fail = new Promise((resolve) => addEventListener('fail', resolve))
+    window.Worker = class extends EventTarget {
+      postMessage = () => void fail.then(() => this.dispatchEvent(new ErrorEvent('error', { message: 'broken' })))
+      terminate() {}
+    } as unknown as typeof Worker
+  })
+  const lid = await createLesson(post, { itemvs: [...lesson().itemvs, ...lesson().itemvs] })
+  await signIn('author', `/#/showlessonread?lid=${lid}`)
+  await press(page, '手写')
+  await draw(page)
+  await press(page, '下一页')
+  await expectInk(page, false)
+  await press(page, '上一页')
+  await expectInk(page, true)
+  await page.evaluate(() => dispatchEvent(new Event('fail')))
+  await press(page, '保存成绩')
+  await press(page, '确定')
+  await expect(page.getByText('有些笔迹没有存上')).toBeVisible()
+  await expect(page.getByLabel('记录标题')).toBeVisible()
+  await expectInk(page, true)
 })

@@ -38,8 +38,8 @@ export const pageName = `page ${Date.now()} ${Math.random()}`
 void globalThis.navigator?.locks?.request(pageName, () => new Promise(() => undefined))
 
 export const putLeft = (key: Key, content: unknown) => inStore((waiting) => waiting.put(content, key))
-export const getLeft = <T>(key: Key | number) => inStore<T | undefined>((waiting) => waiting.get(key))
-export const deleteLeft = (key: Key | number) => inStore((waiting) => waiting.delete(key))
+export const getLeft = <T>(key: Key) => inStore<T | undefined>((waiting) => waiting.get(key))
+export const deleteLeft = (key: Key) => inStore((waiting) => waiting.delete(key))
 
 /** Returns the keys of one person's work of a kind. What another open page has left is still its own. */
 export async function keysLeft(kind: string, owner: number): Promise<Key[]> {

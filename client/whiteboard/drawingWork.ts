@@ -1,4 +1,6 @@
 import { common } from '../core/common'
+import { toDataUrl } from '../core/files/content'
+import { deleteLeft, getLeft, keysLeft, pageName, putLeft } from '../core/leftWork'
 import { holdWork } from '../core/unsaved'
 import type { WhiteboardOpening } from '../core/whiteboard'
 import type { Drawing } from '../ink/drawing'
@@ -7,7 +9,7 @@ import type { Answer } from './answer'
 import type { Boards } from './boards'
 import { exportSheet } from './pictureCommands'
 import { reportUpload } from './reportUpload'
-import type { Sheet } from './Sheet'
+import { loaderOf, type Sheet } from './Sheet'
 
 interface Shown {
   boards: Boards
@@ -49,6 +51,20 @@ export function holdDrawings({ boards, opening, openersSheet, answer, drawingOn 
     return store(openersSheet()!, (file) => reportUpload(target.save(file), target.mode === 'picture' ? undefined : ''))
   }
 
+  /** the version that was copied last */
+  let copied: unknown
+  const copyKey = () => ['board', common.userID, pageName] as const
+
+  /** Brings back what a page that was closed unasked had on the user's own sheet. It is still unsaved. */
+  async function resume() {
+    const [key] = await keysLeft('board', common.userID)
+    const left = key && (await getLeft<{ picture: string; size: Sheet['size'] }>(key))
+    if (!left || isUnsaved(boards.sheet)) return
+    boards.sheet.setPicture({ load: loaderOf(left.picture), size: left.size })
+    await deleteLeft(key)
+  }
+  resume().catch(console.error)
+
   return {
     own: holdWork({
       goesWith: 'session',
@@ -58,6 +74,18 @@ export function holdDrawings({ boards, opening, openersSheet, answer, drawingOn 
       // A guest can only download it.
       get save() {
         return common.userID ? saveBoard : undefined
+      },
+      async putAside() {
+        const { sheet } = boards
+        if (sheet.version.load === copied) return
+        const taken = await exportSheet(sheet)
+        if (!taken) return
+        copied = taken.version.load
+        await putLeft([...copyKey()], { picture: await toDataUrl(taken.file), size: taken.version.size })
+      },
+      async forget() {
+        copied = undefined
+        await deleteLeft([...copyKey()])
       },
     }),
     openers: holdWork({
