@@ -3,6 +3,9 @@ import { extensionOf } from '../core/files/content'
 import { requestStoragePermission } from '../core/device/permissions'
 import { notifyError } from './messages'
 
+/** No app has registered these extensions. iPadOS would offer no such file, so the picker shows all and the name is checked afterwards. */
+const unregistered = /\.(vornc?|srt|ssa|smi)\b/
+
 /**
  * Opens the file picker: `const [picture] = await pickFiles(common.pictypes)`. `accept` is a comma list of extensions with
  * dots. Returns an empty list when the user cancels or the app has no storage permission.
@@ -16,12 +19,17 @@ export async function pickFiles(accept: string, multiple = false): Promise<File[
       return []
     }
   }
-  const input = Object.assign(document.createElement('input'), { type: 'file', accept, multiple })
-  return new Promise((resolve) => {
+  const input = document.createElement('input')
+  Object.assign(input, { type: 'file', accept: unregistered.test(accept) ? '' : accept, multiple, hidden: true })
+  // WebKit forgets an input outside the document while its picker is open.
+  document.body.append(input)
+  const files = await new Promise<File[]>((resolve) => {
     input.addEventListener('change', () => resolve([...(input.files ?? [])]))
     input.addEventListener('cancel', () => resolve([]))
     input.click()
   })
+  input.remove()
+  return files
 }
 
 /** Opens the file picker for one file to upload. Returns undefined when the user cancels or the file is refused. */

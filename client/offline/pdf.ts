@@ -1,4 +1,5 @@
-import { getDocument, GlobalWorkerOptions } from 'pdfjs-dist'
+// The other build of this library only runs in the newest browsers.
+import { getDocument, GlobalWorkerOptions } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { maxPages, tooManyPages } from '../../records/item'
 import { fetchFile, UnreadableFile } from '../core/files/content'
 import { refuse } from './store'
@@ -7,7 +8,7 @@ import { type PageImage, toPageImage } from './pageImage'
 /** The PDF worker and the files that documents rely on: character maps for Chinese, standard fonts and image decoders. */
 const resources = import.meta.glob<string>(
   [
-    '/node_modules/pdfjs-dist/build/pdf.worker.min.mjs',
+    '/node_modules/pdfjs-dist/legacy/build/pdf.worker.min.mjs',
     '/node_modules/pdfjs-dist/{cmaps,standard_fonts,wasm}/*.{bcmap,pfb,ttf,wasm}',
   ],
   { query: '?url&no-inline', import: 'default', eager: true },
