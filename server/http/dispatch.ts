@@ -166,8 +166,10 @@ function addBodyParsers(app: FastifyInstance) {
     const turns = turnsOf(request.caller.ID)
     const text = () => body.toString()
     if (body.length < largeBodyBytes) return void turns.take(() => parse(request, text(), done))
-    // To copy and parse a learning record of many megabytes in one go would hold up others.
-    setImmediate(() => void turns.take(text).then((json) => turns.take(() => parse(request, json, done))))
+    // To copy and parse a learning record of many megabytes in one go would hold up others. They are served after the first
+    // `setImmediate`, which still belongs to the turn of the event loop that has copied the body.
+    const goOn = () => void turns.take(text).then((json) => turns.take(() => parse(request, json, done)))
+    setImmediate(() => setImmediate(goOn))
   })
   app.addContentTypeParser(['text/plain', 'application/x-www-form-urlencoded'], { parseAs: 'string' }, (_, body, done) => {
     try {
