@@ -29,7 +29,9 @@ export function voiceEndpoints(context: ServerContext): Endpoints {
   }
 
   function updateVoice(call: VoiceCall) {
-    return lessonaudios.update(Number(call.body.id), voiceFields(call)) ? done() : refuse('声音不存在！')
+    const { ID, Title: title } = lessonaudios.get(int(call.body.id)) ?? refuse('声音不存在！')
+    lessonaudios.update(ID, voiceFields({ ...call, body: { title, ...call.body } }))
+    return done()
   }
 
   function deleteVoice({ body }: VoiceCall) {

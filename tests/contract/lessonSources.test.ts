@@ -162,7 +162,8 @@ describe.each(sources)('$name', ({ source, insertPage, keptSounds }) => {
   test('voices are ordered, swapped with the default voice and deleted; a slot without a variant keeps its own sound', async () => {
     const { lesson } = ids
     const [father, mother] = [await addVoice(lesson, '爸爸', 50), await addVoice(lesson, '妈', 60)]
-    await source.updateLessonaudio({ id: mother, lessonid: lesson, title: '妈妈', seq: 5 }, mother)
+    await source.updateLessonaudio({ id: mother, lessonid: lesson, title: '妈妈' }, mother)
+    await source.updateLessonaudio({ id: mother, lessonid: lesson, seq: 5 }, mother)
     expect((await source.getLessonaudioList(lesson)).map(({ Title }) => Title)).toEqual(['默认声音', '妈妈', '爸爸'])
 
     const [a, b] = (await readPages(lesson))[0]!.itemvs!
