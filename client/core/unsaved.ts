@@ -45,14 +45,18 @@ function forget(work: Work) {
 /** Keeps the copies up to date. A device without room for them, or a private window, has none. */
 async function copyUnsaved() {
   if (!isUnsaved('tab')) return putAside.forEach(forget)
+  const start = performance.now()
   await settleWork('tab')
   for (const work of held) {
     if (!work.isUnsaved()) forget(work)
     else if (work.putAside) {
-      putAside.add(work)
       await work.putAside().catch(console.error)
+      putAside.add(work)
+      // It may have been given up meanwhile.
+      if (!held.has(work)) forget(work)
     }
   }
+  pauseMs = Math.max(minPauseMs, 10 * (performance.now() - start))
 }
 
 /** What a way out ends, or the one piece of work that it drops. */
@@ -117,8 +121,12 @@ globalThis.addEventListener?.('beforeunload', (event) => {
   void settleWork('tab')
 })
 
-/** An iPad asks nothing, and gives a page no time when it is closed. So work is copied whenever its user pauses for so long. */
-const pauseMs = 3000
+/**
+ * An iPad asks nothing, and gives a page no time when it is closed. So work is copied whenever its user pauses for so long. Large
+ * work, whose copy takes a while, waits for a longer pause.
+ */
+const minPauseMs = 1500
+let pauseMs = minPauseMs
 let pause: ReturnType<typeof setTimeout>
 for (const event of ['pointerup', 'keyup'])
   globalThis.addEventListener?.(
