@@ -17,12 +17,13 @@ const fileOf = (name: string, lessons: unknown, pack: (text: string) => Buffer =
   mimeType: 'application/gzip',
   buffer: pack(JSON.stringify(lessons)),
 })
+const voice = sound(1)
 const spring = {
   ID: 5,
   Type: lessonTypes.combined,
   Title: '春天',
   itemvs: [
-    lessonPage({ Title: '一', elements: [element({ Title: '小草', Aufilecontent: sound(1) }), element({ Title: '小花' })] }),
+    lessonPage({ Title: '一', elements: [element({ Title: '小草', Aufilecontent: voice }), element({ Title: '小花' })] }),
     lessonPage({ Title: '二', Picfilename: 'er.png', Picfilecontent: picture('二') }),
     // A reference names the file, which is embedded only once.
     lessonPage({ Title: '三', Picfilename: 'er.png', Piclinkid: 7 }),
@@ -54,7 +55,7 @@ test('a lesson file is designed without the server, and saved with its media', a
   const [lesson] = await save(page, '春天.vorn')
   const [grass, flower] = lesson!.itemvs[0]!.itemvs
   expect([grass!.Title, flower!.Title]).toEqual(['小草', '小花开了'])
-  expect(grass!.Aufilecontent).toBe(sound(1))
+  expect(grass!.Aufilecontent).toBe(voice)
   expect(lesson!.itemvs.slice(1).map(({ Picfilecontent }) => Picfilecontent)).toEqual([picture('二'), ''])
   await expect(page.getByText('尝试连接服务器时发生错误')).toHaveCount(0)
 })
@@ -103,7 +104,7 @@ test('on a shared tablet open lesson files wait for their owner', async ({ page,
   await openFiles()
   const [lesson, ...others] = await save(page, '春天.vorn')
   expect(others).toEqual([])
-  expect(lesson!.itemvs[0]!.itemvs[0]!.Aufilecontent).toBe(sound(1))
+  expect(lesson!.itemvs[0]!.itemvs[0]!.Aufilecontent).toBe(voice)
 })
 
 test('thirty pages over one photo take the room of one, on the server and in files, and stay copies or references', async ({
