@@ -54,6 +54,7 @@ export function lessonCopy<Content extends object>(kind: 'reading' | 'exercise',
   const owner = common.userID
   const key: Key = [kind, owner, ID, pageName]
   return {
+    lessonID: ID,
     put: (content: Content) =>
       putLeft(key, { ...content, offer: { name: `在《${Title}》里做的`, path: location.hash.slice(1) } } satisfies Left),
     forget: () => deleteLeft(key),

@@ -42,14 +42,17 @@ function forget(work: Work) {
   if (putAside.delete(work)) work.forget!().catch(console.error)
 }
 
-/** Keeps the copies up to date. A device without room for them, or a private window, has none. */
-async function copyUnsaved() {
+/**
+ * Keeps the copies up to date; a save calls it too, so that nothing is offered again that is stored. A device without room for
+ * them, or a private window, has none.
+ */
+export async function copyUnsaved() {
   if (!isUnsaved('tab')) return putAside.forEach(forget)
   const start = performance.now()
-  await settleWork('tab')
   for (const work of held) {
     if (!work.isUnsaved()) forget(work)
     else if (work.putAside) {
+      await settleWork(work)
       await work.putAside().catch(console.error)
       putAside.add(work)
       // It may have been given up meanwhile.
@@ -137,4 +140,8 @@ for (const event of ['pointerup', 'keyup'])
     },
     true,
   )
-globalThis.document?.addEventListener('visibilitychange', () => document.hidden && void copyUnsaved())
+globalThis.document?.addEventListener('visibilitychange', () => {
+  if (!document.hidden) return
+  void settleWork('tab')
+  void copyUnsaved()
+})

@@ -3,6 +3,7 @@ import type { Stepresult } from '../../records/result'
 import { roles } from '../../records/user'
 import { insertResult } from '../core/api/lesson'
 import { common } from '../core/common'
+import { copyUnsaved } from '../core/unsaved'
 import { sourceOnScreen } from '../core/lessonSource'
 import { notifyError, notifyResult } from '../kit/messages'
 
@@ -23,6 +24,7 @@ export function createResultSaver(lessonid: number, results: readonly Stepresult
       if (isSaved) savedText.value = result
       hasFailed.value = !isSaved
       saving.value = undefined
+      void copyUnsaved()
     }
   }
 

@@ -124,7 +124,10 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
   /** Resolves when the bitmap holds all that was asked for so far, also by commands that are still at work. */
   async function settled() {
     await Promise.allSettled(running)
+    const wasMerging = merging.size > 0
     await merge()
+    // What failed in a merge that was already under way gets its try now.
+    if (wasMerging) await merge()
   }
 
   /** Returns whether the bitmap has taken the change. */

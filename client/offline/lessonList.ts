@@ -2,6 +2,7 @@ import { lessonTypes } from '../../records/lesson'
 import type { FileLesson } from '../../records/lessonFile'
 import { seqStep } from '../../records/order'
 import { withSpinner } from '../core/api/http'
+import { copyUnsaved } from '../core/unsaved'
 import { ask, notifyError } from '../kit/messages'
 import { askFileName, askToInclude, extension, saveLessonFile } from '../lessons/exportFile'
 import { setLessonID } from './copies'
@@ -75,5 +76,6 @@ export async function exportLessons(selected: readonly FileLesson[], deliver: ty
   if (unreadable && (await ask(`${unreadable}读不出来。要保存其余内容吗？`, { yes: '保存其余内容' })) !== 'yes') return false
   const isDelivered = await deliver(file, name)
   if (isDelivered) markSaved(snapshots)
+  void copyUnsaved()
   return isDelivered
 }

@@ -1,9 +1,10 @@
 import { common } from '../core/common'
 import { toDataUrl } from '../core/files/content'
 import { deleteLeft, getLeft, keysLeft, pageName, putLeft } from '../core/leftWork'
-import { holdWork } from '../core/unsaved'
+import { copyUnsaved, holdWork } from '../core/unsaved'
 import type { WhiteboardOpening } from '../core/whiteboard'
 import type { Drawing } from '../ink/drawing'
+import { notifyError } from '../kit/messages'
 import { maxUploadBytes } from '../kit/pickFiles'
 import type { Answer } from './answer'
 import type { Boards } from './boards'
@@ -30,9 +31,12 @@ export function holdDrawings({ boards, opening, openersSheet, answer, drawingOn 
   /** Stores what was drawn until now. What is drawn meanwhile stays unsaved. */
   async function store(sheet: Sheet, upload: (file: File, size: Sheet['size']) => Promise<boolean>) {
     await settle(sheet)
+    const isWhole = !isPending(sheet)
     const taken = await exportSheet(sheet, { maxBytes: maxUploadBytes() })
-    if (!taken || !(await upload(taken.file, taken.version.size))) return false
+    if (taken && !isWhole) notifyError('有些笔迹写不进图片，请再试一次！')
+    if (!taken || !isWhole || !(await upload(taken.file, taken.version.size))) return false
     sheet.setStored(taken.version)
+    void copyUnsaved()
     return true
   }
 
@@ -57,10 +61,12 @@ export function holdDrawings({ boards, opening, openersSheet, answer, drawingOn 
 
   /** Brings back what a page that was closed unasked had on the user's own sheet. It is still unsaved. */
   async function resume() {
+    const { sheet } = boards
     const [key] = await keysLeft('board', common.userID)
     const left = key && (await getLeft<{ picture: string; size: Sheet['size'] }>(key))
-    if (!left || isUnsaved(boards.sheet)) return
-    boards.sheet.setPicture({ load: loaderOf(left.picture), size: left.size })
+    // A board may have been opened meanwhile.
+    if (!left || boards.sheet !== sheet || sheet.version.load || isUnsaved(sheet)) return
+    sheet.setPicture({ load: loaderOf(left.picture), size: left.size })
     await deleteLeft(key)
   }
   resume().catch(console.error)

@@ -4,7 +4,7 @@ import { isDone, type ServerReply } from '../../../records/record'
 import { common } from '../../core/common'
 import { parseTime } from '../../core/dates'
 import type { LessonSource } from '../../core/lessonSource'
-import { settleWork } from '../../core/unsaved'
+import { copyUnsaved, settleWork } from '../../core/unsaved'
 import { haveUnmerged, leaveErasers } from './drawings'
 import { reading } from './reading'
 
@@ -129,6 +129,7 @@ export function createResultStore(source: LessonSource, userid: number, lessonid
     const reply = await source.insertResult({ userid: common.userID, lessonid, title, ...currentProgress() })
     if (isDone(reply)) {
       if (reading.lesson?.ID === lessonid) reading.saved = sent
+      void copyUnsaved()
       await getResults(title)
       if (!isComplete) return { code: 1, msg: '有些笔迹没有存上，其余的已经保存。' }
     }
