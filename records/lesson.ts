@@ -145,3 +145,9 @@ export const isPageLesson = (type: number) => type === lessonTypes.combined || t
 /** Exercises are played in learning steps. */
 export const isExercise = (type: number) =>
   isOneOf([lessonTypes.steps, lessonTypes.fillIn, lessonTypes.sorting, lessonTypes.relations], type)
+
+/** What deleting lessons means for others: who has bought them keeps them, and results of the rest are deleted. */
+export interface DeletionEffects {
+  buyers: number
+  results: number
+}

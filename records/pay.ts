@@ -34,6 +34,9 @@ export const payReplyFields = {
 
 export type Pay = typeof pay & typeof payReplyFields
 
+/** The latest purchase of something that a buyer has now, with its title. */
+export type OwnedGoods = Pick<Pay, 'ID' | 'Lessonid' | 'Timbreid' | 'Tdate'> & { Title: string }
+
 export type GatewayName = 'wxpay' | 'alipay'
 
 /** The shop's ID at Alipay, and the address to which its payment forms go. */

@@ -2,6 +2,7 @@ import { feeKinds } from '../../records/lesson'
 import { sysNodes } from '../../records/sys'
 import { roles } from '../../records/user'
 import { mayOpenLesson } from '../core/api/lesson'
+import { getOwned } from '../core/api/pay'
 import { common, isAdministrator } from '../core/common'
 import { sysOptions } from '../kit/sysOptions'
 import type { CatalogueLesson } from './catalogueLessons'
@@ -25,6 +26,12 @@ export function isUnlocked({ lesson }: CatalogueLesson): boolean {
   return common.role !== roles.guest && (lesson.Cid === common.userID || lesson.Feeid === feeKinds.free)
 }
 
-/** Returns whether the user must sign in or pay before he plays a lesson. Only the server knows all that he bought or was given. */
-export const isLocked = async (lesson: CatalogueLesson) =>
-  !isUnlocked(lesson) && (common.role === roles.guest || !(await mayOpenLesson(lesson.ID)))
+/**
+ * Returns whether the user must sign in or pay before he plays a lesson. Only the server knows all that he bought or was given,
+ * and only the gateway whether he has just paid.
+ */
+export async function isLocked(lesson: CatalogueLesson) {
+  if (isUnlocked(lesson)) return false
+  if (common.role === roles.guest) return true
+  return !(await mayOpenLesson(lesson.ID)) && !(await getOwned('lesson', [lesson.ID])).length
+}

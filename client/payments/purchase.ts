@@ -1,4 +1,4 @@
-import type { GatewayName, PaymentSetup } from '../../records/pay'
+import type { GatewayName, OwnedGoods, PaymentSetup } from '../../records/pay'
 import {
   findListPrice,
   lessonPrice,
@@ -6,6 +6,7 @@ import {
   type OrderKind,
   orderNumber,
   orderSubjects,
+  parseOrderNumber,
   premiumLessons,
   type PricedLesson,
   type PriceKey,
@@ -16,10 +17,11 @@ import {
 } from '../../records/prices'
 import type { Timbre } from '../../records/speech'
 import { sysNodes } from '../../records/sys'
-import { getPaymentSetup, type Order } from '../core/api/pay'
+import { getOwned, getPaymentSetup, type Order } from '../core/api/pay'
 import { getValueSysList } from '../core/api/sys'
 import { common } from '../core/common'
-import { ask, notifyError, notifyWarning } from '../kit/messages'
+import { dateYMDFormat } from '../core/dates'
+import { ask, notifyError, notifySuccess, notifyWarning } from '../kit/messages'
 import { pay } from './pay'
 
 /** An order that has not been placed yet, and the text that tells its prices. */
@@ -93,7 +95,14 @@ async function chooseGateway({ wxpay, alipay }: PaymentSetup): Promise<GatewayNa
 
 let isPurchasing = false
 
-/** Asks the buyer to confirm the price and to choose a gateway, and then starts the payment. A second click meanwhile is ignored. */
+/** Returns the sentences that tell a buyer what he has of the goods already. */
+const ownedText = (owned: readonly OwnedGoods[]) =>
+  owned.map(({ Title, Tdate }) => `“${Title}”已经付款到${dateYMDFormat(Tdate)}，再次付款会延长1年。`).join('')
+
+/**
+ * Says what the buyer owns, asks him to confirm the price and to choose a gateway, and then starts the payment. A second click
+ * meanwhile is ignored.
+ */
 export async function purchase(order: Order, priceQuestion: string, { isVoice = false } = {}) {
   if (isPurchasing) return
   isPurchasing = true
@@ -101,9 +110,12 @@ export async function purchase(order: Order, priceQuestion: string, { isVoice = 
     const setup = await getPaymentSetup()
     if (!setup.wxpay && !setup.alipay) return notifyWarning('没有设置在线支付，还不能购买，请联系管理员！')
     if (isVoice && !setup.sellsVoices) return notifyWarning('没有设置声音复刻服务，还不能购买音色，请联系管理员！')
-    if ((await ask(priceQuestion, { yes: '确定付款' })) !== 'yes') return
+    const { kind, ids } = parseOrderNumber(order.out_trade_no, order.userid)!
+    const owned = await getOwned(kind, ids)
+    if (kind === 'timbre' && owned.length) return notifySuccess('您之前的付款已经到账，请刷新后查看！')
+    if ((await ask(ownedText(owned) + priceQuestion, { yes: '确定付款' })) !== 'yes') return
     const gateway = await chooseGateway(setup)
-    if (gateway) await pay[gateway](order)
+    if (gateway) await pay[gateway]({ ...order, owned: idsOf(owned).join() })
   } finally {
     isPurchasing = false
   }

@@ -66,6 +66,9 @@ const givers = [
   `SELECT iif(holder.Pid, holder.Pid, holder.ID) FROM user holder CROSS JOIN film f ON f.Userid = holder.ID
     WHERE (holder.ID = me.ID OR holder.Pid = me.ID) AND instr(',' || f.Lids || ',', ',' || l.ID || ',')`,
   sharers,
+  // His parent, for what that one has bought.
+  `SELECT pay.Userid FROM user child CROSS JOIN pay ON pay.Userid = child.Pid AND pay.Lessonid = l.ID
+    WHERE child.ID = me.ID AND pay.Tdate > @now`,
 ]
 
 const plays = anyOf(

@@ -9,7 +9,10 @@ afterAll(server.close)
 
 const { guest, student, author, administrator, stranger, strangerStudent } = server.people
 const reaches = (reach: Reach, who: Person, owner: Person) =>
-  reach === 'all' || (reach !== 'no' && owner.ID === who.ID) || (reach === 'family' && owner.Pid === who.ID)
+  reach === 'all' ||
+  (reach !== 'no' && owner.ID === who.ID) ||
+  (reach === 'family' && owner.Pid === who.ID) ||
+  (reach === 'parent' && owner.ID === who.Pid)
 
 test('every endpoint has its line', () => {
   expect(Object.keys(rights).toSorted()).toEqual(Object.keys(server.endpoints).toSorted())

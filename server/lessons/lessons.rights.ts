@@ -74,7 +74,7 @@ export default {
   'template/gettemplates':              ['no', 'own',    'own',    'own', ({ context, owner }) => (context.tables.templates.insert({ Cid: owner.ID, Type: templateKinds.lesson }), { body: { type: templateKinds.lesson } })],
   'template/updatetemplate':            ['no', 'all',    'all',    'all', () => ({ body: { type: templateKinds.lesson, title: '红' } })],
 
-  'lesson/countresults':                ['no', 'no',     'own',    'all', (fixture) => ({ body: [own(fixture).lesson] })],
+  'lesson/getdeletioneffects':          ['no', 'no',     'own',    'all', (fixture) => ({ body: [own(fixture).lesson] })],
   'lesson/getresults':                  ['no', 'own',    'family', 'all', (fixture) => (result(fixture), { body: { userid: fixture.owner.ID } })],
   'lesson/getresultlesson':             ['no', 'own',    'family', 'all', (fixture) => {
     const lessonid = own(fixture).lesson

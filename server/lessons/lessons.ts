@@ -7,7 +7,7 @@ import { hashOf } from '../http/credentials'
 import { authors, type Call, type Caller, done, type Endpoints, everyone, members, refuse, transactional } from '../http/endpoint'
 import { idsOf, type Keys, number } from '../http/values'
 import { foldersUnderSql } from '../db/folderTrees'
-import { insertLessons, readLessonTree, removeLessons } from './copies'
+import { insertLessons, readLessonTree } from './copies'
 import { renumberLesson } from './order'
 import { newLesson } from './itemTree'
 import {
@@ -31,6 +31,7 @@ import { grantedLessonsSql } from '../access/grants'
 import { inBody, inQuery, listed } from '../http/idReaders'
 import { lessonsForReply, addItemTitles, itemTreeForReply } from './replies'
 import { withPageLinks } from './pageLinks'
+import { deleteLessons } from './soldLessons'
 
 const maxCachedLessonBytes = 32 * 2 ** 20
 
@@ -61,7 +62,8 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
     }
     const order = query.seq === '1' ? 'Seq DESC, ID DESC' : undefined
     const own = `(Cid = ${user.ID} OR ID IN (${grantedLessonsSql(user.ID)}))`
-    const visible = ofPlatform ? `Classify IN (${foldersUnderSql(lessonRoot)})` : isAdministrator ? 'true' : own
+    // Lessons that are being made, or were deleted and live on for their buyers, belong to nobody.
+    const visible = ofPlatform ? `Classify IN (${foldersUnderSql(lessonRoot)})` : isAdministrator ? 'Cid >= 0' : own
     // Uploads without a folder land at the root of the tree, which the tree itself doesn't show.
     const roots = [
       isAdministrator || ofPlatform ? lessonRoot : 0,
@@ -155,9 +157,9 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
     return done()
   }
 
-  async function deleteLessons({ user, body }: Call) {
+  async function removeFromCatalogue({ user, body }: Call) {
     if (!mayRemoveLessons(context, user, idsOf(body))) refuse('没有权限删除该课程！')
-    return done(`删除了${await inPieces(removeLessons(context, idsOf(body)), context.store)}门课程！`)
+    return done(`删除了${await deleteLessons(context, idsOf(body))}门课程！`)
   }
 
   /** Returns the caller's lessons as a tree of titles, down to the elements. */
@@ -175,6 +177,6 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
     'lesson/updatelesson': editsLesson(context, inQuery('id0'), updateLesson),
     'lesson/movelesson': editsLesson(context, listed, moveLessons),
     'lesson/copylesson': { roles: authors, handler: copyLessons },
-    'lesson/deletelessons': { roles: authors, handler: deleteLessons },
+    'lesson/deletelessons': { roles: authors, handler: removeFromCatalogue },
   }
 }

@@ -1,3 +1,4 @@
+import type { DeletionEffects } from '../../records/lesson'
 import type { Body } from '../../records/record'
 import type { Result } from '../../records/result'
 import { contains } from '../../records/search'
@@ -12,6 +13,7 @@ import { BatchedList } from '../http/largeReplies'
 import { pagesFor } from './drawnPages'
 import { lessonsForReply } from './replies'
 import { resultOf } from './resultTexts'
+import { countBuyers, soldLessons } from './soldLessons'
 
 /** Endpoints for results: the saved records of what a user did in a lesson. */
 export function resultEndpoints(context: ServerContext): Endpoints {
@@ -47,12 +49,15 @@ export function resultEndpoints(context: ServerContext): Endpoints {
     return new BatchedList([...listed.keys()], read, 1)
   }
 
-  /** Returns how many results of other users go with lessons when the caller deletes them. */
-  function countResults({ user, body }: Call) {
+  /** Returns how many people have bought lessons, and how many results of other users go when the caller deletes them. */
+  function getDeletionEffects({ user, body }: Call) {
     const ids = idsOf(body)
     if (!mayRemoveLessons(context, user, ids)) refuse('没有权限删除该课程！')
+    const sold = soldLessons(context, ids)
+    const unsold = ids.filter((id) => !sold.includes(id))
     const sql = 'SELECT count(*) FROM result WHERE Lessonid IN (SELECT value FROM json_each(?)) AND Userid <> ?'
-    return store.db.prepare(sql).pluck().get(JSON.stringify(ids), user.ID)
+    const lost = store.db.prepare(sql).pluck().get(JSON.stringify(unsold), user.ID) as number
+    return { buyers: countBuyers(context, sold), results: lost } satisfies DeletionEffects
   }
 
   /** Saves a result. It replaces the caller's result with the same title in this lesson, if there is one. */
@@ -100,7 +105,7 @@ export function resultEndpoints(context: ServerContext): Endpoints {
   }
 
   return {
-    'lesson/countresults': { roles: authors, handler: countResults },
+    'lesson/getdeletioneffects': { roles: authors, handler: getDeletionEffects },
     'lesson/getresults': { roles: members, handler: getResults },
     'lesson/insertresult': { roles: members, handler: insertResult },
     'lesson/deleteresult': { roles: members, handler: ({ user, body }: Call<Keys<'id'>>) => deleteResults(user, idsOf(body.id)) },

@@ -1,7 +1,8 @@
 // What can be bought: what each kind costs, and what its payment gives.
 import { randomUUID } from 'node:crypto'
-import type { PayOrder } from '../../records/pay'
+import type { OwnedGoods, PayOrder } from '../../records/pay'
 import { findListPrice, type OrderKind, type PriceKey, timbreKind, timbrePrice, totalPrice } from '../../records/prices'
+import { pick } from '../../records/record'
 import { sysNodes } from '../../records/sys'
 import { mayBuy } from '../access/lessons'
 import { timbreOrRefuse } from '../access/timbres'
@@ -27,24 +28,49 @@ export function priceOf(context: ServerContext, user: Caller, kind: OrderKind, i
   return timbrePrice(kind, listPrice('timbre'), listPrice('timbreyear'))
 }
 
+const goodsColumns = { lesson: 'Lessonid', timbre: 'Timbreid', timbreyear: 'Timbreid' } as const
+
+/** Returns the latest valid purchase of each of the goods by one of the buyers. */
+export function ownedGoods({ tables }: ServerContext, buyers: readonly number[], kind: OrderKind, ids: number[]): OwnedGoods[] {
+  const column = goodsColumns[kind]
+  const goods: { ID: number; Title: string }[] = tables[kind === 'lesson' ? 'lessons' : 'timbres'].where({ ID: ids })
+  const bought = tables.pays.where({ Userid: buyers, [column]: ids }, 'Tdate DESC')
+  const valid = bought.filter(({ Tdate }) => Tdate && Tdate > new Date().toISOString())
+  return goods.flatMap(({ ID: id, Title }) => {
+    const latest = valid.find((purchase) => purchase[column] === id)
+    return latest ? { ...pick(latest, ['ID', 'Lessonid', 'Timbreid', 'Tdate']), Title } : []
+  })
+}
+
+/** Returns whether an order holds some of the goods. */
+export const overlaps = (order: PayOrder, kind: OrderKind, ids: readonly number[]) =>
+  goodsColumns[order.kind] === goodsColumns[kind] && idsOf(order.body).some((id) => ids.includes(id))
+
 function yearAfter(start: string) {
   const end = new Date(start)
   end.setUTCFullYear(end.getUTCFullYear() + 1)
   return end.toISOString()
 }
 
-/** Records the purchases of a paid order. What was deleted since the order is recorded too, as the trace of the money. */
-export function deliver({ tables: { lessons, pays, timbres } }: ServerContext, { Userid, kind, body }: PayOrder) {
+/**
+ * Records the purchases of a paid order. A new year begins where the time that is paid already ends. What was deleted since the
+ * order is recorded too, as the trace of the money.
+ */
+export function deliver(context: ServerContext, { Userid, kind, body }: PayOrder) {
+  const { lessons, pays, timbres } = context.tables
   const now = new Date().toISOString()
-  const yearFrom = (Fdate: string) => ({ Userid, Cdate: now, Fdate, Tdate: yearAfter(Fdate) })
+  function yearAfterPaidTime(end: string | null | undefined) {
+    const Fdate = end && new Date(end) > new Date(now) ? end : now
+    return { Userid, Cdate: now, Fdate, Tdate: yearAfter(Fdate) }
+  }
   for (const id of idsOf(body)) {
     if (kind === 'lesson') {
-      pays.insert({ ...yearFrom(now), Lessonid: id, Ownerid: lessons.get(id)?.Ownerid })
+      const [owned] = ownedGoods(context, [Userid], kind, [id])
+      pays.insert({ ...yearAfterPaidTime(owned?.Tdate), Lessonid: id, Ownerid: lessons.get(id)?.Ownerid })
       continue
     }
-    // A voice's new year begins where its paid time ends.
     const timbre = timbres.get(id)
-    const period = yearFrom(timbre?.Payto && new Date(timbre.Payto) > new Date(now) ? timbre.Payto : now)
+    const period = yearAfterPaidTime(timbre?.Payto)
     pays.insert({ ...period, Timbreid: id })
     timbres.update(id, { Payto: period.Tdate, Speakerid: timbre?.Speakerid || randomUUID() })
   }

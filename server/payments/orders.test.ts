@@ -5,11 +5,11 @@ import { join } from 'node:path'
 import { afterAll, afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { lessonRoot } from '../../records/folders'
 import { feeKinds } from '../../records/lesson'
-import { type GatewayName, orderStates } from '../../records/pay'
+import { type GatewayName, orderStates, type OwnedGoods } from '../../records/pay'
 import { type OrderKind, orderNumber } from '../../records/prices'
 import { sysNodes } from '../../records/sys'
 import { voiceCloning } from '../services/voiceCloning'
-import { callApi } from '../testing/callApi'
+import { callApi, type Credentials } from '../testing/callApi'
 import { startPaymentGateways } from '../testing/paymentGateways'
 import { spawnServer } from '../testing/spawnServer'
 import { accountHelpers, startTestServer } from '../testing/testServer'
@@ -38,10 +38,16 @@ afterEach(async () => {
   await server.close()
 })
 
+const getOwned = (who: Credentials, kind: OrderKind = 'lesson', ids = lessonIDs): Promise<OwnedGoods[]> =>
+  server.call(who, 'pay/getowned', { query: { kind, ids: ids.join() } })
+
+let orderCount = 0
 async function order(gateway: GatewayName, changes: object = {}, kind: OrderKind = 'lesson', ids = lessonIDs) {
   const { author } = server.people
-  const out_trade_no = orderNumber(new Date(), author.ID, kind, ids)
-  const body = { out_trade_no, total_amount: 80, returnurl: '#/homeuser', ...changes }
+  // Order numbers count in seconds.
+  const out_trade_no = orderNumber(new Date(Date.now() + 1000 * orderCount++), author.ID, kind, ids)
+  const owned = (await getOwned(author, kind, ids)).map(({ ID }) => ID).join()
+  const body = { out_trade_no, total_amount: 80, returnurl: '#/homeuser', owned, ...changes }
   const status = async () => (await server.call(author, 'pay/status', { query: { out_trade_no } })).status
   return { ...(await server.call(author, `pay/${gateway}`, { body })), out_trade_no, status }
 }
@@ -96,6 +102,73 @@ describe.for(['wxpay', 'alipay'] as const)('%s', (gateway) => {
     await gateways.notify(gateways.pay(formaction))
     expect(await status()).toBe(orderStates.paid)
   })
+})
+
+/** Each buyer closes her browser at one moment, comes back, and buys the lessons if they are still offered. */
+const moments = ['before she pays', 'after she has paid', 'after the lesson was hers'] as const
+const notices = ['at once', 'late', 'twice', 'never'] as const
+const cases = (['wxpay', 'alipay'] as const).flatMap((gateway) =>
+  moments.flatMap((moment) => notices.map((notice) => [gateway, moment, notice] as const)),
+)
+test.for(cases)('%s: a browser closed %s, a notice %s: one payment, one year', async ([gateway, moment, notice]) => {
+  const { author } = server.people
+  const mayPlay = async () => (await server.call(author, 'lesson/getlesson', { body: { id: lessonIDs[0] } })).ID !== undefined
+  async function payAndNotify(form?: string) {
+    const trade = gateways.pay(form)
+    if (notice === 'at once' || notice === 'twice') await gateways.notify(trade)
+  }
+
+  const first = await order(gateway)
+  if (moment === 'before she pays') gateways.open(first.formaction)
+  else await payAndNotify(first.formaction)
+  if (moment === 'after the lesson was hers') expect(await first.status()).toBe(orderStates.paid)
+
+  const isOffered = !(await mayPlay()) && !(await getOwned(author)).length
+  expect(isOffered).toBe(moment === 'before she pays')
+  if (isOffered) await payAndNotify((await order(gateway)).formaction)
+  for (const trade of gateways.trades) if (trade.paid && notice !== 'never') await gateways.notify(trade)
+  await watchOrders(server.context)()
+
+  expect(await mayPlay()).toBe(true)
+  expect(gateways.trades.filter(({ closed }) => !closed)).toMatchObject([{ paid: true }])
+  const year = new Date(new Date().setUTCFullYear(new Date().getUTCFullYear() + 1)).toISOString().slice(0, 10)
+  expect(purchases()).toMatchObject(lessonIDs.map((Lessonid) => ({ Lessonid, Tdate: expect.stringContaining(year) })))
+})
+
+test('without an answer about her earlier order she pays no second one; later she hears that it is paid', async () => {
+  await order('wxpay')
+  const owned = ''
+  gateways.behaviour.forgesAnswers = true
+  expect(await order('alipay', { owned })).toMatchObject({ msg: '还不知道您上一次是否已经付款，请稍后重试！' })
+  gateways.pay()
+  gateways.behaviour.forgesAnswers = false
+  expect(await order('alipay', { owned })).toMatchObject({ msg: '您之前的付款已经到账，请刷新后查看！' })
+})
+
+test('buying an owned lesson again adds a year, and a child has what his parent owns', async () => {
+  const { author, student, strangerStudent } = server.people
+  for (const _ of [1, 2]) {
+    await order('wxpay')
+    await gateways.notify(gateways.pay())
+  }
+  const [first, , second] = purchases()
+  expect(second).toMatchObject({ Lessonid: first!.Lessonid, Fdate: first!.Tdate })
+  for (const [who, reply] of [
+    [author, { ID: lessonIDs[0] }],
+    [student, { ID: lessonIDs[0] }],
+    [strangerStudent, { code: 1 }],
+  ] as const)
+    expect(await server.call(who, 'lesson/getlesson', { body: { id: lessonIDs[0] } })).toMatchObject(reply)
+  expect(await getOwned(student)).toMatchObject([{ Tdate: second!.Tdate }, {}])
+})
+
+test.for(['wxpay', 'alipay'] as const)('%s: a payment for an order that a restored backup lacks is listed', async (gateway) => {
+  const { formaction, out_trade_no } = await order(gateway)
+  server.context.tables.payorders.remove(server.context.tables.payorders.ids({}))
+  const trade = gateways.pay(formaction)
+  for (const _ of [1, 2]) expect(await gateways.notify(trade)).toBe(true)
+  const listed = await server.call(server.people.administrator, `${gateway}/get${gateway}s`)
+  expect(listed).toMatchObject([{ out_trade_no, subject: '需要退款：没有找到订单' }])
 })
 
 test("another text that Alipay has signed doesn't pass as a notice", async () => {
@@ -167,7 +240,9 @@ test('a year later the lesson is refused, to the buyer and to her student', asyn
   server.context.tables.selectlessons.insert({ Userid: student.ID, Lessonid: id })
   const now = Date.now()
   for (const [days, reply] of [
-    [364, { ID: id }],
+    // Whoever doesn't come for half a year must sign in again.
+    [170, { ID: id }],
+    [340, { ID: id }],
     [367, { msg: '没有权限使用该课程！' }],
   ] as const) {
     vi.useFakeTimers({ toFake: ['Date'], now: now + days * 86_400_000 })

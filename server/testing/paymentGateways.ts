@@ -13,7 +13,9 @@ export interface Trade {
   fen: number
   notifyUrl: string
   returnUrl?: string
+  attach?: string
   paid?: boolean
+  closed?: boolean
 }
 
 /** The ways in which a notice can differ from the genuine one. */
@@ -49,6 +51,7 @@ const wxpayTrade = (trade: Trade, { fen = trade.fen, unpaid = !trade.paid, shop 
   mchid: shop,
   out_trade_no: trade.number,
   transaction_id: `T${trade.number}`,
+  attach: trade.attach,
   trade_state: unpaid ? 'NOTPAY' : 'SUCCESS',
   success_time: '2026-03-05T19:00:00+08:00',
   amount: { total: fen },
@@ -96,9 +99,9 @@ export async function startPaymentGateways() {
       throw new Error('unsigned')
   }
   app.post<{ Body: string }>('/v3/pay/transactions/native', { preHandler: checkWxpayRequest }, ({ body }, reply) => {
-    const { out_trade_no: number, amount, notify_url } = JSON.parse(body)
+    const { out_trade_no: number, amount, attach, notify_url } = JSON.parse(body)
     if (number.length > 32) throw new Error('the order number is too long')
-    trades.push({ gateway: 'wxpay', number, fen: amount.total, notifyUrl: notify_url })
+    trades.push({ gateway: 'wxpay', number, fen: amount.total, notifyUrl: notify_url, attach })
     return answer(reply, 'wxpay', { code_url: `weixin://wxpay/bizpayurl?pr=${trades.length}` })
   })
   app.get<{ Params: Fields }>(
@@ -107,6 +110,21 @@ export async function startPaymentGateways() {
     ({ params }, reply) => {
       const trade = tradeOf(params.number!)
       return trade ? answer(reply, 'wxpay', wxpayTrade(trade)) : reply.code(404).send({ code: 'ORDER_NOT_EXIST' })
+    },
+  )
+
+  app.post<{ Params: Fields }>(
+    '/v3/pay/transactions/out-trade-no/:number/close',
+    { preHandler: checkWxpayRequest },
+    ({ params }, reply) => {
+      const trade = tradeOf(params.number!)
+      if (!trade) return reply.code(404).send({ code: 'ORDER_NOT_EXIST' })
+      if (trade.paid) return reply.code(400).send({ code: 'ORDERPAID' })
+      trade.closed = true
+      return reply
+        .code(204)
+        .headers(signedHeaders('wxpay', '', behaviour.forgesAnswers))
+        .send()
     },
   )
 
@@ -125,11 +143,16 @@ export async function startPaymentGateways() {
   app.get<{ Params: Fields }>('/cashier/:index', ({ params }, reply) =>
     reply.redirect(Object.assign(trades[Number(params.index)]!, { paid: true }).returnUrl!),
   )
-  app.post<{ Body: string }>('/v3/alipay/trade/query', ({ url, headers, body }, reply) => {
+  app.post<{ Body: string; Params: Fields }>('/v3/alipay/trade/:action', ({ url, headers, body, params }, reply) => {
     const [, credentials, signed] = /^\S+ (.*),sign=(.*)$/.exec(headers.authorization!)!
     if (!isFromShop(`${credentials}\nPOST\n${url}\n${body}\n`, signed)) throw new Error('unsigned')
     const trade = tradeOf(JSON.parse(body).out_trade_no)
-    return trade ? answer(reply, 'alipay', alipayTrade(trade)) : reply.code(400).send({ code: 'ACQ.TRADE_NOT_EXIST' })
+    if (!trade) return reply.code(400).send({ code: 'ACQ.TRADE_NOT_EXIST' })
+    if (params.action === 'close') {
+      if (trade.paid) return reply.code(400).send({ code: 'ACQ.REASON_TRADE_STATUS_INVALID' })
+      trade.closed = true
+    }
+    return answer(reply, 'alipay', alipayTrade(trade))
   })
 
   function notice(trade: Trade, tampering: Tampering): RequestInit {
@@ -174,8 +197,9 @@ export async function startPaymentGateways() {
       trades.length = 0
       behaviour.forgesAnswers = false
     },
-    /** Pays the latest order, which no notice reports yet. An Alipay order exists only once its `form` is submitted. */
-    pay(form?: string): Trade {
+    trades,
+    /** Opens the page on which an order is paid, and returns its trade. An Alipay order exists only once its `form` is submitted. */
+    open(form?: string): Trade {
       if (form) {
         const inputs = [...form.matchAll(/name="(\w+)" value="([^"]*)"/g)].map(([, key, value]) => [
           key,
@@ -183,7 +207,11 @@ export async function startPaymentGateways() {
         ])
         submitForm(Object.fromEntries([...new URL(/action="([^"]+)"/.exec(form)![1]!).searchParams, ...inputs]))
       }
-      return Object.assign(trades.at(-1)!, { paid: true })
+      return trades.at(-1)!
+    },
+    /** Pays the latest order, which no notice reports yet. */
+    pay(form?: string): Trade {
+      return Object.assign(this.open(form), { paid: true })
     },
     /** Sends the notice of a trade, and returns whether the server confirmed it. */
     notify: async (trade: Trade, tampering: Tampering = {}) =>

@@ -16,8 +16,8 @@
 import type { ServerContext } from '../db/context'
 import type { ApiRequest } from './callApi'
 
-/** Whose records a role may touch: nobody's, one's own, those of one's students too, everybody's. */
-export type Reach = 'no' | 'own' | 'family' | 'all'
+/** Whose records a role may touch: nobody's, one's own, those of one's parent too, those of one's students too, everybody's. */
+export type Reach = 'no' | 'own' | 'parent' | 'family' | 'all'
 
 export interface Person {
   ID: number

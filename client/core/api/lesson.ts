@@ -1,6 +1,6 @@
 import type { Item } from '../../../records/item'
 import type { Item0 } from '../../../records/item0'
-import type { Lesson } from '../../../records/lesson'
+import type { DeletionEffects, Lesson } from '../../../records/lesson'
 import type { Body } from '../../../records/record'
 import type { Result } from '../../../records/result'
 import { common } from '../common'
@@ -32,8 +32,8 @@ export const mayOpenLesson = async (id: number) => !isRefusal(await post('lesson
 export const insertLesson = (body: Body<Lesson>) => write('lesson/insertlesson', body, { cid: common.userID, ...lessonFolders() })
 export const updateLesson = (body: Body<Lesson>, id0: number) => write('lesson/updatelesson', body, { id0 })
 export const deleteLessons = (ids: number[]) => write('lesson/deletelessons', ids)
-/** Returns how many learning records other users have of these lessons. */
-export const countResults = (ids: number[]) => read<number>('lesson/countresults', ids)
+/** Returns what deleting these lessons would mean for others. */
+export const getDeletionEffects = (ids: number[]) => read<DeletionEffects>('lesson/getdeletioneffects', ids)
 export const moveLesson = (ids: number[], tid: number) => write('lesson/movelesson', ids, { tid })
 export const copyLesson = (ids: number[], tid: number) => write('lesson/copylesson', ids, { tid })
 

@@ -1,4 +1,5 @@
-import { orderStates, type Pay, type PaymentSetup } from '../../../records/pay'
+import { orderStates, type OwnedGoods, type Pay, type PaymentSetup } from '../../../records/pay'
+import type { OrderKind } from '../../../records/prices'
 import type { ServerReply } from '../../../records/record'
 import { type Filter, isServerError, list, post, read, write } from './http'
 
@@ -12,12 +13,17 @@ export interface Order {
   body: string
   /** the route to return to, from "#/" on */
   returnurl: string
+  /** comma list of the purchases that the buyer has of these goods already, as he was told */
+  owned?: string
 }
 
 /** `codeUrl` is to be shown as a QR code. */
 export const wxPay = (order: Order) => write<{ codeUrl: string }>('pay/wxpay', order)
 /** `formaction` is the gateway's form, as HTML. */
 export const aliPay = (order: Order) => write<{ formaction: string }>('pay/alipay', order)
+/** Returns what the user, or his parent, has bought of the goods. The gateways are asked about payments that are still under way. */
+export const getOwned = (kind: OrderKind, ids: readonly number[]) =>
+  list<OwnedGoods>('pay/getowned', undefined, { kind, ids: ids.join() })
 export const getPaymentSetup = () => read<PaymentSetup>('pay/getsetup')
 
 /** Returns one of `orderStates`. While the server fails or can't be reached, the order counts as waiting: it may yet be paid. */

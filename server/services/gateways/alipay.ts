@@ -1,6 +1,6 @@
 import { createPrivateKey } from 'node:crypto'
 import { readFileSync } from 'node:fs'
-import { type AlipayShop, orderStates } from '../../../records/pay'
+import { type AlipayShop, orderStates, type PayOrder } from '../../../records/pay'
 import { beijingTime, expiryOf, type Gateway, gatewayTimeoutMs, requiredSettings, toFen, type TradeReport } from './gateway'
 
 type Trade = Record<string, string | undefined>
@@ -18,6 +18,7 @@ function reportOf(trade: Trade): TradeReport {
   const time = trade.gmt_create ?? trade.send_pay_date
   return {
     order: { out_trade_no: trade.out_trade_no ?? '' },
+    orderNumber: trade.out_trade_no ?? '',
     state: states[trade.trade_status ?? ''] ?? orderStates.waiting,
     fen: toFen(Number(trade.total_amount)),
     tradeNumber: trade.trade_no ?? '',
@@ -61,6 +62,17 @@ export function alipay(): (Gateway & { shop: AlipayShop }) | undefined {
       timeout: gatewayTimeoutMs,
     })
 
+  /** Asks about an order, or closes it. Returns undefined if the gateway has no trade: one exists once the buyer has signed in there. */
+  async function request(action: 'query' | 'close', { out_trade_no }: PayOrder) {
+    try {
+      // Unlike `exec`, `curl` always verifies the signature of the answer.
+      return (await (await client()).curl<Trade>('POST', `/v3/alipay/trade/${action}`, { body: { out_trade_no } })).data
+    } catch (error) {
+      if ((error as { code?: string }).code === 'ACQ.TRADE_NOT_EXIST') return undefined
+      throw error
+    }
+  }
+
   return {
     shop,
     async place(order, callbacks) {
@@ -76,15 +88,12 @@ export function alipay(): (Gateway & { shop: AlipayShop }) | undefined {
       const fields = { ...callbacks, bizContent, timestamp: formatTime(Date.now()) }
       return { formaction: (await client()).pageExecute('alipay.trade.page.pay', 'POST', fields) }
     },
-    async query({ out_trade_no }) {
-      try {
-        // Unlike `exec`, `curl` always verifies the signature of the answer.
-        return reportOf((await (await client()).curl<Trade>('POST', '/v3/alipay/trade/query', { body: { out_trade_no } })).data)
-      } catch (error) {
-        // A trade exists only once the buyer has signed in at the gateway.
-        if ((error as { code?: string }).code === 'ACQ.TRADE_NOT_EXIST') return undefined
-        throw error
-      }
+    async query(order) {
+      const trade = await request('query', order)
+      return trade && reportOf(trade)
+    },
+    async close(order) {
+      await request('close', order)
     },
     async readNotice({ body }) {
       const trade = Object.fromEntries(new URLSearchParams(body))

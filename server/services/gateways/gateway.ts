@@ -5,6 +5,8 @@ import type { OrderState, PayOrder } from '../../../records/pay'
 export interface TradeReport {
   /** the fields that identify the order in the order table */
   order: Pick<PayOrder, 'out_trade_no'> | Pick<PayOrder, 'reference'>
+  /** the order's number, which tells who bought what even where the order itself is lost */
+  orderNumber: string
   state: OrderState
   /** the amount of the order, in fen */
   fen: number
@@ -33,6 +35,8 @@ export interface Gateway {
   place(order: PayOrder, callbacks: Callbacks): Promise<{ codeUrl: string } | { formaction: string }>
   /** Asks for the state of an order. Returns undefined if the gateway has no trade for it, and throws without a verified answer. */
   query(order: PayOrder): Promise<TradeReport | undefined>
+  /** Closes an unpaid order, so that nobody can pay it any more. Throws if the gateway doesn't confirm that. */
+  close(order: PayOrder): Promise<void>
   /** Returns undefined, or throws, unless the gateway signed the notice and it concerns this shop. */
   readNotice(notice: Notice): Promise<TradeReport | undefined>
 }

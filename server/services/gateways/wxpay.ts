@@ -6,6 +6,8 @@ interface Transaction {
   appid: string
   mchid: string
   out_trade_no: string
+  /** the order's own number, as it was sent with the order */
+  attach?: string
   trade_state: string
   transaction_id?: string
   success_time?: string
@@ -52,10 +54,18 @@ export function wxpay(): Gateway | undefined {
     return (await client.v3.request<T>({ method, url: `/v3/pay/transactions/${path}`, data })).data
   }
 
+  /** Resolves to undefined for an order that the gateway doesn't know. */
+  const ifKnown = <T>(answer: Promise<T>) =>
+    answer.catch((error: { response?: { status: number } }) => {
+      if (error.response?.status === 404) return undefined
+      throw error
+    })
+
   function reportOf(trade: Transaction): TradeReport | undefined {
     if (trade.mchid !== mchid || trade.appid !== appid) return undefined
     return {
       order: { reference: trade.out_trade_no },
+      orderNumber: trade.attach || trade.out_trade_no,
       state: states[trade.trade_state] ?? orderStates.failed,
       fen: trade.amount?.total ?? 0,
       tradeNumber: trade.transaction_id ?? '',
@@ -80,12 +90,11 @@ export function wxpay(): Gateway | undefined {
       return { codeUrl: code_url }
     },
     async query({ reference }) {
-      try {
-        return reportOf(await request('GET', `out-trade-no/${reference}?mchid=${mchid}`))
-      } catch (error) {
-        if ((error as { response?: { status: number } }).response?.status === 404) return undefined
-        throw error
-      }
+      const trade = await ifKnown(request<Transaction>('GET', `out-trade-no/${reference}?mchid=${mchid}`))
+      return trade && reportOf(trade)
+    },
+    async close({ reference }) {
+      await ifKnown(request('POST', `out-trade-no/${reference}/close`, { mchid }))
     },
     async readNotice({ headers, body }) {
       const { Aes, Formatter, Rsa } = await library()
