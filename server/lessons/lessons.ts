@@ -3,6 +3,7 @@ import type { Lesson } from '../../records/lesson'
 import type { Body } from '../../records/record'
 import { roles } from '../../records/user'
 import type { ServerContext } from '../db/context'
+import type { Reads } from '../db/store'
 import { hashOf } from '../http/credentials'
 import { authors, type Call, type Caller, done, type Endpoints, everyone, members, refuse, transactional } from '../http/endpoint'
 import { idsOf, type Keys, number } from '../http/values'
@@ -38,9 +39,7 @@ const maxCachedLessonBytes = 32 * 2 ** 20
 /** Endpoints that list, load, create, change, move, copy and delete whole lessons. */
 export function catalogueEndpoints(context: ServerContext): Endpoints {
   const { lessons } = context.tables
-  // These are all the tables that `itemTreeForReply` reads.
-  const itemsVersion = context.store.watch(['item', 'picture', 'audio'])
-  const openedLessons = new MemoryCache<{ size: number; version?: string; reply: Promise<CompressedJson> }>(maxCachedLessonBytes)
+  const openedLessons = new MemoryCache<{ size: number; reads?: Reads; reply: Promise<CompressedJson> }>(maxCachedLessonBytes)
   const inTurn = limitConcurrency(2, 1)
 
   /** Searches lessons. Administrators see all; others see their own and those granted to them, or with `usertree` the platform's. */
@@ -96,13 +95,14 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
     return openLesson(readerOfResults(context, user, number(body.userid), id), id, number(query.lessonaudioid))
   }
 
-  /** A whole class opens the same lesson, so the reply is kept until anything that it was built from changes. */
+  /** A whole class opens the same lesson, so the reply is kept until a table that it was built from changes. */
   function openLesson(user: Caller, id: number, voice: number) {
     const row = lessons.get(id) ?? refuse('课程不存在！')
     const [lesson] = lessonsForReply(context, [row], user)
     const key = hashOf(JSON.stringify([lesson, voice, withheldItems(context, user)]))
-    const [cached, version] = [openedLessons.get(key), itemsVersion()]
-    if (version && cached?.version === version) return cached.reply
+    const cached = openedLessons.get(key)
+    if (cached?.reads && context.store.isCurrent(cached.reads)) return cached.reply
+    const reads: Reads = new Map()
     function* json() {
       const pages = yield* itemTreeForReply(context, row.ID, voice)
       const parts = [`${JSON.stringify(lesson).slice(0, -1)},"itemvs":[`]
@@ -114,10 +114,10 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
     }
     // A class waits for the same reply, and so neither for the other requests of whoever was first nor on his connection.
     const sender = { ...currentSender(), turns: turnsOf(0), connections: new Set<never>() }
-    const reply = workFor(sender, () => inTurn(() => inPieces(json()).then(CompressedJson.of)))
-    openedLessons.set(key, { size: 0, version, reply })
+    const reply = workFor(sender, () => inTurn(() => inPieces(context.store.noteReads(reads, json())).then(CompressedJson.of)))
+    openedLessons.set(key, { size: 0, reads, reply })
     reply.then(
-      ({ size }) => openedLessons.set(key, { size, version, reply }),
+      ({ size }) => openedLessons.set(key, { size, reads, reply }),
       () => openedLessons.set(key, { size: 0, reply }),
     )
     return reply
