@@ -65,6 +65,11 @@ export const audio = {
   Cdate: null as string | null,
   /** the text spoken */
   Txt: '',
+  /**
+   * A synthesised sound: what was written beside its text when it was made, or that text where nothing was. '' for a sound
+   * that a person recorded, uploaded or chose, which synthesis may not replace unasked.
+   */
+  Written: '',
   Userid: 0,
   /** a variant: the slot it replaces, and the voice version it belongs to */
   Alterid: 0,

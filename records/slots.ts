@@ -29,7 +29,7 @@ export function pictureSlot<S extends string>(suffix: S) {
 }
 
 type AudioSlot<S extends string = ''> = { [K in `Auid${S}` | `Autid${S}`]: number } & {
-  [K in `Autxt${S}` | `Aufilename${S}`]: string
+  [K in `Autxt${S}` | `Aufilename${S}` | `Auwritten${S}`]: string
 }
 
 /** Returns the fields that replies add for the sound slot `Auid` + suffix, with the values of an empty slot. */
@@ -39,6 +39,8 @@ export function audioSlot<S extends string>(suffix: S) {
     /** the text to be spoken */
     [`Autxt${suffix}`]: '',
     [`Aufilename${suffix}`]: '',
+    /** see `Written` of `audio` */
+    [`Auwritten${suffix}`]: '',
   } as Omit<AudioSlot<S>, `Auid${S}`>
 }
 

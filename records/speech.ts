@@ -1,3 +1,4 @@
+import { fieldsOf } from './record'
 import type { Sys } from './sys'
 
 /** A voice that speaks texts: a value of the system table, in the directory of its family (see `voiceFamilies`). */
@@ -30,6 +31,8 @@ export const audioset = {
   speed: 5,
   pitch: 10,
   volume: 30,
+  /** These three of the other families, by family, as JSON: each has scales of its own. */
+  Scales: '',
   /** the styled family */
   stylename: '',
   /** the emotional family; percent */
@@ -41,6 +44,12 @@ export const audioset = {
   Txt: '',
 }
 export type Audioset = typeof audioset
+
+/** The settings that a synthesis follows. Its request carries them, so that it doesn't depend on what is chosen meanwhile. */
+export const spokenSettings = fieldsOf(audioset).filter((field) => !['ID', 'Userid', 'Txt', 'Scales'].includes(field))
+
+/** Why a synthesis has left a slot as it is. */
+export const soundKept = '这里已经有别的语音，没有替换它！'
 
 /** The values of a cloned voice's `Status`. */
 export const timbreStates = { untrained: 0, trained: 1 }

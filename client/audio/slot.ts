@@ -1,5 +1,6 @@
 import type { Item } from '../../records/item'
 import type { Item0 } from '../../records/item0'
+import { pick } from '../../records/record'
 import type { LessonSource } from '../core/lessonSource'
 
 /** Selects the slot: '' for the title's sound, '0' for the content's. */
@@ -8,7 +9,7 @@ export type Suffix = '' | '0'
 /** The sound fields that pages, questions, elements and answers share. */
 export type SoundFields = Pick<
   Item & Item0,
-  'Title' | 'Content' | 'Lid' | 'Pid' | 'Pointspeed' | 'Auid' | 'Autxt' | 'Aufilename' | 'Auid0' | 'Autxt0' | 'Aufilename0'
+  'Title' | 'Content' | 'Lid' | 'Pid' | 'Pointspeed' | `${'Auid' | 'Autxt' | 'Aufilename' | 'Auwritten'}${Suffix}`
 >
 
 /** The sound in one slot, with its texts and its owner. */
@@ -17,8 +18,12 @@ export interface SlotSound {
   id: number
   /** The file's URL, '' while there is none. */
   file: string
+  /** whether a person made the sound, which synthesis then doesn't replace unasked */
+  isOwn: boolean
   /** The text to synthesise. */
   text: string
+  /** what is written beside the slot */
+  written: string
   /** What the sound says, if that is another text. */
   otherText: string
   /** The text that is underlined during playback. */
@@ -43,11 +48,14 @@ export interface SoundOptions {
 /** Returns the sound in one of a record's slots. `ID0` is the ID under which the record is stored. */
 export function soundInSlot(record: SoundFields & { ID0: number }, suffix: Suffix): SlotSound {
   const title = suffix ? record.Content : record.Title
-  const [file, stored] = [record[`Aufilename${suffix}`], record[`Autxt${suffix}`]]
-  const otherText = file && title && stored !== title ? stored : ''
+  const [file, stored, spokenFor] = [record[`Aufilename${suffix}`], record[`Autxt${suffix}`], record[`Auwritten${suffix}`]]
+  // A reading that was corrected, such as 哨小离家 for 少小离家, holds as long as what it stands for.
+  const otherText = file && title && stored !== title && spokenFor !== title ? stored : ''
   return {
     id: record[`Auid${suffix}`],
     file,
+    isOwn: !!file && !spokenFor,
+    written: title,
     text: otherText ? title : stored || title,
     otherText,
     title,
@@ -66,7 +74,7 @@ export const speechText = (stored: string, file: string, written: string) =>
 
 /** Copies one slot from a reloaded record into the form, and leaves the form's other fields alone. */
 export function copySoundSlot(form: SoundFields, { Pointspeed, ...record }: SoundFields, suffix: Suffix) {
-  const [text, file] = [`Autxt${suffix}`, `Aufilename${suffix}`] as const
+  const [text, file, spokenFor] = [`Autxt${suffix}`, `Aufilename${suffix}`, `Auwritten${suffix}`] as const
   const written = suffix ? form.Content : form.Title
-  Object.assign(form, { Pointspeed, [text]: speechText(record[text], record[file], written), [file]: record[file] })
+  Object.assign(form, { Pointspeed, [text]: speechText(record[text], record[file], written), ...pick(record, [file, spokenFor]) })
 }

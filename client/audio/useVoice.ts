@@ -37,14 +37,17 @@ export function useVoice() {
     })
     Object.assign(form, toForm(settings))
     voiceids.value = used.split(',').map(Number)
-    savedSnapshot = JSON.stringify(body())
+    savedSnapshot = snapshot()
   }
 
   /** Returns the settings as a synthesis request carries them. */
   const body = () => settingsBody(form, voice.value)
 
+  /** What other voices are set to is no change of what is heard. */
+  const snapshot = () => JSON.stringify({ ...body(), scales: undefined })
+
   /** Settings that never loaded count as unchanged. */
-  const isChanged = () => savedSnapshot !== '' && JSON.stringify(body()) !== savedSnapshot
+  const isChanged = () => savedSnapshot !== '' && snapshot() !== savedSnapshot
 
   /** `txt` is the text to try the voice with, which is kept with the settings. */
   async function save(extra: { txt?: string } = {}): Promise<boolean> {
@@ -56,7 +59,7 @@ export function useVoice() {
     }
     const reply = await updateAudioset({ ...body(), ...extra, lid, voiceid: voice.value?.ID }, form.ID)
     if (!isDone(reply)) return notifyResult(reply, '更新')
-    savedSnapshot = JSON.stringify(body())
+    savedSnapshot = snapshot()
     if (voice.value && lid && !isUsed(voice.value.ID)) voiceids.value.push(voice.value.ID)
     return true
   }

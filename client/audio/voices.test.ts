@@ -25,7 +25,12 @@ test('a voice keeps to its own scales, languages and moods', () => {
   const content = { emotioncategory: { happy: '高兴' }, language: { zh: '中文' } }
   const form = { ...audioset, speed: 20, volume: 30, language: 'en', emotioncategory: 'happy' }
   applyVoice(form, voice(emotional, 'mei', content))
-  expect(form).toMatchObject({ speed: 6, volume: 10, language: '' })
+  expect(form).toMatchObject({ speed: 0, volume: 5, language: '' })
+  form.speed = 2
+  applyVoice(form, voice(local, 'cmn+m3'))
+  expect(form).toMatchObject({ speed: 20, volume: 30 })
+  applyVoice(form, voice(emotional, 'mei', content))
+  expect(form).toMatchObject({ speed: 2, volume: 5 })
   expect(settingsBody(form, voice(emotional, 'mei', content))).toMatchObject({ emotioncategory: 'happy' })
   expect(settingsBody(form, voice(emotional, 'mei', '只是说明'))).toMatchObject({ emotioncategory: '', language: '' })
 })

@@ -1,6 +1,6 @@
 import { clamp } from '../../records/clamp'
 import type { Body } from '../../records/record'
-import { type Audioset, type Voice, voiceFamilies, type VoiceOptions } from '../../records/speech'
+import { type Audioset, audioset, type Voice, voiceFamilies, type VoiceOptions } from '../../records/speech'
 import type { Field, Option } from '../kit/fields'
 
 const { basic, styled, emotional, local } = voiceFamilies
@@ -12,13 +12,22 @@ export function toForm(settings: Audioset): Audioset {
   return { ...settings, voicetype: codes[Who] ?? voicetype }
 }
 
-function supportedOptions(voice?: Voice): VoiceOptions {
-  if (!voice?.Content || voice.Pid === local) return {}
+function parse<T extends object>(json: string): Partial<T> {
   try {
-    return JSON.parse(voice.Content)
+    return JSON.parse(json || '{}')
   } catch {
-    return {} // `Content` holds a plain description instead of options.
+    return {} // `Content` of a voice may hold a plain description instead of options.
   }
+}
+const supportedOptions = (voice?: Voice): VoiceOptions => (voice && voice.Pid !== local ? parse(voice.Content) : {})
+
+type Scales = Pick<Audioset, 'speed' | 'pitch' | 'volume'>
+const scalesOf = ({ speed, pitch, volume }: Scales): Scales => ({ speed, pitch, volume })
+/** Where each family begins: at normal speed. */
+const firstScales: Record<number, Scales> = {
+  [local]: scalesOf(audioset),
+  [styled]: scalesOf(audioset),
+  [emotional]: { speed: 0, pitch: 10, volume: 5 },
 }
 const optionsOf = (titles: Record<string, string> = {}): Option[] =>
   Object.entries(titles).map(([value, Title]) => ({ Title, value }))
@@ -49,9 +58,12 @@ export function voiceFields(voice?: Voice): Field<Audioset>[] {
   ]
 }
 
-/** Switches the form to a voice, and clamps the settings to the ranges of the voice's family. */
+/** Switches the form to a voice. Another family gets the settings that it had, and those of the former one are kept. */
 export function applyVoice(form: Audioset, voice: Voice) {
-  form.Who = voice.Pid
+  if (form.Who !== voice.Pid) {
+    const scales = { ...firstScales, ...parse<Record<number, Scales>>(form.Scales), [form.Who]: scalesOf(form) }
+    Object.assign(form, scales[voice.Pid], { Who: voice.Pid, Scales: JSON.stringify(scales) })
+  }
   if (!(form.language in (supportedOptions(voice).language ?? {}))) form.language = ''
   for (const { field, min = -Infinity, max = Infinity, when } of voiceFields(voice))
     if (typeof form[field] === 'number' && when!(form)) Object.assign(form, { [field]: clamp(form[field] as number, min, max) })
@@ -75,6 +87,7 @@ export function settingsBody(form: Audioset, voice?: Voice): Body<Audioset> {
     speed,
     pitch,
     volume,
+    scales: form.Scales,
     stylename: styles ? form.stylename : '',
     emotioncategory: styles ? form.emotioncategory : '',
     emotionintensity,

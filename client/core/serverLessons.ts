@@ -11,7 +11,7 @@ export const isFile: boolean = false
 export { getLesson, getLessonList, insertLesson, updateLesson } from './api/lesson'
 
 // Pages, questions, elements and answers.
-export { copyItem, copyItem0, deleteItems, insertItem, updateItem, updateItemAll, updateSeq } from './api/lesson'
+export { copyItem, copyItem0, deleteItems, getItems, insertItem, updateItem, updateItemAll, updateSeq } from './api/lesson'
 export { addItems, updateItem0positions } from './api/item'
 export { uploadItemPdf, uploadItemPictures, uploadItemPpt } from './api/item'
 

@@ -1,7 +1,8 @@
-import { computed, onScopeDispose, proxyRefs, reactive, ref, shallowRef } from 'vue'
+import { computed, onScopeDispose, proxyRefs, reactive, ref, shallowRef, watch } from 'vue'
 import { elementsOf } from '../../records/item'
 import type { Lesson } from '../../records/lesson'
 import { isDone } from '../../records/record'
+import { endedRuns } from '../audio/speechRuns'
 import { useLessonSource } from '../core/lessonSource'
 import { rootWindow } from '../core/rootWindow'
 import { keepLayouts, layoutRows, layouts, withLayout } from '../elements/layouts'
@@ -50,6 +51,8 @@ export function useDesign(lid: number, itemid: number) {
 
   /** Reloads the lesson. The current page and the selection stay if they still exist. */
   const load = () => changeVoice(rootWindow.Lessonaudioid)
+
+  watch(() => endedRuns.get(lid), load)
 
   /** Reloads the lesson with the sounds of a voice version, in which the dialogs then record. */
   async function changeVoice(voice: number) {

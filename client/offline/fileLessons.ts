@@ -1,12 +1,14 @@
 import { withChildren } from '../../records/copies'
 import { newPage, pictureUses } from '../../records/item'
 import { isPageLesson, lesson as newLesson } from '../../records/lesson'
+import type { FileItem } from '../../records/lessonFile'
 import { lessonstep } from '../../records/lessonstep'
 import { uses } from '../../records/item0'
 import { idsIn } from '../../records/links'
 import { seqAfter, seqStep } from '../../records/order'
 import { followsWriting } from '../../records/slots'
 import { result, resultReplyFields } from '../../records/result'
+import { soundKept } from '../../records/speech'
 import { testAudio } from '../core/api/au'
 import { getOfflineCartoonList } from '../core/api/cartoon'
 import { Refused, withSpinner } from '../core/api/http'
@@ -30,11 +32,11 @@ import {
   assignFields,
   withReply,
 } from './store'
-import { clearPicture, clearSound, pictureSlotOf, putPicture, putSound, soundSlotOf } from './media'
+import { clearPicture, clearSound, pictureSlotOf, putPicture, putSound, soundIn, soundSlotOf } from './media'
 import { addImagePages, setDependents, newCover, newFileLesson, newFileItem, renumberByPosition, reuseMedia } from './items'
 import { loadPdf } from './loadPdf'
 import { toPageImage } from './pageImage'
-import { lessonForReply } from './replies'
+import { itemForReply, lessonForReply } from './replies'
 import { voiceCalls } from './voices'
 
 /** The fields that forms may set in pages, questions, elements and answers. */
@@ -71,6 +73,13 @@ export const fileLessons: LessonSource = {
     refreshList()
   }),
 
+  async getItems(filter) {
+    const isMeant = (item: FileItem) =>
+      'id' in filter ? item.ID === filter.id : item.Lid === filter.lid && item.Pid === filter.pid
+    return allItems()
+      .filter(isMeant)
+      .map((item) => itemForReply(item))
+  },
   insertItem: withReply((body, createitem0, media) => {
     const place = { Lid: Number(body.lid), Pid: Number(body.pid) || 0 }
     const original = allItems().find(({ ID }) => ID === media?.copyof)
@@ -158,11 +167,16 @@ export const fileLessons: LessonSource = {
   copyClip: withReply(async ({ Filename }, id, lessonaudioid) => ({
     url: await putSound(id, await fromLibrary(Filename), lessonaudioid),
   })),
-  makeAudio: withReply(async ({ id, ...spoken }, lessonaudioid) => {
+  makeAudio: withReply(async ({ id, title: written, filename, ...spoken }, lessonaudioid, config) => {
+    const before = soundIn(Number(id), lessonaudioid)
+    const mayReplace = filename === undefined ? before.written : before.file === filename
+    if (before.file && !mayReplace) refuse(soundKept)
     const title = `${common.realName}${new Date().toLocaleString()}离线`
-    const reply = await testAudio({ ...spoken, tid: common.offlineautreeID, title })
+    const reply = await testAudio({ ...spoken, tid: common.offlineautreeID, title }, config)
     if (!reply.url) return refuse(reply.msg ?? '')
-    const url = await putSound(Number(id), await fetchFile(reply.url), lessonaudioid)
+    const file = await fetchFile(reply.url)
+    if (soundIn(Number(id), lessonaudioid).file !== before.file) refuse(soundKept)
+    const url = await putSound(Number(id), file, lessonaudioid, written || String(spoken.txt))
     if (!lessonaudioid) await fileLessons.updateAudio({ txt: spoken.txt }, Number(id))
     return { url }
   }),

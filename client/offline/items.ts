@@ -45,8 +45,8 @@ export function addImagePages(lesson: FileLesson, Seq: number, images: readonly 
 
 /** The fields that an item takes over from another, by the request key that names the other's file. */
 const reusableFields = {
-  aufilename: ['Aufilename', 'Aufilecontent'],
-  aufilename0: ['Aufilename0', 'Aufilecontent0'],
+  aufilename: ['Aufilename', 'Aufilecontent', 'Auwritten'],
+  aufilename0: ['Aufilename0', 'Aufilecontent0', 'Auwritten0'],
   picfilename: [
     ...(['Picfilename', 'Picfilecontent', 'Pictype', 'Picwidth', 'Picheight'] as const),
     ...(['Picfilename_0', 'Picfilecontent_0', 'Pictype_0'] as const),

@@ -36,14 +36,29 @@ function slotOf<Slot extends string>(name: 'Picid' | 'Auid', slots: readonly Slo
 export const pictureSlotOf = (id: number) => slotOf('Picid', ['', '1'], id)
 export const soundSlotOf = (id: number) => slotOf('Auid', ['', '0'], id)
 
-/** Puts a sound into a slot, for a voice version or for the default voice (0). Returns its URL. */
-export async function putSound(slotID: number, file: File, Lessonaudioid = 0): Promise<string> {
+/** Returns a slot's own sound in a voice version, or in the default voice (0), and what it was spoken for. */
+export function soundIn(slotID: number, version = 0) {
+  const [item, slot] = soundSlotOf(slotID)
+  if (!version) return { file: item[`Aufilecontent${slot}`], written: item[`Auwritten${slot}`] }
+  const variant = item.audios.find((one) => one.Alterid === slotID && one.Lessonaudioid === version)
+  return { file: variant?.Aufilecontent ?? '', written: variant?.Written ?? '' }
+}
+
+/**
+ * Puts a sound into a slot, for a voice version or for the default voice (0). Returns its URL. `Written` is what it was
+ * synthesised for, '' for a sound that a person made.
+ */
+export async function putSound(slotID: number, file: File, Lessonaudioid = 0, Written = ''): Promise<string> {
   const content = await copyFromDisk(file)
   const [item, slot] = soundSlotOf(slotID)
-  const sound = { Aufilecontent: URL.createObjectURL(content), Filename: localFilename(extensionOf(file.name).slice(1)) }
+  const sound = { Aufilecontent: URL.createObjectURL(content), Filename: localFilename(extensionOf(file.name).slice(1)), Written }
   const variant = item.audios.find((one) => one.Alterid === slotID && one.Lessonaudioid === Lessonaudioid)
   if (!Lessonaudioid)
-    Object.assign(item, { [`Aufilecontent${slot}`]: sound.Aufilecontent, [`Aufilename${slot}`]: sound.Filename })
+    Object.assign(item, {
+      [`Aufilecontent${slot}`]: sound.Aufilecontent,
+      [`Aufilename${slot}`]: sound.Filename,
+      [`Auwritten${slot}`]: Written,
+    })
   else if (variant) Object.assign(variant, sound)
   else item.audios.push({ ...audio, ...sound, ID: newID(), Cid: common.userID, Seq: seqStep, Alterid: slotID, Lessonaudioid })
   return sound.Aufilecontent

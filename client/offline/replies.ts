@@ -21,11 +21,15 @@ function mediaUrls(record: object, files: Record<string, string>) {
   )
 }
 
-/** Returns the URL of a slot's sound in a voice version, or else in the default voice. */
-function soundUrl(item: FileItem, slot: '' | '0', version: number) {
+/** Returns the fields of a slot's sound in a voice version, or else in the default voice, whose sound isn't the version's to lose. */
+function soundFields(item: FileItem, slot: '' | '0', version: number) {
   const variants = version ? item.audios.filter(({ Lessonaudioid }) => Lessonaudioid === version) : []
   const variant = variants.find(({ Alterid }) => Alterid === item[`Auid${slot}`])
-  return variant?.Aufilecontent || item[`Aufilecontent${slot}`]
+  const own = item[`Aufilecontent${slot}`]
+  const [file, written] = variant?.Aufilecontent
+    ? [variant.Aufilecontent, variant.Written]
+    : [own, version ? own : item[`Auwritten${slot}`]]
+  return { [`Aufilename${slot}`]: file, [`Auwritten${slot}`]: written }
 }
 
 /** A filled slot holds a picture or a video, whatever kind the lesson file claims. */
@@ -34,7 +38,7 @@ const kindOf = (file: string, type: number) =>
 
 /** Returns a page, question, element or answer in the format of the server's replies. */
 export function itemForReply(item: FileItem, version = 0): Omit<FileItem, 'itemvs'> {
-  const sounds = { Aufilename: soundUrl(item, '', version), Aufilename0: soundUrl(item, '0', version) }
+  const sounds = { ...soundFields(item, '', version), ...soundFields(item, '0', version) }
   const reply = { ...item, ...mediaUrls(item, itemFiles), ...sounds }
   // Other programs may write pictures without previews.
   for (const slot of ['', '1'] as const)

@@ -50,9 +50,14 @@ export const voiceCalls = {
       for (const slot of ['', '0'] as const) {
         const variant = item.audios.find(({ Alterid, Lessonaudioid }) => Alterid === item[`Auid${slot}`] && Lessonaudioid === id)
         if (!variant?.Aufilecontent) continue
-        const own = { Filename: item[`Aufilename${slot}`], Aufilecontent: item[`Aufilecontent${slot}`] }
+        const own = {
+          Filename: item[`Aufilename${slot}`],
+          Aufilecontent: item[`Aufilecontent${slot}`],
+          Written: item[`Auwritten${slot}`],
+        }
         item[`Aufilename${slot}`] = variant.Filename
         item[`Aufilecontent${slot}`] = variant.Aufilecontent
+        item[`Auwritten${slot}`] = variant.Written
         Object.assign(variant, own)
       }
   }),

@@ -74,10 +74,11 @@ export function newItem(
   const newVoiceID = (id: number) => voiceIDs.get(id) ?? -Math.abs(id)
   const variants = (source.audios ?? []) as Audio[]
   const newSoundSlot = (slot: '' | '0') => {
-    const slotID = newAudio(context, user, { Txt: text(source[`Autxt${slot}`]), Filename: text(source[`Aufilename${slot}`]) })
-    for (const { Alterid, Lessonaudioid, Txt, Filename } of variants)
+    const [Txt, Filename, Written] = [source[`Autxt${slot}`], source[`Aufilename${slot}`], source[`Auwritten${slot}`]].map(text)
+    const slotID = newAudio(context, user, { Txt, Filename, Written })
+    for (const { Alterid, Lessonaudioid, Txt, Filename, Written } of variants)
       if (Alterid === source[`Auid${slot}`])
-        newAudio(context, user, { Alterid: slotID, Lessonaudioid: newVoiceID(Lessonaudioid), Txt, Filename })
+        newAudio(context, user, { Alterid: slotID, Lessonaudioid: newVoiceID(Lessonaudioid), Txt, Filename, Written })
     return slotID
   }
   const row = {

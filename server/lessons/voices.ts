@@ -1,5 +1,5 @@
 import type { Lessonaudio } from '../../records/media'
-import type { Body } from '../../records/record'
+import { type Body, pick } from '../../records/record'
 import type { ServerContext } from '../db/context'
 import { type Call, done, type Endpoints, refuse } from '../http/endpoint'
 import { int, number, text } from '../http/values'
@@ -45,8 +45,8 @@ export function voiceEndpoints(context: ServerContext): Endpoints {
     for (const variant of audios.where({ Lessonaudioid: int(body.id) || refuse('声音不存在！') })) {
       const slot = audios.get(variant.Alterid)
       if (!slot || !variant.Filename) continue
-      audios.update(slot.ID, { Filename: variant.Filename, Txt: variant.Txt })
-      audios.update(variant.ID, { Filename: slot.Filename, Txt: slot.Txt })
+      audios.update(slot.ID, pick(variant, ['Filename', 'Txt', 'Written']))
+      audios.update(variant.ID, pick(slot, ['Filename', 'Txt', 'Written']))
     }
     return done()
   }

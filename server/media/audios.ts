@@ -105,7 +105,7 @@ export function audioEndpoints(context: ServerContext): Endpoints {
     const clip = tables.pictures.get(Number(body.picid))
     if (clip?.Type !== mediaKinds.sound) return refuse('没有找到语音！')
     checkUsesMedia(context, 'picture', user, [clip.ID])
-    tables.audios.update(ensureVoiceVariant(context, slot, query.lessonaudioid), { Filename: clip.Filename })
+    tables.audios.update(ensureVoiceVariant(context, slot, query.lessonaudioid), { Filename: clip.Filename, Written: '' })
     return done()
   }
 

@@ -4,8 +4,10 @@ import { afterAll, expect, test } from 'vitest'
 import { pictureFolders } from '../../records/folders'
 import { lessonTypes } from '../../records/lesson'
 import { mediaKinds } from '../../records/media'
+import { soundKept } from '../../records/speech'
 import { run } from '../services/run'
 import { startTestServer } from '../testing/testServer'
+import { ffmpeg } from './ffmpeg'
 import { mediaFolder } from './files'
 import { copyPicture, replacePictureFile } from './records'
 import { sanitizeSvg } from './svg'
@@ -225,6 +227,42 @@ test('a text becomes a sound in its slot, or in the slot of a voice version', as
   // Four syllables; a wrong voice spells them out.
   expect(Number(seconds)).toBeGreaterThan(1)
   expect(Number(seconds)).toBeLessThan(2.2)
+})
+
+test('synthesis replaces no sound that it was not asked to', async () => {
+  const wav = await ffmpeg('-f', 'lavfi', '-i', 'sine=d=0.3', '-f', 'wav', '-')
+  const id = audios.insert({ Cid: author.ID })
+  items.update(page.ID, { Auid0: id })
+  const make = (more = {}) => call(author, 'au/makeaudio', { body: { id, txt: '哨小离家', title: '少小离家', ...more } })
+  const record = () => call(author, 'au/uploadaudio', { form: { id, file: new File([new Uint8Array(wav)], 'a.wav') } })
+  const kept = { code: 1, msg: soundKept }
+  const file = () => audios.get(id)!.Filename
+
+  const { url } = await make()
+  expect(audios.get(id)).toMatchObject({ Txt: '哨小离家', Written: '少小离家' })
+  expect(await make({ filename: '' })).toEqual(kept)
+  expect(await make({ filename: url, speed: 9 })).toMatchObject({ code: 0 })
+
+  // Somebody records while the text is being spoken.
+  const [made] = await Promise.all([make({ txt: '很长的话。'.repeat(100) }), record()])
+  expect(made).toEqual(kept)
+  const own = file()
+  expect(own).toMatch(/wav$/)
+  expect(await make()).toEqual(kept)
+  expect(file()).toBe(own)
+  expect(await make({ filename: `/Pictures/${own}` })).toMatchObject({ code: 0 })
+})
+
+test('a request is spoken with its own settings, and Chinese by a voice that can read it', async () => {
+  const seconds = async (more: object) => {
+    const { url } = await call(author, 'au/testaudio', { body: { txt: '床前明月光', ...more } })
+    return Number(await run('ffprobe', ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', `${address}${url}`]))
+  }
+  const usual = await seconds({})
+  await call(author, 'au/updateaudioset', { body: { voice: 'en-gb+m3', speed: 30 } })
+  // An English voice alone says "Chinese letter" five times.
+  expect(await seconds({ speed: 5 })).toBeLessThan(usual * 1.5)
+  expect(await seconds({ voice: 'cmn+f2', speed: 5 })).toBeCloseTo(usual, 1)
 })
 
 test('a folder that gets another ID keeps what is in it', async () => {

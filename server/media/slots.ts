@@ -57,7 +57,7 @@ export function addPictureSlots<R extends object>({ store }: ServerContext, rows
   return rows
 }
 
-const noAudio = { Slot: 0, Tid: 0, Txt: '', Filename: '' }
+const noAudio = { Slot: 0, Tid: 0, Txt: '', Filename: '', Written: '' }
 
 /**
  * Adds the fields of their audio slots to records. The file is that of the slot's variant in the given voice version, if it
@@ -71,12 +71,16 @@ export function addAudioSlots<R extends object>(
 ): R[] {
   const ids = JSON.stringify(rows.flatMap((row) => suffixes.map((suffix) => (row as Row)[`Auid${suffix}`])))
   const own = store.db
-    .prepare('SELECT ID AS Slot, Tid, Txt, Filename FROM audio WHERE ID IN (SELECT value FROM json_each(?))')
+    .prepare(
+      // What a version takes from the default voice stays there when the version gets its own sound.
+      `SELECT ID AS Slot, Tid, Txt, Filename, ${lessonaudioid ? 'Filename AS Written' : 'Written'}
+      FROM audio WHERE ID IN (SELECT value FROM json_each(?))`,
+    )
     .all(ids)
   const variants = lessonaudioid
     ? store.db
         .prepare(
-          `SELECT own.ID AS Slot, own.Tid, own.Txt, variant.Filename FROM audio variant JOIN audio own ON own.ID = variant.Alterid
+          `SELECT own.ID AS Slot, own.Tid, own.Txt, variant.Filename, variant.Written FROM audio variant JOIN audio own ON own.ID = variant.Alterid
           WHERE variant.Lessonaudioid = ? AND variant.Filename <> '' AND own.ID IN (SELECT value FROM json_each(?))`,
         )
         .all(lessonaudioid, ids)
@@ -87,7 +91,7 @@ export function addAudioSlots<R extends object>(
     addSlotFields(
       rows,
       `Auid${suffix}`,
-      { Tid: `Autid${suffix}`, Txt: `Autxt${suffix}`, Filename: `Aufilename${suffix}` },
+      { Tid: `Autid${suffix}`, Txt: `Autxt${suffix}`, Filename: `Aufilename${suffix}`, Written: `Auwritten${suffix}` },
       audios,
       noAudio,
     )

@@ -1,7 +1,7 @@
 import { audioFolders } from '../../records/folders'
 import { mediaKinds } from '../../records/media'
 import type { Body } from '../../records/record'
-import type { Audioset } from '../../records/speech'
+import { type Audioset, soundKept, spokenSettings } from '../../records/speech'
 import { mayChangeLessons } from '../access/lessons'
 import { editsMedium } from '../access/media'
 import type { ServerContext } from '../db/context'
@@ -9,7 +9,7 @@ import { type Caller, authors, type Call, done, type Endpoints, members, refuse 
 import { idsOf, type Keys, number, text } from '../http/values'
 import { speak } from '../services/speech'
 import { ensureVoiceVariant } from './audios'
-import { replaceAudioFile, storeFiles } from './records'
+import { storeFiles } from './records'
 import { mediaUrl } from './slots'
 
 /** The dialogs send up to 200 characters, but titles of elements may be longer. */
@@ -36,21 +36,32 @@ export function speechEndpoints(context: ServerContext): Endpoints {
     })
   }
 
-  /** Speaks the request's text. The client saves the settings first, so any that the request repeats are ignored. */
+  /** Speaks the request's text with its settings. Those that it lacks are the user's. */
   function synthesize<T>({ user, body }: Call<Keys<'txt'>>, storeSound: (sound: Buffer) => Promise<T>) {
     const script = text(body.txt).trim()
     if (!script) refuse('请填写内容！', 'text')
     if (script.length > maxSpeechCharacters) refuse(`一次最多合成${maxSpeechCharacters}个字！`, 'text')
-    return speak(context, script, settingsOf(user), storeSound)
+    return speak(context, script, { ...settingsOf(user), ...tables.audiosets.fields(body, spokenSettings) }, storeSound)
   }
 
-  const makeAudio = (slot: number, call: Call<Keys<'id' | 'txt'>, 'lessonaudioid'>) =>
-    synthesize(call, async (sound) => {
-      const target = ensureVoiceVariant(context, slot, call.query.lessonaudioid)
-      const Filename = await replaceAudioFile(context, target, sound)
-      tables.audios.update(target, tables.audios.fields({ txt: call.body.txt }))
-      return done('', { url: mediaUrl(Filename) })
-    })
+  /**
+   * Speaks into a slot, unless that gets another sound meanwhile. `filename` is the URL of the one sound that may be replaced;
+   * without it any may that was synthesised. `title` is what is written beside the text.
+   */
+  function makeAudio(slot: number, call: Call<Keys<'id' | 'txt' | 'title' | 'filename'>, 'lessonaudioid'>) {
+    const { txt, title, filename } = call.body
+    const target = ensureVoiceVariant(context, slot, call.query.lessonaudioid)
+    const { Filename, Written } = tables.audios.get(target)!
+    const mayReplace = filename === undefined ? Written : text(filename).endsWith(Filename)
+    if (Filename && !mayReplace) refuse(soundKept)
+    return synthesize(call, (content) =>
+      storeFiles(context, [content], [mediaKinds.sound], ([sound]) => {
+        const spoken = { ...tables.audios.fields({ txt, written: title || txt }), Filename: sound!.Filename }
+        if (!tables.audios.updateWhere({ ID: target, Filename }, spoken)) refuse(soundKept)
+        return done('', { url: mediaUrl(sound!.Filename) })
+      }),
+    )
+  }
 
   /** Deletes the sounds that were only tried. Whoever wants to keep one has copied it by then. */
   const clearTrials = () =>

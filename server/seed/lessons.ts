@@ -133,7 +133,7 @@ function fillCatalogue(context: ServerContext, author: Caller, drawings: Drawing
 
   const setPicture = (slot: number, name: string | undefined) => name && setPictureFile(context, [slot], drawings.get(name)!)
   function setSpeech(slot: number, text: string | undefined) {
-    if (text) tables.audios.update(slot, { Txt: text, Filename: speechFile(text) })
+    if (text) tables.audios.update(slot, { Txt: text, Written: text, Filename: speechFile(text) })
   }
 
   function add(item: SampleItem, Lid: number, Pid: number, index: number) {

@@ -26,6 +26,7 @@ customPinyin({
   倒茶: 'dào chá',
   还给: 'huán gěi',
   还书: 'huán shū',
+  的差: 'de chā',
 })
 
 /** Characters whose reading follows from their neighbours, which no dictionary of words can tell. */
@@ -45,18 +46,49 @@ const readingsInContext: [place: RegExp, reading: string][] = [
 ]
 
 const digitNames = '零一二三四五六七八九'
-const signNames = new Map(Object.entries({ '+': '加', '-': '减', '×': '乘', '÷': '除以', '=': '等于' }))
 const digitByDigit = (number: string) => number.replace(/\d/g, (digit) => digitNames[Number(digit)]!)
 const measureWords = '个只条本张头匹把件双对位名朵棵颗粒块片座间辆艘架支枝根首句杯碗瓶盘次遍天岁元'
 
-/** Writes out what espeak-ng misreads: it skips decimal points, says 二只 for 2只, and reads the signs of sums in English. */
-const writeOutNumbers = (text: string) =>
+const signNames: Record<string, string> = { '+': '加', '-': '减', '×': '乘', '÷': '除以', '=': '等于', '>': '大于', '<': '小于' }
+const unitNames: Record<string, string> = { mm: '毫米', cm: '厘米', dm: '分米', m: '米', km: '千米', g: '克', kg: '千克' }
+/** What a bracketed sum is called by its last operator of the lowest rank. */
+const resultNames: Record<string, string> = { '+': '和', '-': '差', '×': '积', '÷': '商' }
+const nameResult = (sum: string) => `${sum}的${resultNames[(/.*([+-])/.exec(sum) ?? /.*([×÷])/.exec(sum))![1]!]}`
+
+/** What is to be filled in is "how many" beside a number or a measure word, and otherwise called by its shape. */
+const gapsBesideNumbers = new RegExp(
+  `(?<=[\\d+×÷=<>多少-] ?)(?:\\( *\\)|□|__+)(?![里中内])|(?:\\( *\\)|□|__+)(?= ?[+×÷=<>${measureWords}-])`,
+  'g',
+)
+
+/** Writes out numbers and signs as people say them. By itself espeak-ng skips them, or reads them in English. */
+export const writeOutNumbers = (text: string) =>
   text
+    .replace(/[０-９Ａ-Ｚａ-ｚ＋－＝＜＞％．／（）＿　½¼¾]/g, (wide) => wide.normalize('NFKC'))
+    .replace(/[①-⑳]/g, (circled) => `${circled.normalize('NFKC')}、`)
+    .replace(/[−–]/g, '-')
+    .replace(/(?<!\d)(\d{4})-(\d{1,2})-(\d{1,2})(?!\d)/g, '$1年$2月$3日')
     .replace(/[12]\d{3}(?<!000)(?=年)/g, digitByDigit)
+    .replace(
+      /(?<![\d:：])(\d{1,2})[:：](\d\d)(?![\d:：])/g,
+      (_, hour, minute) => `${hour}点${minute === '00' ? '' : `${minute}分`}`,
+    )
+    .replace(/(?<=\d)[:：](?=\d)/g, '比')
+    .replace(/(?<=\d ?)([cdk]?m|mm|k?g)(?![a-z])/gi, (unit) => unitNames[unit.toLowerCase()]!)
     .replace(/(\d+(?:\.\d+)?)%/g, '百分之$1')
     .replace(/(?<=\d)\.(\d+)/g, (_, decimals: string) => `点${digitByDigit(decimals)}`)
-    .replace(new RegExp(`(?<![\\d点第])2(?=[${measureWords}])`, 'g'), '两')
-    .replace(/(?<=\d ?)([+×÷=]|-(?=[\d +-]+=))/g, (sign) => signNames.get(sign)!)
+    .replace(/(?<![\d/])(\d+)[/⁄](\d+)(?![\d/])/g, '$2分之$1')
+    .replace(new RegExp(`(?<![\\da-z点第])2(?=[${measureWords}])`, 'g'), '两')
+    .replace(gapsBesideNumbers, '几')
+    .replace(/\( *\)/g, '括号')
+    .replace(/□/g, '方框')
+    .replace(/(?<![一二三四五六七八九])○/g, '圆圈')
+    .replace(/√/g, '勾')
+    .replace(/(?<=[画打][“"]?)×/g, '叉')
+    // 3-5岁
+    .replace(/(?<=\d)-(?=\d+(?![等是得的])\p{sc=Han})/gu, '到')
+    .replace(/\(([\d几点 ]+(?:[+×÷-][\d几点 ]+)+)\)/g, (_, sum: string) => nameResult(sum))
+    .replace(/(?<=[\d几和差积商两] ?)-(?= ?[\d几])|(?<![a-z"/])[+×÷=<>](?![a-z"/])/gi, (sign) => signNames[sign]!)
 
 /** Spells Han characters in pinyin with tone numbers. The neutral tone is 5 for espeak-ng. */
 function spell(han: string) {
@@ -65,11 +97,33 @@ function spell(han: string) {
   return ` ${syllables.join(' ')} `
 }
 
+const toned = 'āáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜ'
+/** Matches pinyin with its tones, as marks or as numbers, and the toneless syllables that may follow it. */
+const typedPinyin = `(?:[a-zü]*[${toned}][a-zü${toned}]*|(?:[zcs]h|[b-df-hj-np-tw-z])?[aeiouüv]{1,3}(?:ng?|r)?[1-5](?!\\d))(?: (?:de|le|ma|ne|ba|a|ya|zi|men|tou|me)(?![a-z${toned}]))*`
+const word = `[A-Za-z]+(?:['’][A-Za-z]+)*`
+const between = `[ ,.;:!?'"-]+`
+/** Matches English words, with the numbers among them. */
+const english = `(?:\\d+ +)?${word}(?:${between}(?:\\d+${between})?${word})*(?: \\d+(?= *(?:$|[\\n,.!?，。！？])))?`
+const latin = new RegExp(`(?<typed>${typedPinyin})|${english}`, 'g')
+
+/** After words of another language, espeak-ng doesn't return to the voice that it was started with. */
+const inMandarin = (part: string) =>
+  /[\p{L}\p{N}]/u.test(part) ? `<voice xml:lang="cmn-latn-pinyin">${part.replace(/\p{sc=Han}+/gu, spell)}</voice>` : part
+
 /**
  * Returns a text as SSML for espeak-ng's Mandarin voice. espeak-ng knows one reading for each character, whatever the word,
- * so it is given pinyin; the widest pitch range makes the tones distinct.
+ * so it is given pinyin; the widest pitch range makes the tones distinct. Words of other languages are left to a voice that can
+ * read them, since the Mandarin one takes "he" and "name" for pinyin.
  */
-export const mandarinMarkup = (text: string) =>
-  `<speak><prosody range="99">${writeOutNumbers(text)
-    .replace(/[<>&]/g, ' ')
-    .replace(/\p{sc=Han}+/gu, spell)}</prosody></speak>`
+export function mandarinMarkup(text: string, otherLanguage = 'en-gb') {
+  const script = writeOutNumbers(text).replace(/[<>&]/g, ' ')
+  const foreign = [...script.matchAll(latin)].filter(({ groups }) => !groups!.typed)
+  let end = 0
+  let spoken = ''
+  for (const { 0: words, index } of foreign) {
+    spoken += `${inMandarin(script.slice(end, index))}<voice xml:lang="${otherLanguage}">${words}</voice>`
+    end = index + words.length
+  }
+  spoken += foreign.length ? inMandarin(script.slice(end)) : script.replace(/\p{sc=Han}+/gu, spell)
+  return `<speak><prosody range="99">${spoken}</prosody></speak>`
+}

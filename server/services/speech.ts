@@ -2,7 +2,7 @@ import { type Audioset, voiceFamilies } from '../../records/speech'
 import type { ServerContext } from '../db/context'
 import { refuse } from '../http/endpoint'
 import { currentSender } from '../http/turns'
-import { mandarinMarkup } from './mandarinMarkup'
+import { mandarinMarkup, writeOutNumbers } from './mandarinMarkup'
 import { checkSetUp, generateSpeech } from './outside'
 import { MissingProgram, queues, run } from './run'
 import { spendQuota } from './spendQuota'
@@ -40,14 +40,20 @@ const espeakOptions = ({ speed, pitch, volume }: Audioset) => ({
  * program without a file, since espeak-ng doesn't notice when a full disk cuts its file short.
  */
 async function speakWithEspeak(text: string, settings: Audioset) {
+  const [, language = 'cmn', speaker = ''] = /^([\w-]+)(\+\w+)?$/.exec(settings.voice) ?? []
+  const isMandarin = language.startsWith('cmn')
+  const isCantonese = language.startsWith('yue')
+  // Voices of other languages name Han characters as "Chinese letter", so these are left to the same speaker's Mandarin.
+  const usesMarkup = isMandarin || (!isCantonese && /\p{sc=Han}/u.test(text))
   // By itself "cmn" spells the syllables out in English.
-  const voice = /^[\w-]+(\+\w+)?$/.test(settings.voice)
-    ? settings.voice.replace(/^cmn(?!-)/, 'cmn-latn-pinyin')
-    : 'cmn-latn-pinyin'
-  const isMandarin = voice.startsWith('cmn')
-  const options = [...Object.entries(espeakOptions(settings)).flat().map(String), ...(isMandarin ? ['-m'] : [])]
+  const voice = (usesMarkup ? 'cmn-latn-pinyin' : language) + speaker
+  const options = [...Object.entries(espeakOptions(settings)).flat().map(String), ...(usesMarkup ? ['-m'] : [])]
+  function prepare() {
+    if (usesMarkup) return mandarinMarkup(text, isMandarin ? undefined : language)
+    return isCantonese ? writeOutNumbers(text) : text
+  }
   // Finding the readings of a long text takes a tenth of a second.
-  const script = isMandarin ? await currentSender().turns.take(() => mandarinMarkup(text)) : text
+  const script = await currentSender().turns.take(prepare)
   const wav = await run('espeak-ng', ['-v', voice, ...options, '--stdin', '--stdout'], 60, queues.quick, script)
   // The header was written before the length was known.
   wav.writeUInt32LE(wav.length - 8, 4)

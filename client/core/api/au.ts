@@ -37,16 +37,23 @@ export const uploadAudios = (fields: Fields<'tid' | 'userid'> & { file: File[] }
 export const uploadAudiospeak = (fields: Partial<Fields<'lid' | 'itemid'>> & Fields<'devpid'> & { file: File }) =>
   write('au/uploadaudiospeak', form({ cid: common.userID, ...fields }))
 
-export const getAudioset = (userid: number) => read<Audioset>('au/getaudioset', { userid }, undefined, { silent: true })
+export const getAudioset = (userid: number, config: Background = { silent: true }) =>
+  read<Audioset>('au/getaudioset', { userid }, undefined, config)
 /** `voiceid` joins the voices of the lesson `lid`. */
 export const updateAudioset = (body: Body<Audioset> & { lid?: number; voiceid?: number }, id0: number) =>
   write('au/updateaudioset', body, { id0 })
-/** Synthesises speech into the sound `id`. */
-export const makeAudio = (body: Body<Audioset> & { lid: number }, lessonaudioid?: number, config?: Background) =>
-  write<Url>('au/makeaudio', { cid: common.userID, ...body }, { lessonaudioid }, config)
+/**
+ * Synthesises speech into the sound `id`. `title` is what is written beside the text. With `filename`, the URL of a sound, only
+ * that is replaced ('' for none); otherwise any that was synthesised, but none that a person made.
+ */
+export const makeAudio = (
+  body: Body<Audioset> & { lid: number; title: string; filename?: string },
+  lessonaudioid?: number,
+  config?: Background,
+) => write<Url>('au/makeaudio', { cid: common.userID, ...body }, { lessonaudioid }, config)
 /** Synthesises speech into a new sound in the folder `tid`. */
-export const testAudio = (body: Body<Audioset> & { tid: number; title: string }) =>
-  write<Url>('au/testaudio', { cid: common.userID, ...body })
+export const testAudio = (body: Body<Audioset> & { tid: number; title: string }, config?: Background) =>
+  write<Url>('au/testaudio', { cid: common.userID, ...body }, undefined, config)
 
 /** Sets by how many hundredths of a second the reading progress leads every sound of the lesson, or of the page. */
 export const updatePspeedm = (forwhat: 'lesson' | 'item', pointspeed: number, lessonid: number, itemid: number) =>

@@ -1,7 +1,7 @@
 import type { Item } from '../../../records/item'
 import type { Item0 } from '../../../records/item0'
 import type { DeletionEffects, Lesson } from '../../../records/lesson'
-import type { Body } from '../../../records/record'
+import { type Body, pick } from '../../../records/record'
 import type { Result } from '../../../records/result'
 import { common } from '../common'
 import { type FileImport, importForm, lessonFolders, systemFolders } from './folders'
@@ -63,6 +63,18 @@ type ItemFilter = Filter<'id' | 'title' | 'content' | 'correct' | 'cdate' | 'ada
 /** With `pid` 0 a lesson's items, with an item's ID its elements. `seq` 1 reverses the order. */
 export const getItemList = <R extends Item | Item0>(filter: ItemFilter, seq?: 0 | 1) =>
   list<R>('lesson/getitems', filter, { seq })
+
+/** Returns one page, question, element or answer, or all of a lesson (`pid` 0) or page, for work in the background. */
+export const getItems = (filter: { id: number } | { lid: number; pid: number }) =>
+  list<Item & Item0>(
+    'lesson/getitems',
+    pick(filter as { id: number; lid: number; pid: number }, ['id', 'lid', 'pid']),
+    undefined,
+    {
+      silent: true,
+      background: true,
+    },
+  )
 
 /** Stored media to begin with: files to copy, and a picture record to refer to. */
 type Media = { aufilename?: string; aufilename0?: string; picfilename?: string; piclinkid?: number }
@@ -129,7 +141,7 @@ type Titled = Pick<Item, 'ID' | 'Title' | 'Auid' | 'Autxt' | 'Aufilename' | 'Aui
 export const getLessonItemTitleList = (lid: number) => list<Titled>('lesson/getlessonitemtitles', { lid })
 export const getLessonItem0TitleList = (lid: number) => list<Titled>('lesson/getlessonitem0titles', { lid })
 
-type Voiced = Pick<Item0, 'ID' | 'Title' | 'Static' | 'Auid' | 'Auid0' | 'Aufilename' | 'Aufilename0'>
+type Voiced = Pick<Item0, 'ID' | 'Title' | 'Static' | 'Auid' | 'Auid0' | 'Aufilename' | 'Auwritten' | 'Aufilename0'>
 /** Items with their elements, and what each says in a voice version. */
 export const getLessonitems = (lid: number, fromwhat: 0 | 1, lessonaudioid: number) =>
   list<Pick<Item, 'ID' | 'Title'> & { itemvs: Voiced[] }>('lesson/getlessonitems', undefined, { lid, fromwhat, lessonaudioid })

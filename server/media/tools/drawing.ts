@@ -31,9 +31,13 @@ export function drawingEndpoints(context: ServerContext): Endpoints {
   /** Checks the caller's right, and returns a function that supplies the record for a drawing. */
   function targetOf({ user, body }: DrawCall): () => number {
     if (number(body.id)) {
-      checkEditsMedia(context, 'picture', user, [mediumOrRefuse(context, 'picture', body.id).ID])
-      // The record may be deleted while the service draws.
-      return () => mediumOrRefuse(context, 'picture', body.id).ID
+      const { ID, Filename } = mediumOrRefuse(context, 'picture', body.id)
+      checkEditsMedia(context, 'picture', user, [ID])
+      return () => {
+        // While the service draws, the record may be deleted or get another picture.
+        const current = mediumOrRefuse(context, 'picture', ID)
+        return current.Filename === Filename ? ID : refuse('图片刚刚换过，没有用新画的替换它！')
+      }
     }
     const destination = destinationOf(context, user, { tid: body.treeid, userid: body.userid })
     const record = { ...destination, ...context.tables.pictures.fields({ title: body.title }) }

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { existsSync, statSync } from 'node:fs'
 import sharp from 'sharp'
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { pictureFolders } from '../../../records/folders'
 import { mediaKinds } from '../../../records/media'
 import { videoCuts } from '../../../records/mediaTools'
@@ -177,4 +177,14 @@ test('drawings arrive in the folder and cost a unit each; a failure costs none',
   await post('createpicture', { ...request, id, change_degree: 5 })
   expect(service.requests.at(-1)).toMatchObject({ path: '/v1/images/edits', fields: { n: '1' } })
   expect([pictures.get(id)!.Width, ...state()]).toEqual([64, 3, 1])
+
+  const drawing = post('createpicture', { ...request, id })
+  const { length } = service.requests
+  await vi.waitUntil(() => service.requests.length > length, { interval: 1 })
+  pictures.update(id, { Filename: 'new.png' })
+  expect([await drawing, pictures.get(id)!.Filename, users.get(author.ID)!.Aipic]).toEqual([
+    { code: 1, msg: '图片刚刚换过，没有用新画的替换它！' },
+    'new.png',
+    1,
+  ])
 })

@@ -1,0 +1,129 @@
+import { shallowReactive } from 'vue'
+import { type Body, isDone, toBody } from '../../records/record'
+import { type Audioset, soundKept, spokenSettings } from '../../records/speech'
+import { getAudioset } from '../core/api/au'
+import { Refused } from '../core/api/http'
+import { common } from '../core/common'
+import type { LessonSource } from '../core/lessonSource'
+import { holdWork } from '../core/unsaved'
+import { notifySuccess } from '../kit/messages'
+import { soundInSlot } from './slot'
+
+/** A record whose title is to be spoken, with the sound that it has until then. */
+export interface Line {
+  ID: number
+  Auid: number
+  Title: string
+  Aufilename: string
+}
+
+/** What is spoken: titles of pages or questions (`pid` 0), or of the elements of a page. */
+interface Task {
+  source: LessonSource
+  lid: number
+  pid: number
+  /** 0 for the default voice */
+  lessonaudioid: number
+  lines: readonly Line[]
+}
+
+export interface SpeechRun extends Task {
+  /** the number of titles that are spoken, or have got another sound meanwhile */
+  done: number
+  failures: { line: Line; msg: string }[]
+  /** A run that has ended stays listed while there are failures to be seen. */
+  isRunning: boolean
+}
+
+/**
+ * The runs of this page. A run belongs to its lesson and not to the screen that began it: it goes on when that closes. It
+ * replaces only the sounds that it knows, and what is corrected before its end is spoken again.
+ */
+export const speechRuns = shallowReactive<SpeechRun[]>([])
+
+/** The number of runs that have ended in each lesson. Whoever shows its sounds watches this. */
+export const endedRuns = shallowReactive(new Map<number, number>())
+
+export const isBeingSpoken = (lid: number) => speechRuns.some((run) => run.isRunning && run.lid === lid)
+
+export function removeRun(run: SpeechRun) {
+  run.isRunning = false
+  const index = speechRuns.indexOf(run)
+  if (index >= 0) speechRuns.splice(index, 1)
+}
+
+/**
+ * Speaks titles one after another, with the user's voice as it is now. Returns how many were spoken or, having got another sound
+ * meanwhile, left alone.
+ */
+export async function speakTitles(task: Task): Promise<number> {
+  const run: SpeechRun = shallowReactive({ ...task, done: 0, failures: [], isRunning: true })
+  speechRuns.push(run)
+  await speakAll(run)
+  endedRuns.set(run.lid, (endedRuns.get(run.lid) ?? 0) + 1)
+  if (run.isRunning && !run.failures.length) notifySuccess(`合成语音成功！共 ${run.done} 个`)
+  run.isRunning = false
+  if (!run.failures.length) removeRun(run)
+  return run.done
+}
+
+async function speakAll(run: SpeechRun) {
+  const user = common.userID
+  const settings = await getAudioset(user, { silent: true, background: true }).catch(() => undefined)
+  const body = settings ? toBody(settings, spokenSettings) : {}
+  let pending = run.lines.map((line) => ({ ...line }))
+  while (pending.length) {
+    const spoken: Line[] = []
+    for (const [index, line] of pending.entries()) {
+      // Nobody speaks on in the name of a user who has signed out.
+      if (!run.isRunning || common.userID !== user) return
+      try {
+        if (await speak(run, line, body)) spoken.push(line)
+      } catch (error) {
+        const msg = error instanceof Refused ? error.message : '服务器没有回答'
+        run.failures = [...run.failures, ...pending.slice(index).map((line) => ({ line, msg }))]
+        return
+      }
+    }
+    const titles = new Map((await run.source.getItems(run).catch(() => [])).map(({ ID, Title }) => [ID, Title]))
+    pending = spoken.filter(({ ID, Title }) => titles.has(ID) && titles.get(ID) !== Title)
+    run.done -= pending.length
+  }
+}
+
+/** Speaks a line as it is written now, and notes what was spoken. Returns whether it was. */
+async function speak(run: SpeechRun, line: Line, settings: Body<Audioset>): Promise<boolean> {
+  const { source, lid, lessonaudioid } = run
+  const [row] = await source.getItems({ id: line.ID })
+  // It was deleted meanwhile.
+  if (!row) return false
+  line.Title = row.Title
+  const { text: txt } = soundInSlot({ ...row, ID0: row.ID }, '')
+  const body = { ...settings, id: line.Auid, lid, txt, title: row.Title, filename: line.Aufilename }
+  const reply = await source.makeAudio(body, lessonaudioid, { silent: true, background: true })
+  if (isDone(reply)) line.Aufilename = reply.url!
+  else if (reply.msg !== soundKept) {
+    run.failures = [...run.failures, { line, msg: reply.msg ?? '' }]
+    return false
+  }
+  run.done++
+  return isDone(reply)
+}
+
+/** Speaks what has failed, as it is written now and with the voice that the user has chosen meanwhile. */
+export function speakAgain(run: SpeechRun) {
+  removeRun(run)
+  return speakTitles({ ...run, lines: run.failures.map(({ line }) => line) })
+}
+
+const isRunning = () => speechRuns.some((run) => run.isRunning)
+/** It ends with the session, whose user it speaks for. */
+holdWork({
+  goesWith: 'session',
+  name: () => '正在合成的语音',
+  isUnsaved: isRunning,
+  async save() {
+    while (isRunning()) await new Promise((resolve) => setTimeout(resolve, 200))
+    return !speechRuns.length
+  },
+})
