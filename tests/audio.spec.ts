@@ -250,8 +250,45 @@ test('of many titles those that fail are named with the reason, and the others s
   await page.getByRole('menuitem', { name: '批量合成语音' }).click()
   await click(page, '批量合成语音')
   await expect(page.getByRole('alert')).toContainText(/啊 合成语音失败！一次最多合成2000个字！/)
-  await expect(page.getByText('已合成')).toBeHidden()
   expect((await itemOf(lesson)).Aufilename).toMatch(/\.(mp3|wav)$/)
+
+  // What fails is spoken by the next tap, once it is shorter.
+  await post('author', 'lesson/updateitem', { body: { title: '花儿' }, query: { id0: lesson.ids[1]! } })
+  await click(page, '继续合成')
+  await expect(page.getByText('合成语音成功！共 1 个')).toBeVisible()
+})
+
+test('a recording is replaced by synthesis only after a question', async ({ page, post, signIn, lesson, itemOf }) => {
+  const { Auid } = await itemOf(lesson)
+  const recording = Buffer.from(sound(1).split(',')[1]!, 'base64')
+  await post('author', 'au/uploadaudio', { form: { id: Auid, file: new File([recording], '录音.wav') } })
+  const file = async () => (await itemOf(lesson)).Aufilename
+  await signIn('administrator', `/#/itemmgmt?lid=${lesson.lid}`)
+  for (const id of lesson.ids) await tick(page, id)
+  await click(page, '批量')
+  await page.getByRole('menuitem', { name: '批量合成语音' }).click()
+  await click(page, '批量合成语音')
+  await click(page, '不换这 1 个')
+  await expect(page.getByText('合成语音成功！共 1 个')).toBeVisible()
+  expect(await file()).toMatch(/wav$/)
+
+  await openSound(page, '小草')
+  const speech = page.getByRole('dialog', { name: '语音合成' })
+  const speak = speech.getByRole('button', { name: '合成', exact: true })
+  await speak.click()
+  await page.getByRole('dialog', { name: '提示' }).getByRole('button', { name: '取消' }).click()
+  expect(await file()).toMatch(/wav$/)
+  await speak.click()
+  await click(page, '换成合成的')
+  await expect.poll(file).toMatch(/mp3$/)
+
+  // The machine's own sound is replaced at once, and a reading that was corrected for it stays.
+  await speech.getByRole('textbox', { name: '文字' }).fill('晓草')
+  await speak.click()
+  await expect.poll(async () => (await itemOf(lesson)).Autxt).toBe('晓草')
+  await speech.getByRole('button', { name: '取消' }).click()
+  await page.getByRole('button', { name: '标题语音', exact: true }).click()
+  await expect(speech.getByRole('textbox', { name: '文字' })).toHaveValue('晓草')
 })
 
 test('sounds of the library are uploaded, heard, named and removed', async ({ page, signIn, lesson }) => {

@@ -286,6 +286,39 @@ test('a text becomes elements and pictures become pages', async ({ page, design 
   expect((await stored()).itemvs!.map(({ Title }) => Title)).toEqual(['一', 'bird', '二'])
 })
 
+test('a poem is spoken to its end after its author has gone on, except for the line that she read herself', async ({
+  page,
+  post,
+  design,
+}) => {
+  const stored = await design({ itemvs: [lessonPage({ Title: '春晓' })] })
+  let spoken = 0
+  await page.route('**/au/makeaudio*', async (route) => {
+    spoken++
+    await new Promise((resolve) => setTimeout(resolve, 500))
+    await route.continue()
+  })
+  await click(page, '导入')
+  await click(page, '文字')
+  await page.getByRole('textbox', { name: '要分割的文字' }).fill(`春眠不觉小\n${'啊'.repeat(2001)}\n夜来风雨声\n花落知多少`)
+  for (const dialog of ['输入文字', '提示'])
+    await page.getByRole('dialog', { name: dialog }).getByRole('button', { name: '确定' }).click()
+  await expect.poll(() => spoken).toBe(2)
+  const lines = async () => (await stored()).itemvs![0]!.itemvs!
+  const [first, , third] = await lines()
+  await post('author', 'lesson/updateitem', { body: { title: '春眠不觉晓' }, query: { id0: first!.ID } })
+  const recording = Buffer.from(sound(1).split(',')[1]!, 'base64')
+  await post('author', 'au/uploadaudio', { form: { id: third!.Auid, file: new File([recording], '录音.wav') } })
+  await click(page, '返回')
+  await expect(page.getByRole('alert')).toContainText(/啊 合成语音失败！一次最多合成2000个字！/)
+  expect((await lines()).map(({ Title, Autxt, Aufilename }) => [(Autxt || Title).slice(0, 5), Aufilename.slice(-3)])).toEqual([
+    ['春眠不觉晓', 'mp3'],
+    ['啊啊啊啊啊', ''],
+    ['夜来风雨声', 'wav'],
+    ['花落知多少', 'mp3'],
+  ])
+})
+
 test('what finds no answer is saved with the next, and a trembling hand moves nothing', async ({ page, design }) => {
   const elements = [element({ Title: '小草', Left0: 10 }), element({ Title: '小花', Left0: 10 })]
   const stored = await design({ itemvs: [lessonPage({ Title: '一', elements }), lessonPage({ Title: '二' })] })
