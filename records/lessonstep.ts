@@ -90,5 +90,12 @@ export type SceneSlot = (typeof learningSteps)[number]['sceneSlot'] | typeof pop
 export const stepsOf = (type: number, settings: Lessonstep) =>
   learningSteps.filter(({ step, types }) => isOneOf<number>(types, type) && settings[`Step${step}` as keyof Lessonstep] === 1)
 
+/** Returns whether settings leave a lesson of that type, 0 for any, something to do besides looking at the summary. */
+export function leavesSteps(type: number, settings: Lessonstep) {
+  const tasks = learningSteps.filter(({ step }) => step !== stepKinds.summary)
+  const own = tasks.filter(({ types }) => isOneOf<number>(types, type))
+  return (own.length ? own : tasks).some(({ step }) => settings[`Step${step}`] === 1)
+}
+
 /** Returns how many wrong answers a question allows in a step; 0 means any number. */
 export const allowedMistakes = (step: number, settings: Lessonstep) => settings[`Repeat${step}` as keyof Lessonstep]

@@ -1,21 +1,23 @@
-import { type Lessonstep, stepLimits, stepSettings } from '../../records/lessonstep'
-import type { Body } from '../../records/record'
+import { leavesSteps, type Lessonstep, stepLimits, stepSettings } from '../../records/lessonstep'
+import { type Body, pick } from '../../records/record'
 import { checkKeepsSettings } from '../access/students'
 import type { ServerContext } from '../db/context'
 import { authors, type Call, done, type Endpoints, refuse, transactional } from '../http/endpoint'
 import { idsOf } from '../http/values'
+import { stepsFor } from '../lessons/runs'
 import { checkPairExists, type Pair, permittedPair } from './pairs'
 
 type StepCall = Call<Body<Lessonstep>, 'id0'>
 
 /** Endpoints for the editor of learning steps. There is at most one record for each pair of user and lesson. */
 export function lessonstepEndpoints(context: ServerContext): Endpoints {
-  const { lessonsteps } = context.tables
+  const { lessons, lessonsteps } = context.tables
 
-  /** Returns the ID of a pair's record, and creates it with the default values if it is missing. */
+  /** Returns the ID of a pair's record. A missing one is created as a draft, with the values that hold for the pair now. */
   function ensureRecord(pair: Pair): number {
     checkPairExists(context, pair)
-    return lessonsteps.ids(pair)[0] ?? lessonsteps.insert(pair)
+    const settings = () => pick(stepsFor(context, pair.Userid, pair.Lessonid), stepSettings)
+    return lessonsteps.ids(pair)[0] ?? lessonsteps.insert({ ...settings(), ...pair, Draft: 1 })
   }
 
   /** Returns the IDs of the given records that exist; refuses if the caller may not keep one of them. */
@@ -35,7 +37,10 @@ export function lessonstepEndpoints(context: ServerContext): Endpoints {
       const [value, { min, max }] = [settings[field], stepLimits(field)]
       if (value !== undefined && !(Number.isInteger(value) && value >= min && value <= max)) refuse('数值超出了范围！', field)
     }
-    lessonsteps.update(id, settings)
+    lessonsteps.update(id, { ...settings, Draft: 0 })
+    // Another window may have switched off other steps meanwhile.
+    const saved = lessonsteps.get(id)!
+    if (!leavesSteps(lessons.get(saved.Lessonid)?.Type ?? 0, saved)) refuse('至少选择选择一个环节！', 'steps')
     return done()
   }
 
