@@ -175,12 +175,3 @@ test('an account goes with what it was given, but not while students or lessons 
   expect(syss.get(keeper)).toBeUndefined()
   expect(await remove(author, author.ID)).toMatchObject({ code: 1 })
 })
-
-test('an order of lessons is meant for the film looked at last; lessons not named keep their places', async () => {
-  const film = context.tables.films.insert({ Userid: student.ID, Lids: '1,2,3,4,5' })
-  const order = (lids: string) => call(author, 'user/updateuser', { query: { id0: author.ID }, body: { id: author.ID, lids } })
-  expect(await order('4,2')).toMatchObject({ code: 1 })
-  users.update(author.ID, { Filmid: film })
-  expect(await order('5,1,99,3')).toMatchObject({ code: 0 })
-  expect(context.tables.films.get(film)!.Lids).toBe('5,2,1,4,3')
-})

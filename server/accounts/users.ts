@@ -16,7 +16,6 @@ import { signOutAll } from '../http/credentials'
 import { administrators, authors, type Call, type Caller, done, type Endpoints, members, refuse } from '../http/endpoint'
 import { BatchedList, batchSizes } from '../http/largeReplies'
 import { nest } from '../db/nest'
-import { orderFilm } from '../films/order'
 import { rootOf, type UserTree } from '../db/folderTrees'
 import { deptsRunBy, isMasterOf } from '../access/classes'
 import { actsFor, checkChangesAccount, loginNameOf } from '../access/users'
@@ -163,14 +162,13 @@ export function userEndpoints(context: ServerContext): Endpoints {
   const accountFor = (user: Caller, id: number) =>
     actsFor(context, user, id) ? (users.get(id) ?? refuse('用户不存在！')) : refuse('没有权限！')
 
-  function updateUser({ user, body, query }: Call<Body<User> & Keys<'lids'>, 'id0'>) {
+  function updateUser({ user, body, query }: Call<Body<User>, 'id0'>) {
     const id = Number(query.id0 ?? body.id)
     return store.transaction(() => {
       checkChangesAccount(context, user, id)
       const account = accountFor(user, id)
       users.update(id, validatedForm(context, body, id))
       setQuotas(context, user, account, body)
-      if (body.lids !== undefined) orderFilm(context, user, body.lids)
       if (user.Role === roles.administrator) {
         if (body.pid !== undefined) changeParent(account, Number(body.pid))
         const newID = Number(body.id) || id

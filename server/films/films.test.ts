@@ -25,7 +25,7 @@ test('a film keeps its lessons in order, each once, and opens them to its studen
   await add(filmid, [autumn, summer, 99_999])
   await add(filmid, [summer, spring])
   expect(await titles('天')).toEqual(['秋天', '春天'])
-  await call(author, 'user/updateuser', { body: { lids: `${spring},${autumn}` }, query: { id0: author.ID } })
+  await call(author, 'film/updatefilm', { body: { id: filmid, lids: `${spring},${autumn}` } })
   expect(await titles()).toEqual(['春天', '夏', '秋天'])
   expect([await plays(student, spring), await plays(strangerStudent, spring)]).toEqual([true, false])
 
@@ -53,4 +53,10 @@ test('a student moves only the resume point of his film', async () => {
   const id = newFilm()
   await call(student, 'film/updatefilm', { body: { id, lid0: 5, title: '我的', lids: '1', userid: strangerStudent.ID } })
   expect(films.get(id)).toMatchObject({ Lid0: 5, Title: '四季', Lids: '', Userid: student.ID })
+})
+
+test('lessons that an order does not name keep their places', async () => {
+  const id = films.insert({ Userid: student.ID, Lids: '1,2,3,4,5' })
+  expect(await call(author, 'film/updatefilm', { body: { id, lids: '5,1,99,3' } })).toMatchObject({ code: 0 })
+  expect(films.get(id)!.Lids).toBe('5,2,1,4,3')
 })

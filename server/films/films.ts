@@ -9,6 +9,7 @@ import type { ServerContext } from '../db/context'
 import { authors, type Call, done, type Endpoints, members, refuse, transactional } from '../http/endpoint'
 import { idsOf, int, text } from '../http/values'
 import { lessonsForReply } from '../lessons/replies'
+import { reordered } from './order'
 
 type FilmCall = Call<Body<Film>, 'kidid' | 'filmid' | 'title'>
 
@@ -28,8 +29,6 @@ export function filmEndpoints(context: ServerContext): Endpoints {
 
   function getFilmLessons({ user, query }: FilmCall) {
     const film = filmOrRefuse(context, user, int(query.filmid))
-    // A request to reorder lessons names no film, and applies to this one.
-    if (user.Role !== roles.student && users.get(user.ID)!.Filmid !== film.ID) users.update(user.ID, { Filmid: film.ID })
     const order = idsOf(film.Lids)
     const found = heldLessons(context, user, film.Userid, order).filter(({ Title }) => contains(Title, text(query.title)))
     const secret = withSecretContent(context, user, found)
@@ -43,11 +42,13 @@ export function filmEndpoints(context: ServerContext): Endpoints {
     return done('', { id: films.insert({ Userid: ownerOf(call), Title: checkedTitle(title), Seq: int(seq) }) })
   }
 
-  /** A student moves only the resume point. */
+  /** `lids` puts lessons of the film in a new order. A student moves only the resume point. */
   function updateFilm({ user, body }: FilmCall) {
     const film = filmOrRefuse(context, user, int(body.id))
     const changes = films.fields(body, user.Role === roles.student ? ['Lid0'] : ['Lid0', 'Title', 'Seq'])
     if (changes.Title !== undefined) changes.Title = checkedTitle(changes.Title)
+    if (user.Role !== roles.student && body.lids !== undefined)
+      changes.Lids = reordered(idsOf(film.Lids), idsOf(body.lids)).join()
     films.update(film.ID, changes)
     return done()
   }

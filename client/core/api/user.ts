@@ -30,8 +30,7 @@ export const getUser = (body: { id: number } | { username: string }, isparent?: 
   find<User>('user/getuser', body, { isparent })
 
 export const insertUser = (body: Body<User>) => write('user/insertuser', body)
-/** `lids`: comma list that puts the lessons of the film last read in order. */
-export const updateUser = (body: Body<User> & { lids?: string }, id0: number) => write('user/updateuser', body, { id0 })
+export const updateUser = (body: Body<User>, id0: number) => write('user/updateuser', body, { id0 })
 export const deleteUser = (id: number) => write('user/deleteuser', { id })
 /** Closes an account, which `reregisterUser` opens again. */
 export const unregisterUser = (id: number) => write('user/unregisteruser', { id })
