@@ -24,6 +24,8 @@ export interface Target {
   /** The only lesson type that is listed and created. */
   lessonType?: number
   menuRules?: MenuRules
+  /** The student whose catalogue it is. A download offers his learning records. */
+  student?: { ID: number; Realname: string }
 }
 
 const linksQuestion = '请选择是否下载课程中链接的图片用于离线播放，离线文件较大，但播放时不用去服务器下载图片。'
@@ -60,7 +62,7 @@ export function targetTabs(
     ...can.download,
     onNoneTicked: () => notifyWarning('请选择一条记录！'),
     run: (lessons) =>
-      downloadLessons(lessons, { name: `课件文件（${lessons[0]!.Title}${lessons.length > 1 ? ' 等' : ''}）`, linksQuestion }),
+      downloadLessons(lessons, { name: `课件文件（${lessons[0]!.Title}${lessons.length > 1 ? ' 等' : ''}）`, linksQuestion, student: target.student }),
   }
   const upload: CatalogueCommand = { label: '上传', needs: 'none', run: (_, { folder }) => uploadLessons(Math.max(0, folder)) }
   const select: CatalogueCommand = {

@@ -21,20 +21,26 @@ function defaultWording(lessons: readonly ExportedLesson[]) {
 
 type ExportedLesson = Pick<Lesson, 'ID' | 'Title' | 'Type' | 'Protect' | 'Cid'>
 
+interface ExportOptions extends ReturnType<typeof defaultWording> {
+  /** Whose learning records are offered; by default they are the user's own. */
+  student?: { ID: number; Realname: string }
+}
+
 /** Exports lessons as one file, which is saved or, in the Android app, shared. */
-export async function downloadLessons(lessons: readonly ExportedLesson[], wording = defaultWording(lessons)) {
+export async function downloadLessons(lessons: readonly ExportedLesson[], options: ExportOptions = defaultWording(lessons)) {
+  const { student } = options
   const hasLinks = lessons.some(({ Type }) => Type !== lessonTypes.writing)
-  const link = hasLinks && (await askToInclude('链接图片', wording.linksQuestion))
+  const link = hasLinks && (await askToInclude('链接图片', options.linksQuestion))
   if (link === undefined) return
   const hasRecords = lessons.some(({ Type }) => Type === lessonTypes.combined)
-  const rst = hasRecords && (await askToInclude('学习记录', '请选择是否同时下载课程的学习记录？'))
+  const rst = hasRecords && (await askToInclude('学习记录', `请选择是否同时下载${student?.Realname ?? '课程'}的学习记录？`))
   if (rst === undefined || !checkCopyProtection(lessons, '下载')) return
-  const name = await askFileName(wording.name, '如果文件比较大，下载文件可能需要较长时间。')
+  const name = await askFileName(options.name, '如果文件比较大，下载文件可能需要较长时间。')
   if (!name) return
 
   const ids = lessons.map(({ ID }) => ID)
   try {
-    const file = await withSpinner(downloadLesson(ids, link ? 1 : 0, rst ? 1 : 0).then(gzip))
+    const file = await withSpinner(downloadLesson(ids, link ? 1 : 0, rst ? 1 : 0, student?.ID).then(gzip))
     if (common.client === clientKinds.androidApp) await shareLessonFile(file, name)
     else await saveFile(file, name, { fileType: '课件文件' })
   } catch (error) {

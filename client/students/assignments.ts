@@ -40,11 +40,12 @@ const menuRules: MenuRules = {
 
 /** Returns the lessons assigned to a student, as the target of a catalogue. `showAllFolders` clears his tree's choice. */
 export async function loadAssignments(
-  userid: number,
+  student: { ID: number; Realname: string },
   router: Router,
   treeSelect: InstanceType<typeof TreeSelect>,
   showAllFolders: () => void,
 ): Promise<Target> {
+  const userid = student.ID
   const root = await getUsertree(userid)
   const folders: CatalogueFolders = { treeKey: 'treeid1', root, load: () => getSysList(root, 0, 1) }
 
@@ -65,6 +66,7 @@ export async function loadAssignments(
   }
 
   return {
+    student,
     menuRules,
     mark: ({ ID }) => (assignedIDs.value.has(ID) ? '已选' : undefined),
     async add(lessons) {

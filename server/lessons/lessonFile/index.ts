@@ -11,6 +11,7 @@ import { addInPieces, ensureVoices, insertLessons, insertItemTrees, inLesson, on
 import { lessonFromFile, itemTreeFromFile, readLessonFile } from './read'
 import { moveResultsToFiles } from '../resultTexts'
 import { streamLessons, streamItems } from './write'
+import { keepsResultsOf } from '../../access/results'
 import { checkFilesInFolder, lessonsOf, mayChangeLessons, mayCopy, mayDownload } from '../../access/lessons'
 
 const uploadedPath = ({ files }: Call) => files[0]?.path ?? refuse('未获取到文件！')
@@ -19,10 +20,12 @@ const uploadedPath = ({ files }: Call) => files[0]?.path ?? refuse('未获取到
 export function lessonFileEndpoints(context: ServerContext): Endpoints {
   const { lessons, items } = context.tables
 
-  function downloadLessons({ user, body, query }: Call<unknown, 'link' | 'rst'>) {
+  function downloadLessons({ user, body, query }: Call<unknown, 'link' | 'rst' | 'userid'>) {
     const ids = idsOf(body).filter((id) => lessons.get(id))
     if (!mayDownload(context, user, ids)) refuse('所选课程不允许下载！')
-    return streamLessons(context, user, ids, { embedLinked: query.link === '1', withResults: query.rst === '1' })
+    const student = number(query.userid) || user.ID
+    if (!keepsResultsOf(context, user, student)) refuse('没有权限查看学习记录！')
+    return streamLessons(context, user, ids, { embedLinked: query.link === '1', resultsOf: query.rst === '1' ? student : 0 })
   }
 
   function downloadItems({ user, body }: Call) {

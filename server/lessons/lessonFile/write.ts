@@ -21,8 +21,8 @@ interface EmbeddingOptions {
 }
 
 interface DownloadOptions extends EmbeddingOptions {
-  /** whether the caller's results in the lessons are included */
-  withResults: boolean
+  /** the user whose results in the lessons are included, 0 for none */
+  resultsOf: number
 }
 
 /**
@@ -99,12 +99,12 @@ async function* lessonJson(
   sender: Sender,
   user: Caller,
   id: number,
-  { embedLinked, withResults }: DownloadOptions,
+  { embedLinked, resultsOf }: DownloadOptions,
 ) {
   const options = { embedLinked, embedded: new Set<string>() }
   const { itemvs, results: _, ...lesson } = readLessonTree(context, id)
-  const includeResults = withResults && lesson.Type === lessonTypes.combined
-  const results = includeResults ? context.tables.results.ids({ Lessonid: id, Userid: user.ID }) : []
+  const includeResults = resultsOf && lesson.Type === lessonTypes.combined
+  const results = includeResults ? context.tables.results.ids({ Lessonid: id, Userid: resultsOf }) : []
   yield '{"itemvs":'
   yield* listJson(sender, visiblePages(context, user, itemvs), (page) => recordJson(context, itemWithContents(page, options)))
   yield ',"results":'
