@@ -1,4 +1,7 @@
+import type { Item } from './item'
+import type { Item0 } from './item0'
 import { mediaKinds } from './media'
+import { pick } from './record'
 
 /** A learning record: what a student did in a lesson, saved to be reviewed or resumed. */
 export const result = {
@@ -13,7 +16,10 @@ export const result = {
   Result: '',
   /** comma list of the pages that `handpic` of a `Readresult` belongs to */
   Pages: '',
-  /** JSON: `ShownPages`, how the pages with drawings were laid out; '' in older records */
+  /**
+   * JSON: what the student had before him, which may have changed since: `ShownPages` of a page lesson, a list of `AskedQuestion`
+   * of every other; '' in older records
+   */
   Shown: '',
   Cdate: null as string | null,
 }
@@ -51,6 +57,17 @@ export interface ShownPage {
   /** IDs of the answers of a question page, in the order in which they were shown */
   order: number[]
 }
+
+/** A question or an answer with the words and the picture that the student saw. */
+const askedFields = ['ID', 'Seq', 'Title', 'Content', 'Picfilename'] as const
+export type AskedAnswer = Pick<Item0, (typeof askedFields)[number] | 'Correct'>
+export type AskedQuestion = Pick<Item, (typeof askedFields)[number]> & { itemvs: AskedAnswer[] }
+
+export const askedQuestions = (questions: readonly Item[]): AskedQuestion[] =>
+  questions.map((question) => ({
+    ...pick(question, askedFields),
+    itemvs: (question.itemvs ?? []).map((answer) => pick(answer, [...askedFields, 'Correct'])),
+  }))
 
 /** What was written on a writing area: the element, and its picture as a PNG data URL. */
 export interface Handresult {
@@ -105,10 +122,26 @@ export function remapResult({ Result = '', Pages = '', Shown = '' }: Partial<Res
 /** Returns how a record's pages looked, none for an older or damaged one. */
 export function shownPages({ Shown }: Pick<Result, 'Shown'>): ShownPages {
   try {
-    return JSON.parse(Shown || '{}')
+    const pages = Object.entries(JSON.parse(Shown || '{}') as ShownPages)
+    return Object.fromEntries(pages.filter(([, page]) => page?.pane && Array.isArray(page.order)))
   } catch {
     return {}
   }
+}
+
+/** What the reply to a saved record adds: under which title it is kept, and since when. */
+export interface SavedResult {
+  title: string
+  cdate: string
+  /** The lesson was deleted, and the records of it. Nothing is left to save to. */
+  isGone: boolean
+}
+
+/** Returns the title for a new record. One that is taken gets a number, since its record stays. */
+export function freeTitle(title: string, taken: readonly string[]) {
+  let free = title
+  for (let number = 2; title && taken.includes(free); number++) free = `${title}（${number}）`
+  return free
 }
 
 function withNewIDs(record: Stepresult[] | Readresult | null, newIDs: ReadonlyMap<number, number>) {

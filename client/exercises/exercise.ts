@@ -27,7 +27,7 @@ interface Dialogs {
 export function createExercise(lesson: Lesson, settings: Lessonstep, dialogs: Dialogs) {
   const steps = stepsOf(lesson.Type, settings)
   const results = reactive<Stepresult[]>([])
-  const saver = createResultSaver(lesson.ID, results)
+  const saver = createResultSaver(lesson, results)
 
   const exercise = shallowReactive({
     ...dialogs,

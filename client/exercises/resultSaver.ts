@@ -1,14 +1,17 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
-import type { Stepresult } from '../../records/result'
+import type { Lesson } from '../../records/lesson'
+import { askedQuestions, type Stepresult } from '../../records/result'
 import { roles } from '../../records/user'
 import { insertResult } from '../core/api/lesson'
 import { common } from '../core/common'
 import { copyUnsaved } from '../core/unsaved'
 import { sourceOnScreen } from '../core/lessonSource'
-import { notifyError, notifyResult } from '../kit/messages'
+import { notifyError } from '../kit/messages'
+import { notifyResultSaved } from '../play/savedMessage'
 
 /** Saves the results of a play, each time as a new record, and knows whether the last save holds all of them. */
-export function createResultSaver(lessonid: number, results: readonly Stepresult[]) {
+export function createResultSaver({ ID: lessonid, itemvs = [] }: Lesson, results: readonly Stepresult[]) {
+  const shown = JSON.stringify(askedQuestions(itemvs))
   const savedText = ref('[]')
   const saving = shallowRef<Promise<void>>()
   const hasFailed = ref(false)
@@ -18,8 +21,7 @@ export function createResultSaver(lessonid: number, results: readonly Stepresult
     const result = JSON.stringify(results)
     let isSaved = false
     try {
-      const reply = await insertResult({ userid: common.userID, lessonid, result })
-      isSaved = notifyResult(reply, '成绩保存')
+      isSaved = notifyResultSaved(await insertResult({ userid: common.userID, lessonid, result, shown }))
     } finally {
       if (isSaved) savedText.value = result
       hasFailed.value = !isSaved

@@ -2,12 +2,12 @@ import { withChildren } from '../../records/copies'
 import { newPage, pictureUses } from '../../records/item'
 import { isPageLesson, lesson as newLesson } from '../../records/lesson'
 import type { FileItem } from '../../records/lessonFile'
-import { lessonstep } from '../../records/lessonstep'
+import { leavesSteps, lessonstep } from '../../records/lessonstep'
 import { uses } from '../../records/item0'
 import { idsIn } from '../../records/links'
 import { seqAfter, seqStep } from '../../records/order'
 import { followsWriting } from '../../records/slots'
-import { result, resultReplyFields } from '../../records/result'
+import { freeTitle, result, resultReplyFields } from '../../records/result'
 import { soundKept } from '../../records/speech'
 import { testAudio } from '../core/api/au'
 import { getOfflineCartoonList } from '../core/api/cartoon'
@@ -212,17 +212,28 @@ export const fileLessons: LessonSource = {
 
   ...voiceCalls,
 
-  getRunLessonstep: async ({ lessonid }) => ({ ...lessonstep, ...lessonOf(lessonid).lessonsteps[0] }),
+  getRunLessonstep: async ({ lessonid }) => {
+    const { Type, lessonsteps } = lessonOf(lessonid)
+    const settings = { ...lessonstep, ...lessonsteps[0] }
+    return leavesSteps(Type, settings) ? settings : lessonstep
+  },
   getRunselectcartoonList: getOfflineCartoonList,
   insertLessonlog: (lid) => log.insertLessonlog(lid, 1),
   getResultList: async ({ lessonid }) => lessonOf(lessonid).results,
-  /** A record with the same title in this lesson is replaced. */
+  /** As on the server, only the own record that the student went on with is replaced. To a guest all are his own. */
   insertResult: withReply((body) => {
     const { results } = lessonOf(body.lessonid)
-    const record = results.find(({ Title }) => Title && Title === body.title) ?? { ...result, ...resultReplyFields, ID: newID() }
-    assignFields(record, { ...body, cid: common.userID, cdate: new Date().toISOString() }, result)
-    if (!results.includes(record)) results.push(record)
-    return { id: record.ID }
+    const opened = results.find(
+      ({ ID, Userid, Title, Cdate }) =>
+        ID === body.id && Title === body.title && Cdate === body.cdate && (!common.userID || Userid === common.userID),
+    )
+    const record = opened ?? { ...result, ...resultReplyFields, ID: newID() }
+    const titles = results.map(({ Title }) => Title)
+    const title = opened ? opened.Title : freeTitle(String(body.title), titles)
+    const saved = { id: record.ID, title, cdate: new Date().toISOString() }
+    assignFields(record, { ...body, ...saved, cid: common.userID }, result)
+    if (!opened) results.push(record)
+    return saved
   }),
   deleteResult: withReply((id) => {
     for (const lesson of lessons.value) lesson.results = lesson.results.filter(({ ID }) => ID !== id)

@@ -3,7 +3,7 @@ import type { ServerContext } from '../db/context'
 import type { Account } from '../db/tables'
 import { type Caller, refuse } from '../http/endpoint'
 import { isMasterOf } from './classes'
-import { mayPlay } from './lessons'
+import { mayPlay, mayReview } from './lessons'
 import { actsFor } from './users'
 
 /** A user's results are read and deleted by those who act for him, and by the masters of his classes. */
@@ -29,5 +29,19 @@ export function readerOfResults(context: ServerContext, user: Caller, owner: num
   const hasResults = context.tables.results.ids({ Userid: owner, Lessonid: lesson }).length > 0
   if (!account || !hasResults || isClosedTo(context, user, account, lesson)) refuse('没有权限使用该课程！')
   const student = { ID: account.ID, Role: account.Role, device: 0 }
-  return mayPlay(context, student, [lesson]) ? student : refuse('没有权限使用该课程！')
+  const isOpen = mayPlay(context, student, [lesson]) || (owner === user.ID && mayReview(context, user, lesson))
+  return isOpen ? student : refuse('没有权限使用该课程！')
 }
+
+/** Notes that a user has got a lesson, so that he can save what he does in it even if it is taken back meanwhile. */
+export function noteOpening({ store, tables }: ServerContext, { ID: Userid }: Caller, Lessonid: number) {
+  const [known] = tables.openings.where({ Userid, Lessonid })
+  const { Itemids = '' } = tables.selectlessons.where({ Userid, Lessonid })[0] ?? {}
+  if (!Userid || known?.Itemids === Itemids) return
+  if (known) store.tryWrite(() => tables.openings.update(known.ID, { Itemids }))
+  else store.tryWrite(() => tables.openings.insert({ Userid, Lessonid, Itemids }))
+}
+
+/** Returns whether a user may save results of a lesson. Without this rule, the list of results would reveal any lesson. */
+export const maySaveResults = (context: ServerContext, user: Caller, Lessonid: number) =>
+  mayPlay(context, user, [Lessonid]) || context.tables.openings.ids({ Userid: user.ID, Lessonid }).length > 0

@@ -42,8 +42,8 @@ const maxLengthsByTable: Record<string, number> = {
 /** These text fields hold JSON, which a request may also send as the object itself. */
 const jsonFields = ['Result', 'Audioids']
 
-/** A learning record holds recordings and drawings, which `maxBodyBytes` limits. */
-const unlimited = ['Result']
+/** A learning record holds recordings, drawings and all words of a lesson, which `maxBodyBytes` limits. */
+const unlimited = ['Result', 'Shown']
 
 const isObject = (value: unknown) => typeof value === 'object' && value !== null
 

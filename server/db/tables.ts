@@ -33,8 +33,6 @@ const account = {
   /** roots of his lesson folders and of his favourites in the system table */
   Usertree: 0,
   Usertree2: 0,
-  /** the film whose lessons he last listed; a later request to reorder lessons applies to it */
-  Filmid: 0,
 }
 
 /** A device that is signed in, and the day when it last was used. Only the hash of its token is kept. */
@@ -42,6 +40,15 @@ const device = { ID: 0, Userid: 0, Hash: '', Cdate: null as string | null, Used:
 
 /** The first reply to a write, for when it arrives again. `Cdate` is in milliseconds. */
 const reply = { ID: 0, Userid: 0, Endpoint: '', Key: '', Reply: '', Cdate: 0 }
+
+/** A lesson that the server has opened for a user. What he did in it is his, whoever takes the lesson back meanwhile. */
+const opening = {
+  ID: 0,
+  Userid: 0,
+  Lessonid: 0,
+  /** comma list of the pages or questions that were withheld from him then */
+  Itemids: '',
+}
 
 /** The condition that a grant is about a lesson. The table's name is typed by hand. */
 export const isLessonGrant = `lower(trim(Tablename)) = 'lesson'`
@@ -67,7 +74,6 @@ export function openTables(store: Store) {
         Aipicid: owns('picture'),
         Usertree: owns('sys'),
         Usertree2: owns('sys'),
-        Filmid: outlives('film'),
       },
       ['Pid', 'Username'],
     ),
@@ -106,7 +112,12 @@ export function openTables(store: Store) {
       [['Lid', 'Pid'], 'Picid', 'Picid1', 'Vtid', 'Auid', 'Auid0'],
     ),
     lessonaudios: store.table('lessonaudio', lessonaudio, { Lessonid: diesWith('lesson'), Cid: outlives('user') }),
-    lessonsteps: store.table('lessonstep', lessonstep, { Userid: diesWith('user'), Lessonid: diesWith('lesson') }),
+    lessonsteps: store.table(
+      'lessonstep',
+      // A draft was created and not saved since. It is edited, but nobody plays by it yet.
+      { ...lessonstep, Draft: 0 },
+      { Userid: diesWith('user'), Lessonid: diesWith('lesson') },
+    ),
     results: store.table(
       'result',
       { ...result, Filename: '' },
@@ -118,6 +129,12 @@ export function openTables(store: Store) {
         Filename: namesFile,
       },
       [['Userid', 'Lessonid'], 'Filename'],
+    ),
+    openings: store.table(
+      'opening',
+      opening,
+      { Userid: diesWith('user'), Lessonid: diesWith('lesson'), Itemids: outlives('item', { isList: true }) },
+      [['Userid', 'Lessonid']],
     ),
     templates: store.table('template', template, { Cid: diesWith('user') }),
     pictures: store.table(

@@ -1,5 +1,6 @@
 import type { ServerContext } from '../db/context'
 import { visibleToStudent } from '../access/lessons'
+import { idsOf } from '../http/values'
 
 /** Returns the IDs of the pages that a user gets of a lesson, in their order, as a comma list. */
 export function pagesFor(context: ServerContext, userid: number, lessonid: number): string {
@@ -7,6 +8,14 @@ export function pagesFor(context: ServerContext, userid: number, lessonid: numbe
   const user = users.get(userid)
   const pages = items.where({ Lid: lessonid, Pid: 0 })
   return (user ? visibleToStudent(context, user, pages) : pages).map(({ ID }) => ID).join()
+}
+
+/** Returns the pages that a user had of a lesson before it was taken back: those that his results name, less the withheld ones. */
+export function formerPages(context: ServerContext, userid: number, lessonid: number): number[] {
+  const lists = context.store.db.prepare('SELECT DISTINCT Pages FROM result WHERE Userid = ? AND Lessonid = ?').pluck()
+  const pages = (lists.all(userid, lessonid) as string[]).flatMap((Pages) => idsOf(Pages || pagesFor(context, userid, lessonid)))
+  const withheld = context.tables.openings.where({ Userid: userid, Lessonid: lessonid }).flatMap(({ Itemids }) => idsOf(Itemids))
+  return pages.filter((id) => !withheld.includes(id))
 }
 
 /**

@@ -277,7 +277,7 @@ test('a voice version swaps sounds with the default voice', async () => {
   expect([await heard(0), await heard(made.voice)]).toEqual([other, other])
 })
 
-test('a learning record replaces the one of the same title', async () => {
+test('a learning record leaves the others of its title alone', async () => {
   lessons.update(made.lesson, { Feeid: feeKinds.public })
   const save = (title: string | undefined, result: string) =>
     call(student, 'lesson/insertresult', { body: { userid: stranger.ID, lessonid: made.lesson, title, result } })
@@ -286,7 +286,8 @@ test('a learning record replaces the one of the same title', async () => {
   await save('一', '{"scale":3}')
   const saved = await call(author, 'lesson/getresults', { body: { userid: student.ID, lessonid: made.lesson } })
   expect(saved.map(({ Title, Result, Ltitle }: Record<string, string>) => [Title, Result, Ltitle])).toEqual([
-    ['一', '{"scale":3}', '春'],
+    ['一（2）', '{"scale":3}', '春'],
     ['二', '{"scale":2}', '春'],
+    ['一', '{"scale":1}', '春'],
   ])
 })

@@ -1,4 +1,5 @@
 import { lessonRoot } from '../../records/folders'
+import type { Item } from '../../records/item'
 import type { Lesson } from '../../records/lesson'
 import type { Body } from '../../records/record'
 import { roles } from '../../records/user'
@@ -8,6 +9,7 @@ import { hashOf } from '../http/credentials'
 import { authors, type Call, type Caller, done, type Endpoints, everyone, members, refuse, transactional } from '../http/endpoint'
 import { idsOf, type Keys, number } from '../http/values'
 import { foldersUnderSql } from '../db/folderTrees'
+import { formerPages } from './drawnPages'
 import { insertLessons, readLessonTree } from './copies'
 import { renumberLesson } from './order'
 import { newLesson } from './itemTree'
@@ -18,12 +20,13 @@ import {
   visibleToStudent,
   mayChangeLessons,
   mayCopy,
+  mayPlay,
   mayRemoveLessons,
   readsLesson,
   withheldItems,
   withSecretContent,
 } from '../access/lessons'
-import { readerOfResults } from '../access/results'
+import { noteOpening, readerOfResults } from '../access/results'
 import { BatchedList, CompressedJson } from '../http/largeReplies'
 import { MemoryCache } from '../http/memoryCache'
 import { currentSender, inPieces, turnsOf, workFor } from '../http/turns'
@@ -86,27 +89,35 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
   async function getLesson({ user, body, query }: Call<Keys<'id'>, 'setseq' | 'lessonaudioid'>) {
     const id = number(body.id)
     if (query.setseq === '1' && mayChangeLessons(context, user, [id])) await inPieces(renumberLesson(context, id), context.store)
+    noteOpening(context, user, id)
     return openLesson(user, id, number(query.lessonaudioid))
   }
 
-  /** Returns the lesson of a user's results to somebody who may read these. */
+  /**
+   * Returns the lesson of a user's results to somebody who may read these. Of a lesson that was taken back, their owner gets the
+   * pages that he had.
+   */
   function getResultLesson({ user, body, query }: Call<Keys<'userid' | 'lessonid'>, 'lessonaudioid'>) {
     const id = number(body.lessonid)
-    return openLesson(readerOfResults(context, user, number(body.userid), id), id, number(query.lessonaudioid))
+    const reader = readerOfResults(context, user, number(body.userid), id)
+    const pages = mayPlay(context, reader, [id]) ? undefined : formerPages(context, reader.ID, id)
+    if (!pages) noteOpening(context, user, id)
+    return openLesson(reader, id, number(query.lessonaudioid), pages)
   }
 
   /** A whole class opens the same lesson, so the reply is kept until a table that it was built from changes. */
-  function openLesson(user: Caller, id: number, voice: number) {
+  function openLesson(user: Caller, id: number, voice: number, only?: readonly number[]) {
     const row = lessons.get(id) ?? refuse('课程不存在！')
     const [lesson] = lessonsForReply(context, [row], user)
-    const key = hashOf(JSON.stringify([lesson, voice, withheldItems(context, user)]))
+    const key = hashOf(JSON.stringify([lesson, voice, withheldItems(context, user), only]))
     const cached = openedLessons.get(key)
     if (cached?.reads && context.store.isCurrent(cached.reads)) return cached.reply
     const reads: Reads = new Map()
+    const select = (pages: Item[]) => visibleToStudent(context, user, pages).filter(({ ID }) => only?.includes(ID) ?? true)
     function* json() {
       const pages = yield* itemTreeForReply(context, row.ID, voice)
       const parts = [`${JSON.stringify(lesson).slice(0, -1)},"itemvs":[`]
-      for (const page of withPageLinks(pages, (all) => visibleToStudent(context, user, all))) {
+      for (const page of withPageLinks(pages, select)) {
         parts.push((parts.length > 1 ? ',' : '') + JSON.stringify(page))
         yield
       }

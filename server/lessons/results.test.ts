@@ -13,8 +13,8 @@ const { results } = context.tables
 const lessonid = newLesson(context, { ...author, device: 0 }, { Title: '春', Type: lessonTypes.combined })
 
 const recording = (text: string) => JSON.stringify([{ id: 1, c: 1, t: 2, sf: `data:audio/wav;base64,${btoa(text)}`, wf: '' }])
-const save = (text: string, title = '') =>
-  call(author, 'lesson/insertresult', { body: { lessonid, title, result: recording(text) } })
+const save = (text: string, title = '', opened: object = {}) =>
+  call(author, 'lesson/insertresult', { body: { lessonid, title, result: recording(text), ...opened } })
 const read = (id?: number) => call(author, 'lesson/getresults', { body: { lessonid, id } })
 const files = () => readdirSync(mediaFolder(context.folder))
 const textsInDatabase = () => results.where({}).map(({ Result }) => Result)
@@ -31,11 +31,59 @@ test('what a child said is a private file, which comes back with its record and 
   expect(files()).toHaveLength(2)
   for (const name of files()) expect((await fetch(`${address}/Pictures/${name}`)).status).toBe(404)
 
-  expect(await save('three', '一')).toMatchObject({ id })
+  const [opened] = (await read(id)).slice(-1)
+  expect(await save('three', '一', { id, cdate: opened.Cdate })).toMatchObject({ id })
   await expect.poll(files).toHaveLength(2)
   expect((await read(id)).find(({ ID }: { ID: number }) => ID === id)).toMatchObject({ Result: recording('three') })
   await call(author, 'lesson/deleteresults', { body: [id, second] })
   await expect.poll(files).toEqual([])
+})
+
+test('a save replaces only the own record that it went on with, as long as no other device has changed that', async () => {
+  const first = await save('tablet', '春')
+  const second = await save('phone', '春')
+  expect([first.title, second.title]).toEqual(['春', '春（2）'])
+  const opened = { id: first.id, cdate: first.cdate }
+  await new Promise((resolve) => setTimeout(resolve, 2))
+  expect(await save('tablet again', '春', opened)).toMatchObject({ id: first.id, title: '春' })
+  expect(await save('an older state', '春', opened)).toMatchObject({ title: '春（3）' })
+  results.updateWhere({ ID: second.id }, { Userid: people.student.ID })
+  expect(await save('corrected', '春（2）', { id: second.id, cdate: second.cdate })).not.toMatchObject({ id: second.id })
+  results.remove(results.ids({}))
+})
+
+test('what a child did is kept after the lesson was taken back, and he can look at it; one that he never had stays closed', async () => {
+  const { student, strangerStudent } = people
+  const [first, second] = [1, 2].map((Seq) => context.tables.items.insert({ Lid: lessonid, Title: `第${Seq}页`, Seq }))
+  const assignment = { body: { ids: lessonid, userid: student.ID } }
+  await call(author, 'selectlesson/insertselectlesson', assignment)
+  const [row] = context.tables.selectlessons.ids({ Userid: student.ID, Lessonid: lessonid })
+  await call(author, 'selectlesson/updateselectlesson', { body: { itemids: String(second) }, query: { id0: row } })
+  await call(student, 'lesson/getlesson', { body: { id: lessonid } })
+  const saveAs = (who: typeof student) => call(who, 'lesson/insertresult', { body: { lessonid, title: '春', result: '{}' } })
+  await saveAs(student)
+
+  await call(author, 'selectlesson/deleteselectlessons', { body: [row] })
+  expect(await call(student, 'lesson/getlesson', { body: { id: lessonid } })).toMatchObject({ code: 1 })
+  const review = () => call(student, 'lesson/getresultlesson', { body: { userid: student.ID, lessonid } })
+  expect((await review()).itemvs).toMatchObject([{ ID: first }])
+  expect(await saveAs(student)).toMatchObject({ code: 0 })
+  expect((await review()).itemvs).toHaveLength(1)
+  expect(await saveAs(strangerStudent)).toMatchObject({ code: 1 })
+
+  const other = newLesson(context, { ...author, device: 0 }, { Title: '夏', Type: lessonTypes.combined })
+  await call(author, 'lesson/deletelessons', { body: [other] })
+  const toDeleted = { body: { lessonid: other, result: '{}' } }
+  expect(await call(student, 'lesson/insertresult', toDeleted)).toMatchObject({ code: 1, isGone: true })
+  results.remove(results.ids({}))
+})
+
+test("a lesson file has the records of the student that it is made for, if they are the teacher's to read", async () => {
+  results.insert({ Userid: people.student.ID, Lessonid: lessonid, Title: '小明', Result: '{}' })
+  const file = (userid: number) => call(author, 'lesson/downloadlesson', { body: [lessonid], query: { rst: 1, userid } })
+  expect(JSON.parse(await file(people.student.ID))[0].results).toMatchObject([{ Title: '小明' }])
+  expect(await file(people.strangerStudent.ID)).toMatchObject({ code: 1 })
+  results.remove(results.ids({}))
 })
 
 test('records of an earlier version, and those that a lesson file brings, move out of the database', async () => {

@@ -1,13 +1,13 @@
 import type { DeletionEffects } from '../../records/lesson'
-import type { Body } from '../../records/record'
-import type { Result } from '../../records/result'
+import type { Body, ServerReply } from '../../records/record'
+import { freeTitle, type Result, type SavedResult } from '../../records/result'
 import { contains } from '../../records/search'
 import type { ServerContext } from '../db/context'
-import { authors, type Caller, type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
+import { authors, type Caller, type Call, done, type Endpoints, members, refuse, refused } from '../http/endpoint'
 import { takeReservedSpace } from '../http/freeSpace'
 import { idsOf, type Keys, number, text } from '../http/values'
-import { heldLessons, mayPlay, mayRemoveLessons } from '../access/lessons'
-import { keepsResultsOf } from '../access/results'
+import { heldLessons, mayRemoveLessons } from '../access/lessons'
+import { keepsResultsOf, maySaveResults } from '../access/results'
 import { storeText } from '../media/privateTexts'
 import { BatchedList } from '../http/largeReplies'
 import { pagesFor } from './drawnPages'
@@ -22,15 +22,15 @@ export function resultEndpoints(context: ServerContext): Endpoints {
 
   /**
    * Returns results, newest first. What they hold can be megabytes of pictures and recordings, so it is sent only when one
-   * lesson is requested. With an `id` as well, only the record of that ID has it.
+   * lesson is requested, and so is what the pages showed. With an `id` as well, only the record of that ID has them.
    */
   function getResults({ user, body }: Call<Keys<'id' | 'userid' | 'lessonid' | 'ltitle' | 'ltypes'>>) {
     const owner = number(body.userid) || user.ID
     if (!keepsResultsOf(context, user, owner)) refuse('没有权限查看学习记录！')
     const lesson = number(body.lessonid)
-    const sql = `SELECT ID, Userid, Cid, Lessonid, Title, Pages, Shown, Cdate FROM result
+    const sql = `SELECT ID, Userid, Cid, Lessonid, Title, Pages, Cdate FROM result
       WHERE Userid = @owner AND @lesson IN (0, Lessonid) ORDER BY Cdate DESC, ID DESC`
-    const rows = store.db.prepare(sql).all({ owner, lesson }) as Omit<Result, 'Result'>[]
+    const rows = store.db.prepare(sql).all({ owner, lesson }) as Omit<Result, 'Result' | 'Shown'>[]
     const types = idsOf(body.ltypes)
     const known = heldLessons(context, user, owner, [...new Set(rows.map(({ Lessonid }) => Lessonid))])
     const found = known.filter(({ Title, Type }) => contains(Title, text(body.ltitle)) && (!types.length || types.includes(Type)))
@@ -42,9 +42,10 @@ export function resultEndpoints(context: ServerContext): Endpoints {
       const { Title, Type, Pictype0, Picfilename0 } = lessonByID.get(row.Lessonid)!
       const isWanted = lesson && (body.id === undefined || number(body.id) === id)
       const Result = isWanted ? await resultOf(context, id!) : ''
+      const Shown = (isWanted && results.get(id!)?.Shown) || ''
       // An older result has its drawings in the order of the pages that their owner gets, not of those that the caller gets.
       const Pages = row.Pages || (Result && pagesFor(context, owner, row.Lessonid))
-      return [{ ...row, Result, Pages, Ltitle: Title, Ltype: Type, Pictype: Pictype0, Picfilename: Picfilename0 }]
+      return [{ ...row, Result, Pages, Shown, Ltitle: Title, Ltype: Type, Pictype: Pictype0, Picfilename: Picfilename0 }]
     }
     return new BatchedList([...listed.keys()], read, 1)
   }
@@ -60,41 +61,39 @@ export function resultEndpoints(context: ServerContext): Endpoints {
     return { buyers: countBuyers(context, sold), results: lost } satisfies DeletionEffects
   }
 
-  /** Saves a result. It replaces the caller's result with the same title in this lesson, if there is one. */
-  async function insertResult({ user, body }: Call<Body<Result>>) {
+  /**
+   * Saves a result. It replaces the one that the student went on with, which `id` and `cdate` name, if that is his own, kept its
+   * title, and was not saved anew by another device. Otherwise it becomes a new one.
+   */
+  async function insertResult({ user, body }: Call<Body<Result>>): Promise<ServerReply & Partial<SavedResult>> {
     const Lessonid = number(body.lessonid)
-    function checkLesson() {
-      if (!lessons.get(Lessonid)) refuse('课程不存在！')
-      // Without this check, the list of results would reveal the title and picture of any lesson.
-      if (!mayPlay(context, user, [Lessonid])) refuse('没有权限使用该课程！')
-    }
-    checkLesson()
-    const {
-      Title = '',
-      Result = '',
-      Shown = '',
-    } = results.fields({
-      Title: body.title,
-      Result: body.result,
-      Shown: body.shown,
-    })
-    await takeReservedSpace(context, user, Result.length)
+    const isGone = () => !lessons.get(Lessonid)
+    const gone = { ...refused('老师已经把这一课删除了，这次的成绩不用保存。'), isGone: true }
+    if (isGone()) return gone
+    if (!maySaveResults(context, user, Lessonid)) refuse('没有权限使用该课程！')
+    const form = results.fields({ Title: body.title, Result: body.result, Shown: body.shown })
+    const { Title = '', Result = '', Shown = '' } = form
+    await takeReservedSpace(context, user, Result.length + Shown.length)
     const Filename = await storeText(context, Result)
     try {
       return store.transaction(() => {
-        // The lesson may have been deleted or withdrawn while the file was stored.
-        checkLesson()
+        // The lesson may have been deleted while the file was stored.
+        if (isGone()) return gone
         const Pages = text(body.pages) || pagesFor(context, user.ID, Lessonid)
-        const saved = { Title, Result: '', Filename, Pages, Shown, Cdate: new Date().toISOString() }
-        const record = { Lessonid, Userid: user.ID, Cid: user.ID, ...saved }
-        const [existing] = Title ? results.ids({ Lessonid, Userid: user.ID, Title }) : []
-        if (existing) results.update(existing, record)
-        return done('', { id: existing ?? results.insert(record) })
+        const own = { Lessonid, Userid: user.ID }
+        const [opened] = results.ids({ ...own, ID: number(body.id), Title, Cdate: text(body.cdate) })
+        const record = { ...own, Cid: user.ID, Result: '', Filename, Pages, Shown, Cdate: new Date().toISOString() }
+        const title = opened ? Title : freeTitle(Title, titlesOf(own))
+        if (opened) results.update(opened, record)
+        return done('', { id: opened ?? results.insert({ ...record, Title: title }), title, cdate: record.Cdate })
       })
     } finally {
       store.releaseFiles([Filename])
     }
   }
+
+  const titlesOf = ({ Userid, Lessonid }: Pick<Result, 'Userid' | 'Lessonid'>) =>
+    store.db.prepare('SELECT Title FROM result WHERE Userid = ? AND Lessonid = ?').pluck().all(Userid, Lessonid) as string[]
 
   function deleteResults(user: Caller, ids: readonly number[]) {
     const owners = store.db.prepare('SELECT DISTINCT Userid FROM result WHERE ID IN (SELECT value FROM json_each(?))')

@@ -18,7 +18,10 @@ import { roles } from '../../records/user'
 import { sharedFolders } from './sharedFolders'
 
 /** A request about the lessons in a user's folders. */
-type FolderCall = Call<Keys<'userid' | 'treeid' | 'ids' | 'ltitle' | 'ltype' | 'id' | 'itemids'>, 'userid' | 'treeid' | 'id0'>
+type FolderCall = Call<
+  Keys<'userid' | 'treeid' | 'ids' | 'ltitle' | 'ltype' | 'id' | 'itemids' | 'itemids0'>,
+  'userid' | 'treeid' | 'id0'
+>
 
 /** Returns the fields of a lesson that replies add to its row in a folder. */
 function lessonFieldsOf(lesson: Lesson): typeof selectlessonReplyFields {
@@ -89,11 +92,12 @@ export function favouriteEndpoints(context: ServerContext): Endpoints {
   }
 
   function moveSelectlesson(call: FolderCall) {
-    const present = selectlessons.where({ Userid: targetUser(call), Lessonid: idsOf(call.body.ids) })
-    return putInFolder(
-      call,
-      present.map((row) => row.Lessonid),
-    )
+    const ids = idsOf(call.body.ids)
+    const present = selectlessons.where({ Userid: targetUser(call), Lessonid: ids }).map((row) => row.Lessonid)
+    if (!present.length) refuse('所选的课程已经不在这里了！')
+    const reply = putInFolder(call, present)
+    const gone = ids.length - present.length
+    return gone ? { ...reply, msg: `移动了${present.length}门课程，另外${gone}门已经不在这里了。` } : reply
   }
 
   function deleteSelectlessons({ user, body }: FolderCall) {
@@ -128,12 +132,18 @@ export function favouriteEndpoints(context: ServerContext): Endpoints {
     return { ...lessonFieldsOf(lesson!), ...row }
   }
 
-  /** Sets the items that the student does not get. */
+  /**
+   * Sets the items that the student does not get. With `itemids0`, the list that the teacher changed, only his changes are made:
+   * another teacher may have withheld others meanwhile.
+   */
   function updateSelectlesson(call: FolderCall) {
     const row = rowOrRefuse(call, call.query.id0)
     if (call.body.itemids === undefined) return done()
     keepDrawnPages(context, row)
-    selectlessons.update(row.ID, { Itemids: idsOf(call.body.itemids).join() })
+    const [wanted, before] = [idsOf(call.body.itemids), idsOf(call.body.itemids0 ?? row.Itemids)]
+    const kept = idsOf(row.Itemids).filter((id) => wanted.includes(id) || !before.includes(id))
+    const added = wanted.filter((id) => !before.includes(id))
+    selectlessons.update(row.ID, { Itemids: [...new Set([...kept, ...added])].join() })
     return done()
   }
 

@@ -2,7 +2,7 @@ import type { Item } from '../../../records/item'
 import type { Item0 } from '../../../records/item0'
 import type { DeletionEffects, Lesson } from '../../../records/lesson'
 import { type Body, pick } from '../../../records/record'
-import type { Result } from '../../../records/result'
+import type { Result, SavedResult } from '../../../records/result'
 import { common } from '../common'
 import { type FileImport, importForm, lessonFolders, systemFolders } from './folders'
 import { download, type Fields, type Filter, form, isRefusal, list, post, read, write } from './http'
@@ -38,8 +38,9 @@ export const moveLesson = (ids: number[], tid: number) => write('lesson/moveless
 export const copyLesson = (ids: number[], tid: number) => write('lesson/copylesson', ids, { tid })
 
 /** The JSON text of a lesson file. `link` 1 embeds pictures that the lessons refer to, `rst` 1 adds the learning records. */
-export const downloadLesson = (ids: number[], link: 0 | 1, rst: 0 | 1) =>
-  download('lesson/downloadlesson', ids, { link, rst }, '下载失败！')
+/** With `rst` 1 the file has the learning records of a user, by default one's own. */
+export const downloadLesson = (ids: number[], link: 0 | 1, rst: 0 | 1, userid?: number) =>
+  download('lesson/downloadlesson', ids, { link, rst, userid }, '下载失败！')
 
 /** Files the lessons of a lesson file in the folder `tid`, 0 the user's own root. */
 export const uploadLesson = (fields: { tid: number; file: File }) => write('lesson/uploadlesson', form(fields))
@@ -155,6 +156,7 @@ export const deleteLessonvoiceid = (lid: number, voiceid: number) =>
 /** `ltypes`: comma list of lesson types. With an `id` only that record has its `Result`. */
 export const getResultList = (filter: Filter<'id' | 'userid' | 'lessonid' | 'ltitle' | 'ltypes'>) =>
   list<Result>('lesson/getresults', filter)
-export const insertResult = (body: Body<Result>) => write('lesson/insertresult', body, { cid: common.userID })
+/** With the `id` and `cdate` of the own result that the student went on with, it is replaced unless it was changed since. */
+export const insertResult = (body: Body<Result>) => write<SavedResult>('lesson/insertresult', body, { cid: common.userID })
 export const deleteResult = (id: number) => write('lesson/deleteresult', { id })
 export const deleteResults = (ids: number[]) => write('lesson/deleteresults', ids)

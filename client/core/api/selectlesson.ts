@@ -7,7 +7,8 @@ export const getSelectlessonList = (filter: Filter<'userid' | 'ltype' | 'ltitle'
   list<Selectlesson>('selectlesson/getselectlessons', filter, { treeid })
 export const getSelectlesson = (id: number) => read<Selectlesson>('selectlesson/getselectlesson', { id })
 export const getFormerStudents = () => list<FormerStudent>('selectlesson/getformerstudents')
-export const updateSelectlesson = (body: Body<Selectlesson>, id0: number) =>
+/** `itemids0` is the list that was changed to `itemids`. */
+export const updateSelectlesson = (body: Body<Selectlesson> & { itemids0: string }, id0: number) =>
   write('selectlesson/updateselectlesson', body, { id0 })
 export const deleteSelectlessons = (ids: number[]) => write('selectlesson/deleteselectlessons', ids)
 

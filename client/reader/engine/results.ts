@@ -1,25 +1,38 @@
 import { computed, reactive, watch } from 'vue'
 import { type Drawings, drawingsOf, listDrawings, type Readresult, type Result, shownPages } from '../../../records/result'
-import { isDone, type ServerReply } from '../../../records/record'
+import { isDone, pick, type ServerReply } from '../../../records/record'
 import { common } from '../../core/common'
 import { parseTime } from '../../core/dates'
 import type { LessonSource } from '../../core/lessonSource'
 import { copyUnsaved, settleWork } from '../../core/unsaved'
+import { isSettled, notifyResultSaved } from '../../play/savedMessage'
 import { haveUnmerged, leaveErasers } from './drawings'
 import { reading } from './reading'
 
-/**
- * The saved results of the lesson on screen, for all panes. `rID` is the selected one, 0 for none. Only a result that is
- * restored is loaded with its pictures.
- */
-export const savedResults = reactive({ results: [] as Result[], rID: 0 })
-export const resultTitle = computed(() => savedResults.results.find(({ ID }) => ID === savedResults.rID)?.Title ?? '')
+/** A result as it was when it was put on screen, or last saved from there. */
+type Opened = Pick<Result, 'ID' | 'Userid' | 'Title' | 'Cdate'>
 
-/** The title under which progress is saved unless the user chooses another, so that a child who can't write only has to confirm. */
-export const titleToSave = () => resultTitle.value || parseTime(new Date(), 'M月D日 HH:mm')!
+/**
+ * The saved results of the lesson on screen, for all panes, and the one that the progress comes from. Only a result that is
+ * restored is loaded with its pictures. `student` is the name of somebody else whose results they are.
+ */
+export const savedResults = reactive({ results: [] as Result[], opened: undefined as Opened | undefined, student: '' })
+export const resultTitle = computed(() => savedResults.opened?.Title ?? '')
+
+const isOwn = ({ Userid }: Opened) => !savedResults.student || Userid === common.userID
+
+/**
+ * The title under which progress is saved unless the user chooses another, so that a child who can't write only has to confirm.
+ * What a teacher corrects is kept among his own results, and named after the student.
+ */
+export function titleToSave() {
+  const { opened, student } = savedResults
+  const title = opened?.Title || parseTime(new Date(), 'M月D日 HH:mm')!
+  return !opened || !isOwn(opened) ? `${student} ${title}`.trim() : title
+}
 
 /** Clears the list for another lesson, so that the old results are gone even if the new list fails to load. */
-export const clearResults = () => Object.assign(savedResults, { results: [], rID: 0 })
+export const clearResults = (student = '') => Object.assign(savedResults, { results: [], opened: undefined, student })
 
 const lessonPages = () => (reading.lesson?.itemvs ?? []).map(({ ID }) => ID)
 
@@ -84,7 +97,7 @@ watch(
 function restoreProgress(saved?: Result) {
   Object.assign(reading, { result: [], handpic: {}, shown: {} })
   Object.assign(reading.saved, { result: [], handpic: {} })
-  savedResults.rID = saved?.ID ?? 0
+  savedResults.opened = saved && pick(saved, ['ID', 'Userid', 'Title', 'Cdate'])
   if (!saved) return
   const progress = parse(saved.Result)
   const { scale, heightscale, stars, result, positionleft, positiontop } = progress
@@ -107,12 +120,10 @@ function restoreProgress(saved?: Result) {
 
 /** Returns the functions that list, save and delete the results of one user in one lesson. */
 export function createResultStore(source: LessonSource, userid: number, lessonid: number) {
-  /** Reloads the list and selects the result with this title, by default the selected one. */
-  async function getResults(title = resultTitle.value) {
+  async function getResults() {
     const results = userid ? await source.getResultList({ userid, lessonid, id: 0 }) : []
     // A film may have gone on meanwhile.
-    if (reading.lesson?.ID !== lessonid) return
-    Object.assign(savedResults, { results, rID: results.find(({ Title }) => title && Title === title)?.ID ?? 0 })
+    if (reading.lesson?.ID === lessonid) savedResults.results = results
   }
 
   /** Restores the progress of a saved result, or none with an ID of 0. */
@@ -121,24 +132,34 @@ export function createResultStore(source: LessonSource, userid: number, lessonid
     if (reading.lesson?.ID === lessonid) restoreProgress(found.find(({ ID }) => ID === id))
   }
 
-  /** Saves the progress. It counts as unsaved until the server has confirmed it, and so does what is written meanwhile. */
-  async function save(title: string): Promise<ServerReply> {
+  /**
+   * Saves the progress, shows the outcome, and returns whether all is stored. The progress counts as unsaved until the server has
+   * confirmed it, and so does what is written meanwhile.
+   */
+  async function save(title: string): Promise<boolean> {
     leaveErasers()
     const isComplete = await settleWork('screen')
     const sent = noteProgress()
-    const reply = await source.insertResult({ userid: common.userID, lessonid, title, ...currentProgress() })
+    const { opened, student } = savedResults
+    const replaced = opened && { id: opened.ID, cdate: opened.Cdate }
+    const reply = await source.insertResult({ userid: common.userID, lessonid, title, ...replaced, ...currentProgress() })
+    const { id, title: Title = title, cdate: Cdate = null } = reply
+    if (isSettled(reply) && reading.lesson?.ID === lessonid) reading.saved = sent
     if (isDone(reply)) {
-      if (reading.lesson?.ID === lessonid) reading.saved = sent
+      if (reading.lesson?.ID === lessonid) savedResults.opened = { ID: id!, Userid: common.userID, Title, Cdate }
       void copyUnsaved()
-      await getResults(title)
-      if (!isComplete) return { code: 1, msg: '有些笔迹没有存上，其余的已经保存。' }
+      await getResults().catch(() => undefined) // A failure is already reported, and the result is saved.
     }
-    return reply
+    if (isDone(reply) && !isComplete) return notifyResultSaved({ code: 1, msg: '有些笔迹没有存上，其余的已经保存。' })
+    const isRenamed = Title !== title
+    return notifyResultSaved(reply, student ? `它在您自己的“查看成绩”里，叫“${Title}”。` : isRenamed ? `它叫“${Title}”。` : '')
   }
 
   async function remove(): Promise<ServerReply> {
-    const reply = await source.deleteResult(savedResults.rID)
-    if (isDone(reply)) await getResults('')
+    const reply = await source.deleteResult(savedResults.opened!.ID)
+    if (!isDone(reply)) return reply
+    savedResults.opened = undefined
+    await getResults()
     return reply
   }
 
