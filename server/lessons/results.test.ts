@@ -58,7 +58,7 @@ test('what a child did is kept after the lesson was taken back, and he can look 
   const assignment = { body: { ids: lessonid, userid: student.ID } }
   await call(author, 'selectlesson/insertselectlesson', assignment)
   const [row] = context.tables.selectlessons.ids({ Userid: student.ID, Lessonid: lessonid })
-  await call(author, 'selectlesson/updateselectlesson', { body: { itemids: String(second) }, query: { id0: row } })
+  await call(author, 'selectlesson/updateselectlesson', { body: { itemids: String(second) }, query: { id0: row! } })
   await call(student, 'lesson/getlesson', { body: { id: lessonid } })
   const saveAs = (who: typeof student) => call(who, 'lesson/insertresult', { body: { lessonid, title: '春', result: '{}' } })
   await saveAs(student)

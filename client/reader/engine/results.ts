@@ -5,6 +5,7 @@ import { common } from '../../core/common'
 import { parseTime } from '../../core/dates'
 import type { LessonSource } from '../../core/lessonSource'
 import { copyUnsaved, settleWork } from '../../core/unsaved'
+import { notifyWarning } from '../../kit/messages'
 import { isSettled, notifyResultSaved } from '../../play/savedMessage'
 import { haveUnmerged, leaveErasers } from './drawings'
 import { reading } from './reading'
@@ -129,7 +130,13 @@ export function createResultStore(source: LessonSource, userid: number, lessonid
   /** Restores the progress of a saved result, or none with an ID of 0. */
   async function restore(id: number) {
     const found = id ? await source.getResultList({ userid, lessonid, id }) : []
-    if (reading.lesson?.ID === lessonid) restoreProgress(found.find(({ ID }) => ID === id))
+    if (reading.lesson?.ID !== lessonid) return
+    const saved = found.find(({ ID }) => ID === id)
+    if (id && !saved) {
+      savedResults.results = found
+      return notifyWarning('这条记录已经被删除了。')
+    }
+    restoreProgress(saved)
   }
 
   /**
