@@ -137,10 +137,11 @@ export interface SavedResult {
   isGone: boolean
 }
 
-/** Returns the title for a new record. One that is taken gets a number, since its record stays. */
+/** Returns the title for a new record. One that is taken gets a number, since its record stays. Exercises have none. */
 export function freeTitle(title: string, taken: readonly string[]) {
+  if (!title) return ''
   let free = title
-  for (let number = 2; title && taken.includes(free); number++) free = `${title}（${number}）`
+  for (let number = 2; taken.includes(free); number++) free = `${title}（${number}）`
   return free
 }
 

@@ -62,7 +62,11 @@ export function targetTabs(
     ...can.download,
     onNoneTicked: () => notifyWarning('请选择一条记录！'),
     run: (lessons) =>
-      downloadLessons(lessons, { name: `课件文件（${lessons[0]!.Title}${lessons.length > 1 ? ' 等' : ''}）`, linksQuestion, student: target.student }),
+      downloadLessons(lessons, {
+        name: `课件文件（${lessons[0]!.Title}${lessons.length > 1 ? ' 等' : ''}）`,
+        linksQuestion,
+        student: target.student,
+      }),
   }
   const upload: CatalogueCommand = { label: '上传', needs: 'none', run: (_, { folder }) => uploadLessons(Math.max(0, folder)) }
   const select: CatalogueCommand = {
