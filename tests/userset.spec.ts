@@ -129,13 +129,13 @@ test('an uploaded background reaches the lists and the designer, until it is res
 
   await page.goto(`/#/itemdesign?lid=${lid}`)
   const background = page.locator('.design-page .page-background')
-  await expect(background).toHaveCSS('background-image', 'none')
+  await expect(background).toHaveJSProperty('childElementCount', 0)
   await click(page, '用户设置')
   await click(page, '花园')
-  await expect(background).toHaveCSS('background-image', new RegExp(Filename))
+  await expect(background.locator('img')).toHaveAttribute('src', new RegExp(Filename))
   await click(page, '用户设置')
   await click(page, '恢复背景')
-  await expect(background).toHaveCSS('background-image', 'none')
+  await expect(background).toHaveJSProperty('childElementCount', 0)
 })
 
 test('music from the library plays in turn, and goes on when the dialog is closed', async ({ page, signIn, post }) => {

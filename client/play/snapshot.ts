@@ -1,3 +1,4 @@
+import type { SnapdomPlugin } from '@zumer/snapdom'
 import { loadCode } from '../core/loadCode'
 import type { Box } from '../kit/box'
 
@@ -10,10 +11,19 @@ interface SnapshotOptions {
   exclude?: string[]
 }
 
+/** Safari draws an element before its large pictures are decoded, unless they say that they are needed at once. */
+const decodeAtOnce: SnapdomPlugin = {
+  name: 'decode-at-once',
+  pure: true,
+  afterClone({ clone }) {
+    clone?.querySelectorAll('img').forEach((image) => (image.decoding = 'sync'))
+  },
+}
+
 /** Returns a picture of an element as it is drawn, with videos as their current frame. The renderer loads on first use. */
 export async function snapshot(element: HTMLElement, { scale, region, exclude }: SnapshotOptions): Promise<HTMLCanvasElement> {
   const { snapdom } = await loadCode(() => import('@zumer/snapdom'))
-  const whole = await snapdom.toCanvas(element, { scale, dpr: 1, exclude, embedFonts: true })
+  const whole = await snapdom.toCanvas(element, { scale, dpr: 1, exclude, embedFonts: true, plugins: [decodeAtOnce] })
   if (!region) return whole
   const [width, height] = [region.width, region.height].map((side) => Math.max(1, Math.round(side * scale)))
   const part = Object.assign(document.createElement('canvas'), { width, height })

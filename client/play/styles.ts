@@ -139,20 +139,8 @@ export function textStyle(pane: Pane, element: Item0, face: Face, context: TextC
   }
 }
 
-/** Returns the style of a page's background with the picture at `location`. */
-export function backgroundStyle(page: Item, location: string): Style {
-  const fitted = Number(page.Zoom) === pictureFits.contain
-  return {
-    backgroundColor: page.Bgcolor || undefined,
-    backgroundImage: location ? `url("${location}")` : undefined,
-    backgroundRepeat: 'no-repeat',
-    backgroundSize: fitted ? 'contain' : '100% 100%',
-    backgroundPosition: fitted ? `${page.Bgx || 'center'} ${page.Bgy || 'center'}` : undefined,
-  }
-}
-
-/** Returns how a page's background video fits the page. */
-export const videoFit = (page: Item): Style =>
+/** Returns how a page's background picture or video fits the page. */
+export const backgroundFit = (page: Item): Style =>
   Number(page.Zoom) === pictureFits.contain
     ? { objectFit: 'contain', objectPosition: `${page.Bgx || 'center'} ${page.Bgy || 'center'}` }
     : { objectFit: 'fill' }
