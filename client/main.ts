@@ -26,6 +26,9 @@ addEventListener('unhandledrejection', (event) => isReported(event.reason) && ev
 // During IME composition every key belongs to the input method: Escape dismisses its candidates and must close no dialog.
 addEventListener('keydown', (event) => (event.isComposing || event.keyCode === 229) && event.stopPropagation(), true)
 
+// Nothing here is dragged by the browser itself, which would end a stroke that begins on a selected text.
+addEventListener('dragstart', (event) => (event.target as Element).matches?.('input, textarea') || event.preventDefault())
+
 // The code of a screen may not arrive, or be gone because the server has a newer client.
 let latestTarget: RouteLocation
 router.beforeEach((to) => void (latestTarget = to))

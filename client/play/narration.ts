@@ -87,20 +87,27 @@ export async function speak(
   })
 }
 
-/** The sound effects that are playing. */
-const effects = new Set<HTMLAudioElement>()
+/** The players of sound effects. There are as many as have ever played at once. */
+const players = Array.from({ length: 3 }, () => new Audio())
+const isPlaying = (player: HTMLAudioElement) => !player.paused && !player.error
 
-/** Plays a sound that nothing waits for, on an audio element of its own. `volume` is in percent. */
+// In Safari, sounds that no tap starts only come from elements that were loaded in a tap.
+globalThis.addEventListener?.(
+  'click',
+  () => [audio, ...players].filter((player) => !isPlaying(player)).forEach((player) => player.load()),
+  { capture: true, once: true },
+)
+
+/** Plays a sound that nothing waits for, beside the narration. `volume` is in percent. */
 export function playEffect(file: string, volume = common.volumee, rate = common.voicespeed) {
   if (!file) return
-  const effect = new Audio(randfilename(file))
-  const forget = () => void effects.delete(effect)
-  effect.volume = volume / 100
-  effect.playbackRate = rate
-  effect.addEventListener('ended', forget)
-  effects.add(effect)
+  let player = players.find((each) => !isPlaying(each))
+  if (!player) players.push((player = new Audio()))
+  player.src = randfilename(file)
+  player.volume = volume / 100
+  player.playbackRate = rate
   // A sound that the browser blocks is skipped.
-  effect.play().catch(forget)
+  player.play().catch(() => undefined)
 }
 
 /**
@@ -121,11 +128,8 @@ export async function speechOver(signal: AbortSignal) {
 
 /** Resolves when the sound effects are over, and after ten seconds at the latest: one may never arrive. */
 export async function effectsOver(signal: AbortSignal) {
-  for (let tries = 0; effects.size && tries < 100; tries++) await wait(0.1, signal)
+  for (let tries = 0; players.some(isPlaying) && tries < 100; tries++) await wait(0.1, signal)
 }
 
 /** Stops all sound effects. */
-export function stopEffects() {
-  for (const effect of effects) effect.pause()
-  effects.clear()
-}
+export const stopEffects = () => players.forEach((player) => player.pause())
