@@ -2,6 +2,7 @@ import IconCopy from '~icons/ph/copy-duotone'
 import IconImport from '~icons/ph/download-simple-duotone'
 import IconPdf from '~icons/ph/file-pdf-duotone'
 import IconPicture from '~icons/ph/image-duotone'
+import IconPagePicture from '~icons/ph/image-square-duotone'
 import IconNewPage from '~icons/ph/file-plus-duotone'
 import IconPpt from '~icons/ph/file-ppt-duotone'
 import IconEditPage from '~icons/ph/file-text-duotone'
@@ -86,6 +87,7 @@ export function designCommands(design: Design, actions: Actions): PaneCommand[] 
 interface Imports {
   importPages(kind: Import['kind']): unknown
   importPictures(): unknown
+  newPicture(): unknown
   importText(): unknown
   copyItem(): unknown
 }
@@ -93,7 +95,7 @@ interface Imports {
 /** Returns the import commands: files become pages, a text becomes elements of the current page. */
 export const importChoices = (
   design: Design,
-  { importPages, importPictures, importText, copyItem }: Imports,
+  { importPages, importPictures, newPicture, importText, copyItem }: Imports,
 ): LessonCommand[] => [
   ...(hasPages(design)
     ? [
@@ -101,6 +103,7 @@ export const importChoices = (
         // Only the server can convert slides.
         ...(sourceOnScreen().isFile ? [] : [{ label: 'PPTX文件', icon: IconPpt, run: () => importPages('pptx') }]),
         { label: '图片', icon: IconPicture, run: importPictures },
+        ...(design.Item ? [{ label: '本页图片', icon: IconPagePicture, run: newPicture }] : []),
         { label: '复制页面或题目', icon: IconCopy, run: copyItem },
       ]
     : []),

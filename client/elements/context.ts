@@ -55,6 +55,10 @@ export const showsText = (context: ElementContext, element: Traits) =>
 export const showsPicture = (context: ElementContext, element: Traits) =>
   element.Static !== uses.hand && displayOf(context, element) > displays.text
 
+/** An answer of an exercise has no picture while its lesson shows only texts. */
+export const isPictureHidden = (context: ElementContext, element: Traits) =>
+  !context.onPage && context.lessonType !== lessonTypes.fillIn && !showsPicture(context, element)
+
 /** The element is a text that stays silent although its page is read aloud: it is static, or has no voice yet. */
 export const isSilent = (context: ElementContext, element: Item0) =>
   context.reading &&
@@ -62,6 +66,16 @@ export const isSilent = (context: ElementContext, element: Item0) =>
   !element.Content &&
   !isPause(element) &&
   showsText(context, element)
+
+/**
+ * Returns the texts of a page that a child waits to hear in vain: on a page that is read aloud all silent ones, and on a free page
+ * those beside which there is nothing to hear or to do.
+ */
+export function silentTexts(context: ElementContext, elements: readonly Item0[]) {
+  const isActive = elements.some(({ Static }) => Static === uses.dynamic || Static === uses.hand)
+  if (!context.placed || (isActive && !context.reading)) return []
+  return elements.filter((element) => !element.Mid && !element.Link && isSilent({ ...context, reading: true }, element))
+}
 
 /** The element shows a picture that is not chosen yet. */
 export const lacksPicture = ({ Static, Txtpic, Pictype, Pictype1 }: Item0) =>

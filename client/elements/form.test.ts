@@ -75,12 +75,17 @@ test('a new element is like the one before it, without its media, and no further
   expect(formForNew(context, initial, cover)).toMatchObject({ Width0: 20, Fsize0: 5 })
 })
 
-test('lines of text are read on a page that is read aloud, and never pictures', () => {
+test('lines of text are read aloud or only seen, and never pictures', () => {
   const before = element({ Static: uses.static, Txtpic: displays.both, Correct: answerKinds.wrong, Fsize0: 8 })
   const expected = { Txtpic: displays.text, Correct: answerKinds.readAloud, Fsize0: 8 }
-  const linesOn = (page: number) => formForLines(contextFor(lessonTypes.combined, page), initial, before)
-  expect(linesOn(pageTypes.reading)).toMatchObject({ ...expected, Static: uses.dynamic })
-  expect(linesOn(pageTypes.free)).toMatchObject({ ...expected, Static: uses.static })
+  const linesOn = (page: number, isRead: boolean, after = before) =>
+    formForLines(contextFor(lessonTypes.combined, page), initial, after, isRead)
+  for (const page of [pageTypes.reading, pageTypes.free]) {
+    expect(linesOn(page, true)).toMatchObject({ ...expected, Static: uses.dynamic })
+    expect(linesOn(page, false)).toMatchObject({ ...expected, Static: uses.static })
+  }
+  const answer = element({ Static: uses.dynamic, Correct: answerKinds.right })
+  expect(linesOn(pageTypes.free, true, answer)).toMatchObject({ Static: uses.dynamic, Correct: answerKinds.right })
 })
 
 test.each([

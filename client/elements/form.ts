@@ -96,11 +96,22 @@ const toRecord = (form: ElementForm) => ({
 export const insertBody = (form: ElementForm) => toBody(toRecord(form), insertFields)
 export const updateBody = (form: ElementForm) => toBody(toRecord(form), [...updateFields, 'Did'])
 
-/** Returns the form of the lines of a text that follow `after`. On a page that is read aloud they are read too. */
-export function formForLines(context: ElementContext, initial: Pick<Item0, 'Lid' | 'Pid' | 'Seq'>, after?: Item0): ElementForm {
+/** What makes a text of a page be read aloud. */
+export const spokenText = { Static: uses.dynamic, Correct: answerKinds.readAloud }
+
+/** Returns the form of the lines of a text that follow `after`. They are read aloud, or only to be seen. */
+export function formForLines(
+  context: ElementContext,
+  initial: Pick<Item0, 'Lid' | 'Pid' | 'Seq'>,
+  after: Item0 | undefined,
+  isRead: boolean,
+): ElementForm {
   const form = formForNew(context, initial, after)
   // The size of a picture doesn't suit a text.
   if (form.Txtpic !== displays.text) Object.assign(form, pick(blank, boxFieldNames), { Txtpic: displays.text })
-  if (context.reading) Object.assign(form, { Static: uses.dynamic, Correct: answerKinds.readAloud })
+  if (!context.placed) return form
+  // On a free page new lines are to be answered as the one before them.
+  if (isRead && (context.reading || form.Static !== uses.dynamic)) Object.assign(form, spokenText)
+  else if (!isRead) form.Static = uses.static
   return form
 }

@@ -118,6 +118,32 @@ export function placeLines(
   })
 }
 
+/** In percent of the page's width: a new picture is at most so high, and where the window has less room, at least so high. */
+const pictureHeights = { max: 36, min: 16 }
+const pictureMargin = 3
+
+/** Returns the layout of a picture in its own shape, in the middle of the page and in view while there is room. */
+export function placePicture(
+  aspectRatio: number,
+  elements: readonly Placed[],
+  pageHeight: number,
+): Pick<ElementLayout, 'Left0' | 'Top0' | 'Width0' | 'Height0' | 'Left1' | 'Top1' | 'Width1' | 'Height1'> {
+  const others = elements.map((other) => ({ ...other, Height0: heightOf(other) }))
+  const view = Math.min(windowHeight, pageHeight)
+  const lowest = Math.max(
+    0,
+    ...others.filter(({ Height0 }) => Height0 < pageHeight / 2).map((other) => other.Top0 + other.Height0),
+  )
+  const room = view - lowest - 2 * pictureMargin
+  const tallest = room < pictureHeights.min ? pictureHeights.max : Math.min(room, pictureHeights.max)
+  const [Width0, Height0] = [Math.min(maxTextWidth, tallest / aspectRatio), Math.min(tallest, maxTextWidth * aspectRatio)].map(
+    (side) => Math.round(100 * side) / 100,
+  ) as [number, number]
+  const Left0 = Math.round(50 * (100 - Width0)) / 100
+  const Top0 = freeTop(lowest + pictureMargin, Height0, others, pageHeight) ?? pictureMargin
+  return { Left0, Top0, Width0, Height0, Left1: Left0, Top1: Top0, Width1: Width0, Height1: Height0 }
+}
+
 type Where = Pick<Item0, 'ID' | 'Left0' | 'Top0'>
 
 /**

@@ -222,6 +222,14 @@ export function useElementEditor(reload: () => unknown) {
     return true
   }
 
+  /** Stores a new element and goes on editing it, since its sounds and pictures need one that is stored. Returns whether it is. */
+  async function create(title = '') {
+    form.Title ||= title
+    if (!(await save()) || !(await refresh())) return false
+    await goTo(form.ID0)
+    return true
+  }
+
   /** Switches to another element of the page, saving unsaved changes first. */
   async function goTo(id: number) {
     if (changed(fieldsOf(form)).length) {
@@ -232,6 +240,21 @@ export function useElementEditor(reload: () => unknown) {
     if (element) loadElement(element)
   }
 
-  return proxyRefs({ source, question, params, form, context, elements, arrange, changed, reuseTitle, open, save, refresh, goTo })
+  return proxyRefs({
+    source,
+    question,
+    params,
+    form,
+    context,
+    elements,
+    arrange,
+    changed,
+    reuseTitle,
+    open,
+    save,
+    create,
+    refresh,
+    goTo,
+  })
 }
 export type ElementEditor = ReturnType<typeof useElementEditor>

@@ -9,10 +9,13 @@ import { anyColour, border, both, sizeFields, choice, isGridExercise, itemTraits
 /** The fields of an item's picture tabs. `step` is the learning step on screen, 0 for all of them. */
 
 const hasPictureQuestions = (lesson: LessonForm) => isGridExercise(lesson) && lesson.Txtpic > displays.text
+/** A question's answers can be made from it, so it has a picture too where only they show one. */
+const hasPictures = (lesson: LessonForm) =>
+  hasPictureQuestions(lesson) || (isGridExercise(lesson) && lesson.Txtpic0 > displays.text)
 const copiesPictures = ({ Txtpic6 }: LessonForm, step: number) => Txtpic6 > displays.text && (!step || step === stepKinds.copy)
 
 export const hasDisplay = (lesson: LessonForm, step: number) =>
-  itemTraits(lesson).pages || hasPictureQuestions(lesson) || (isGridExercise(lesson) && copiesPictures(lesson, step))
+  itemTraits(lesson).pages || hasPictures(lesson) || (isGridExercise(lesson) && copiesPictures(lesson, step))
 
 /** A question on a grid page has a picture of its own, besides the page's background. */
 export const hasQuestionPicture = (lesson: LessonForm, item: ItemForm) =>

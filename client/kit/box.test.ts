@@ -24,6 +24,13 @@ test('a stick pulls its own edges and leaves a least size; a smaller box may sta
   expect(resizeBox(box, 'mr', 17, 0, { snap })).toMatchObject({ left: 100, width: 200 })
 })
 
+test("a corner keeps a photo's proportions, and the corner opposite stays", () => {
+  expect(resizeBox(box, 'br', 100, 50, { keepsShape: true })).toEqual({ left: 100, top: 100, width: 300, height: 150 })
+  expect(resizeBox(box, 'tl', -100, -50, { keepsShape: true })).toEqual({ left: 0, top: 50, width: 300, height: 150 })
+  expect(resizeBox(box, 'tr', 100, 0, { keepsShape: true })).toEqual({ left: 100, top: 60, width: 280, height: 140 })
+  expect(resizeBox(box, 'mr', 100, 0, { keepsShape: true })).toMatchObject({ width: 300, height: 100 })
+})
+
 test('on a turned box what lies opposite the stick stays where it is', () => {
   // A quarter turn clockwise: the right edge looks down.
   const turned = resizeBox({ ...box, angle: 90 }, 'mr', 0, 40)

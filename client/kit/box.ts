@@ -40,6 +40,8 @@ export interface Limits {
   parent?: { width: number; height: number }
   /** the minimum width and height after a resize; a box that is smaller already may stay so */
   minSize?: number
+  /** A stick at a corner keeps the proportions. */
+  keepsShape?: boolean
 }
 
 /** Returns the signed distance from the nearest grid line. */
@@ -87,13 +89,26 @@ function resizeAxis(
 
 const edgeOf = (letter: string) => (letter === 't' || letter === 'l' ? 'first' : letter === 'm' ? undefined : 'last')
 
+/** Returns by how much a box becomes wider when its corner is pulled outwards by `x` and `y` and its proportions stay. */
+function alongDiagonal({ width, height }: Box, x: number, y: number) {
+  return (width * (x * width + y * height)) / (width ** 2 + height ** 2)
+}
+
 /** Moves the edges of the dragged stick. The opposite edges stay fixed on the screen, also on a rotated box. */
-export function resizeBox(box: Box, stick: Stick, dx: number, dy: number, { snap, parent, minSize }: Limits = {}): Box {
+export function resizeBox(box: Box, stick: Stick, dx: number, dy: number, limits: Limits = {}): Box {
+  const { snap, parent, minSize } = limits
   const angle = box.angle ?? 0
   const [x, y] = rotate(dx, dy, -angle)
+  const [across, down] = [edgeOf(stick[1]!), edgeOf(stick[0]!)] as const
   const straight = angle ? {} : { snap, parent }
-  const [left, width] = resizeAxis(box.left, box.width, edgeOf(stick[1]!), x, straight.snap?.x, straight.parent?.width, minSize)
-  const [top, height] = resizeAxis(box.top, box.height, edgeOf(stick[0]!), y, straight.snap?.y, straight.parent?.height, minSize)
+  const keepsShape = limits.keepsShape && across && down
+  const outwards = (edge: typeof across, by: number) => (edge === 'first' ? -by : by)
+  const byX = keepsShape ? outwards(across, alongDiagonal(box, outwards(across, x), outwards(down, y))) : x
+  const [left, width] = resizeAxis(box.left, box.width, across, byX, straight.snap?.x, straight.parent?.width, minSize)
+  const scaled = (width / box.width) * box.height
+  const [top, height] = keepsShape
+    ? [down === 'last' ? box.top : box.top + box.height - scaled, scaled]
+    : resizeAxis(box.top, box.height, down, y, straight.snap?.y, straight.parent?.height, minSize)
   // The box turns about its centre, and that has moved along the box's own axes.
   const [cx, cy] = rotate(left + width / 2 - box.left - box.width / 2, top + height / 2 - box.top - box.height / 2, angle)
   return {

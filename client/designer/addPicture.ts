@@ -1,0 +1,51 @@
+import { displays, uses } from '../../records/item0'
+import { seqAfter } from '../../records/order'
+import { isDone } from '../../records/record'
+import { common } from '../core/common'
+import { aspectRatioOf } from '../core/files/aspectRatio'
+import { extensionOf, nameWithoutExtension } from '../core/files/content'
+import type { LessonSource } from '../core/lessonSource'
+import { pageHeightOf } from '../elements/boxes'
+import { elementContext, isPositioned } from '../elements/context'
+import { formForNew, insertBody } from '../elements/form'
+import { placePicture } from '../elements/placement'
+import { notifySaved } from '../kit/messages'
+import type { Design } from './design'
+
+/** The shape of a photo, for a file that the browser can't read. */
+const usualAspectRatio = 3 / 4
+
+async function shapeOf(file: File) {
+  const url = URL.createObjectURL(file)
+  try {
+    return await aspectRatioOf(url, common.videotypes.split(',').includes(extensionOf(file.name)))
+  } catch {
+    return usualAspectRatio
+  } finally {
+    URL.revokeObjectURL(url)
+  }
+}
+
+/** Puts a picture or video on the designer's page, whole and in its own shape, and selects it. */
+export async function addPicture(design: Design, source: LessonSource, file: File) {
+  const { ID: Pid, Lid } = design.Item!
+  const [context, after, elements] = [elementContext(design.pvData!, design.Item!), design.previous(), design.elements]
+  const placed = elements.filter((element) => isPositioned(context, element))
+  const form = {
+    ...formForNew(context, { Lid, Pid, Seq: seqAfter(after), Title: nameWithoutExtension(file) }),
+    ...placePicture(await shapeOf(file), placed, pageHeightOf(design.Item!)),
+    Static: uses.static,
+    Txtpic: displays.picture,
+  }
+  const created = await source.insertItem(insertBody(form), false, {
+    afterid: after?.Static === form.Static ? after.ID : undefined,
+  })
+  if (!isDone(created)) return void notifySaved(created, '新建')
+  await design.load()
+  const element = design.elements.find(({ ID }) => ID === Number(created.id))
+  if (!element) return
+  // If it is refused, the empty element offers to choose another.
+  notifySaved(await source.uploadPicture({ ids: [element.Picid], file }), '上传图片')
+  await design.load()
+  design.select(element.ID)
+}
