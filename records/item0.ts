@@ -13,6 +13,9 @@ export const isPause = ({ Correct }: { Correct: number }) => Correct === answerK
 /** What a question, an answer or an element shows, by its `Txtpic`. */
 export const displays = { text: 0, picture: 1, both: 2 }
 
+/** The title of a writing area whose author has written none. It is never shown. */
+export const untitledArea = '手写'
+
 /** How a picture fills its box, by its `Zoom`. A strip repeats it in one row. */
 export const pictureFits = { stretch: 0, contain: 1, strip: 2 }
 

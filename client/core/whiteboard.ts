@@ -18,6 +18,8 @@ export interface AnswerOpening {
   size: Size
   /** the picture beneath the writing */
   underlay: string
+  /** what is to be written, since the dialog covers the page */
+  task: string
   /** Gets the writing after each change: a PNG data URL, or '' when it was taken back. */
   write(url: string): void
   /** Only the lesson's owner can replace the underlay. `capture` returns a picture of the page under the area, or ''. */

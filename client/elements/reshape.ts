@@ -1,4 +1,4 @@
-import { displays, item0, uses } from '../../records/item0'
+import { displays, item0, untitledArea, uses } from '../../records/item0'
 import { pick } from '../../records/record'
 import { changedFields } from '../kit/changes'
 import { growToFit } from './boxes'
@@ -28,7 +28,7 @@ export interface Surroundings {
 
 const rewardTitles: Record<number, string> = { [uses.star]: '★', [uses.medal]: '奖' }
 /** What is seen of a writing area is its box, so its title needs no thought. */
-const defaultTitles: Record<number, string> = { ...rewardTitles, [uses.hand]: '手写' }
+const defaultTitles: Record<number, string> = { ...rewardTitles, [uses.hand]: untitledArea }
 export const isReward = ({ Static }: Pick<ElementForm, 'Static'>) => Static in rewardTitles
 
 /** Gives a new star, medal or writing area a title, and a star its colour, unless the author has written one. */

@@ -21,9 +21,13 @@ const decodeAtOnce: SnapdomPlugin = {
 }
 
 /** Returns a picture of an element as it is drawn, with videos as their current frame. The renderer loads on first use. */
-export async function snapshot(element: HTMLElement, { scale, region, exclude }: SnapshotOptions): Promise<HTMLCanvasElement> {
+export async function snapshot(
+  element: HTMLElement,
+  { scale, region, exclude = [] }: SnapshotOptions,
+): Promise<HTMLCanvasElement> {
   const { snapdom } = await loadCode(() => import('@zumer/snapdom'))
-  const whole = await snapdom.toCanvas(element, { scale, dpr: 1, exclude, embedFonts: true, plugins: [decodeAtOnce] })
+  const leftOut = ['.film-sound', ...exclude]
+  const whole = await snapdom.toCanvas(element, { scale, dpr: 1, exclude: leftOut, embedFonts: true, plugins: [decodeAtOnce] })
   if (!region) return whole
   const [width, height] = [region.width, region.height].map((side) => Math.max(1, Math.round(side * scale)))
   const part = Object.assign(document.createElement('canvas'), { width, height })
