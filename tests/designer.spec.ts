@@ -5,7 +5,7 @@ import { displays, type Item0, uses } from '../records/item0'
 import { type Lesson, lessonTypes } from '../records/lesson'
 import { mediaKinds } from '../records/media'
 import { expectAccessible } from './accessibility'
-import { choose, click } from './actions'
+import { choose, click, plainPng } from './actions'
 import { element, createLesson, lessonPage, picture, sound } from './reader/lessons'
 import { expect, test as base } from './start'
 
@@ -317,6 +317,41 @@ test('a poem is spoken to its end after its author has gone on, except for the l
     ['夜来风雨声', 'wav'],
     ['花落知多少', 'mp3'],
   ])
+})
+
+test('an empty page offers a photo, spoken lines and plain text, which one command makes speak', async ({ page, design }) => {
+  const stored = await design({ itemvs: [1, 2].map(() => lessonPage({ Title: '页', Type: pageTypes.free })) })
+  const pages = async () => (await stored()).itemvs!
+  const offer = (name: RegExp) => page.locator('.first-element').getByRole('button', { name })
+  const enter = async (text: string) => {
+    await page.getByRole('textbox', { name: '要分割的文字' }).fill(text)
+    for (const dialog of ['输入文字', '提示'])
+      await page.getByRole('dialog', { name: dialog }).getByRole('button', { name: '确定' }).click()
+    await expect(page.getByRole('dialog')).toBeHidden()
+  }
+  const chooser = page.waitForEvent('filechooser')
+  await offer(/图片/).click()
+  await (await chooser).setFiles({ name: '花.png', mimeType: 'image/png', buffer: await plainPng(300, 400, '#fc0') })
+  await expect(frame(page)).toBeVisible()
+  const [photo] = (await pages())[0]!.itemvstatics!
+  expect(photo).toMatchObject({ Title: '花', Txtpic: displays.picture, Picfilename: expect.stringMatching(/./) })
+  expect(photo!.Height0 / photo!.Width0).toBeCloseTo(4 / 3, 1)
+  await drag(page, frame(page).locator('.stick.b0.r1'), 90, 0)
+  await expect.poll(async () => (await pages())[0]!.itemvstatics![0]!.Width0).toBeGreaterThan(photo!.Width0)
+  const [{ Width0, Height0 }] = (await pages())[0]!.itemvstatics! as [Item0]
+  expect(Height0 / Width0).toBeCloseTo(4 / 3, 1)
+
+  await click(page, '下一页')
+  await offer(/^文字/).click()
+  await enter('春眠不觉晓\n处处闻啼鸟')
+  await page.getByRole('button', { name: '2 行文字不朗读' }).click()
+  const spoken = async () => (await pages())[1]!.itemvs?.map(({ Title, Aufilename }) => [Title, !!Aufilename])
+  const lines = [
+    ['春眠不觉晓', true],
+    ['处处闻啼鸟', true],
+  ]
+  await expect.poll(spoken).toEqual(lines)
+  await expect(page.getByText('行文字不朗读')).toBeHidden()
 })
 
 test('what finds no answer is saved with the next, and a trembling hand moves nothing', async ({ page, design }) => {

@@ -1,9 +1,9 @@
 import type { Page } from '@playwright/test'
 import { type Item, pageTypes } from '../records/item'
-import { answerKinds, type Item0, uses } from '../records/item0'
+import { answerKinds, displays, type Item0, uses } from '../records/item0'
 import { lessonTypes } from '../records/lesson'
 import { expectAccessible } from './accessibility'
-import { click, tick, recordRequests } from './actions'
+import { choose, click, plainPng, tick, recordRequests } from './actions'
 import { expect, test as base } from './start'
 
 interface TestLesson {
@@ -54,6 +54,30 @@ test('questions and pages are made behind the one ticked', async ({ page, signIn
     await expect(page.getByRole('cell', { name: '小草' })).toBeVisible()
     expect((await itemsOf(lid)).map(({ Title, Content }) => Title + Content)).toEqual(['春1', '小草发芽', '春2'])
   }
+})
+
+test('a new word gets its picture at once, also where the lesson has hidden it', async ({
+  page,
+  signIn,
+  post,
+  createLesson,
+  itemsOf,
+}) => {
+  const { lid } = await createLesson(lessonTypes.steps, 1)
+  await signIn('author', `/#/itemdesign?lid=${lid}&from=userlesson`)
+  await click(page, '新建题目')
+  await field(page, '题目').fill('猫')
+  await page.getByRole('tab', { name: '图片' }).click()
+  await expect(page.getByText('课程的“题目内容”现在是“文字”')).toBeVisible()
+  await click(page, '图文')
+  await choose(page, '选择图片', { name: 'cat.png', mimeType: 'image/png', buffer: await plainPng(40, 30, '#fc0') })
+  await expect(page.getByRole('dialog', { name: '编辑题目' }).locator('.picture-tile img')).toBeVisible()
+  // The word is stored, and shown however the dialog is left.
+  await click(page, '取消')
+  await expect(page.getByRole('listitem', { name: '第 2 页' })).toHaveClass(/is-active/)
+  const [, cat] = await itemsOf(lid)
+  expect(cat).toMatchObject({ Title: '猫', Picfilename: expect.stringMatching(/./) })
+  expect((await post('author', 'lesson/getlesson', { body: { id: lid } })).Txtpic).toBe(displays.both)
 })
 
 test('pages are edited one after another, and keep what is not edited', async ({ page, signIn, post, createLesson, itemsOf }) => {

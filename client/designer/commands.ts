@@ -99,11 +99,11 @@ export const importChoices = (
 ): LessonCommand[] => [
   ...(hasPages(design)
     ? [
+        ...(design.Item ? [{ label: '本页图片', icon: IconPagePicture, run: newPicture }] : []),
         { label: 'PDF文件', icon: IconPdf, run: () => importPages('pdf') },
         // Only the server can convert slides.
         ...(sourceOnScreen().isFile ? [] : [{ label: 'PPTX文件', icon: IconPpt, run: () => importPages('pptx') }]),
         { label: '图片', icon: IconPicture, run: importPictures },
-        ...(design.Item ? [{ label: '本页图片', icon: IconPagePicture, run: newPicture }] : []),
         { label: '复制页面或题目', icon: IconCopy, run: copyItem },
       ]
     : []),
