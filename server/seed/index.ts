@@ -11,6 +11,7 @@ import { Ledger } from './ledger'
 import { seedLessons } from './lessons'
 import { generatedMedia } from './media'
 import { seedRows } from './rows'
+import { noteSpokenSounds } from './spokenBefore'
 import { syss } from './sys'
 
 /*
@@ -39,6 +40,7 @@ const steps: Record<string, (context: ServerContext, administrator: Caller) => u
   noteDevicesUsed({ store }) {
     store.db.exec(`UPDATE device SET Used = date('now') WHERE Used IS NULL`)
   },
+  noteSpokenSounds,
 }
 
 /** IDs up to this one are kept free in the system table, for the directories that the code knows by number. */
