@@ -150,6 +150,24 @@ test('cut, drag and paste move an area, and a line begun near the corner of the 
   await expectInk(page, [[198, 299]], [[198, 292]])
 })
 
+test('what was cut and not pasted stays on its page when that turns or is saved', async ({ page }) => {
+  const cut = async () => {
+    await openTab(page, '绘图尺')
+    await button(page, '剪切').click()
+    await expectInk(page, [], [[150, 50]])
+  }
+  await drag(page, [50, 50], [250, 50])
+  await cut()
+  await button(page, '下一页').click()
+  await expectInk(page, [], [[150, 50]])
+  await button(page, '上一页').click()
+  await expectInk(page, [[150, 50]])
+  await cut()
+  await saveRecord(page)
+  await chooseRecord(page)
+  await expectInk(page, [[150, 50]])
+})
+
 // prettier-ignore
 test('fill, eraser, clear and restore change the picture, and undo takes one step back', async ({ page }) => {
   await openTab(page, '写画')

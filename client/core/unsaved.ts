@@ -55,8 +55,8 @@ export async function copyUnsaved() {
       await settleWork(work)
       await work.putAside().catch(console.error)
       putAside.add(work)
-      // It may have been given up meanwhile.
-      if (!held.has(work)) forget(work)
+      // It may have been saved or given up meanwhile.
+      if (!held.has(work) || !work.isUnsaved()) forget(work)
     }
   }
   pauseMs = Math.max(minPauseMs, 10 * (performance.now() - start))

@@ -50,6 +50,9 @@ export class Bitmap extends Raster<string> {
 
   change = (draw: Draw, blank: Size) => this.enqueue(async () => this.paint(draw, await this.ground(blank)))
 
+  /** It is as wide as the page, and may reach further down than the page does now. */
+  override sizeOn = ({ width }: Size, picture: Size) => ({ width, height: (width * picture.height) / picture.width })
+
   cleared = () => ''
 
   protected async show(painting: Painting) {

@@ -68,6 +68,10 @@ export abstract class Raster<Version = unknown> {
   abstract read(blank: Size): Promise<Painting>
   /** Draws into the picture. A picture that cannot be loaded rejects and stays. */
   abstract change(draw: Draw, blank: Size): Promise<void>
+  /** Returns the size in which a picture is shown on a surface. It covers the surface. */
+  sizeOn(surface: Size, _picture: Size): Size {
+    return surface
+  }
   /** Returns the version that clearing the picture gives. */
   abstract cleared(): Version
 

@@ -8,7 +8,7 @@ import type { Raster } from './Raster'
 /** Making the mipmaps of a photograph takes longer than a frame, so the page first reacts to its user, in milliseconds. */
 const mipmapDelay = 200
 
-/** Shows a bitmap on a canvas, and over it the marks that are still on their way into it. It is as wide as the surface, unless `pictureSize` gives a size to which it is stretched. */
+/** Shows a bitmap on a canvas, and over it the marks that are still on their way into it. Where the picture covers only a part of the surface, `pictureSize` gives its size. */
 export function useBitmapView(
   canvas: Readonly<Ref<HTMLCanvasElement | null>>,
   bitmap: Raster,
@@ -51,8 +51,7 @@ export function useBitmapView(
     if (shown)
       paint((context) => {
         context.imageSmoothingQuality = needsMipmaps && hasMipmaps ? 'medium' : 'low'
-        const { width } = size()
-        shown.draw(context, pictureSize() ?? { width, height: (width * shown.height) / shown.width })
+        shown.draw(context, pictureSize() ?? bitmap.sizeOn(size(), shown))
       })
     pending.forEach(paint)
   }

@@ -29,24 +29,24 @@ interface Dependencies {
   onChange(): void
 }
 
-/** Returns the pixels of a picture for each on screen. The picture may reach further down than its surface. */
-const densityOf = (picture: Size, size: Size) => picture.width / size.width
+/** Returns the pixels of a picture for each on screen, in both directions. */
+const densityOf = (picture: Size, shown: Size) => [picture.width / shown.width, picture.height / shown.height] as const
 
 /** Returns the drawing of strokes that were written at `size`, at the resolution of the bitmap. Each is a step. */
 const drawStrokes =
-  (groups: StrokeGroup[], size: Size, area: Box = { left: 0, top: 0, ...size }): Draw =>
+  (bitmap: Raster, groups: StrokeGroup[], size: Size, area: Box = { left: 0, top: 0, ...size }): Draw =>
   async (picture, paint) => {
-    const density = densityOf(picture, size)
-    const [left, top] = [area.left * density, area.top * density]
+    const [sx, sy] = densityOf(picture, bitmap.sizeOn(size, picture))
+    const [left, top] = [area.left * sx, area.top * sy]
     for (const group of groups) {
-      const [scaled, nib] = scaleStroke(group, density, density)
+      const [scaled, nib] = scaleStroke(group, sx, sy)
       const mark = strokeMark(scaled, nib)
       const places = strokeAreas(scaled).map((place) => ({ ...place, left: place.left + left, top: place.top + top }))
       await paint(
         (context) => {
           context.translate(left, top)
           context.beginPath()
-          context.rect(0, 0, area.width * density, area.height * density)
+          context.rect(0, 0, area.width * sx, area.height * sy)
           context.clip()
           mark(context)
         },
@@ -101,7 +101,7 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
     const groups = waitingStrokes().filter((group) => takesUnfinished || !pad()!.isDrawing(group))
     if (!groups.length) return void (await bitmap.settled())
     for (const group of groups) merging.add(group)
-    const change = bitmap.change(drawStrokes(groups, writtenAt, padArea()), blank())
+    const change = bitmap.change(drawStrokes(bitmap, groups, writtenAt, padArea()), blank())
     const shown = { mark: strokesMark(groups, writtenAt, size, padArea()), done: change }
     bitmap.merging.add(shown)
     try {
@@ -119,6 +119,18 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
       bitmap.merging.delete(shown)
       for (const group of groups) merging.delete(group)
     }
+  }
+
+  /** Returns whether a text or picture stands on the surface that is not in the bitmap yet. */
+  const hasStamp = () => !!overlay.stamp && tools.overlayShown
+
+  /** Pastes the stamp. It is dropped at once, so that a double click pastes it once, and comes back after a failure. */
+  async function pasteStamp() {
+    const { stamp, box } = overlay
+    if (!stamp || !hasStamp()) return
+    void overlay.undoAddPic()
+    const paste = inBox(box, (context) => context.drawImage(stamp, -box.width / 2, -box.height / 2, box.width, box.height))
+    if (!(await burn(paste, turnedArea(box)))) await overlay.setStamp(stamp)
   }
 
   /** Resolves when the bitmap holds all that was asked for so far, also by commands that are still at work. */
@@ -146,12 +158,12 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
   async function burn(mark: Mark, area: Box, hide = view.show(mark)) {
     const drawnAt = size()
     const isDone = await change((picture, paint) => {
-      const by = densityOf(picture, drawnAt)
+      const [sx, sy] = densityOf(picture, bitmap.sizeOn(drawnAt, picture))
       const scaled: Mark = (context) => {
-        context.scale(by, by)
+        context.scale(sx, sy)
         mark(context)
       }
-      return paint(scaled, { left: area.left * by, top: area.top * by, width: area.width * by, height: area.height * by })
+      return paint(scaled, { left: area.left * sx, top: area.top * sy, width: area.width * sx, height: area.height * sy })
     })
     hide()
     return isDone
@@ -171,8 +183,8 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
   }
 
   function pixelAt({ x, y }: Point, picture: Size) {
-    const density = densityOf(picture, size())
-    return [Math.round(x * density), Math.round(y * density)] as const
+    const [sx, sy] = densityOf(picture, bitmap.sizeOn(size(), picture))
+    return [Math.round(x * sx), Math.round(y * sy)] as const
   }
 
   /** Returns the picture with the pad's strokes, or undefined when it cannot be loaded. */
@@ -203,11 +215,14 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
     settled,
     command,
     hasStrokes: () => waitingStrokes().length > 0,
+    hasStamp,
+    pasteStamp,
     /** There are strokes or commands whose change is not in the bitmap yet. */
     isBusy: () => waitingStrokes().length > 0 || running.size > 0 || bitmap.isBusy,
     /** Returns another picture that stands for the surface, with the pad's strokes. They stay on the pad. */
     async withStrokes(picture: Painting) {
       await drawStrokes(
+        bitmap,
         waitingStrokes(),
         size(),
         padArea(),
@@ -258,8 +273,8 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
         }
         // The result is shown before it is stored, which takes longer than the fill.
         hide = view.show((target) => {
-          const density = densityOf(picture, size())
-          target.scale(1 / density, 1 / density)
+          const [sx, sy] = densityOf(picture, bitmap.sizeOn(size(), picture))
+          target.scale(1 / sx, 1 / sy)
           paste(target)
         })
         await paint(paste, filled.area)
@@ -291,18 +306,11 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
       const { box } = overlay
       const picture = await read()
       if (!picture) return
-      await overlay.setStamp(copyStamp(picture, size(), box))
+      await overlay.setStamp(copyStamp(picture, bitmap.sizeOn(size(), picture), box))
       if (cuts) await fillBox('', box)
     }),
 
-    /** Pastes the stamp. It is dropped at once, so that a double click pastes it once, and comes back after a failure. */
-    async doAddPic() {
-      const { stamp, box } = overlay
-      if (!stamp || !tools.overlayShown) return notifyError(noStampMessage)
-      void overlay.undoAddPic()
-      const paste = inBox(box, (context) => context.drawImage(stamp, -box.width / 2, -box.height / 2, box.width, box.height))
-      if (!(await burn(paste, turnedArea(box)))) await overlay.setStamp(stamp)
-    },
+    doAddPic: async () => (hasStamp() ? pasteStamp() : notifyError(noStampMessage)),
   }
 }
 export type Drawing = ReturnType<typeof createDrawing>

@@ -11,7 +11,7 @@ export const initialBox = (): Box => ({ left: 0, top: 0, width: 300, height: 200
 
 /**
  * Returns the overlay box of one pane or board, with the stamp that it carries. It outlives the surface of a page, so
- * that a stamp can be carried to another page. `scale` gives what a text is measured in.
+ * that the ruler stays where it lies. `scale` gives what a text is measured in.
  */
 export function useOverlay(tools: Tools, scale: () => { density: number; paneWidth: number }) {
   const overlay = shallowReactive({

@@ -55,14 +55,14 @@ export function svgStamp(source: string, { lineColor, lineWidth, linetype }: Lin
 
 /** Returns the part of a picture under a box, upright and at the picture's density. The picture is shown at `size`. */
 export function copyStamp(picture: Painting, size: Size, { left, top, width, height, angle = 0 }: Box) {
-  const density = picture.width / size.width
-  const stamp = { width: Math.max(1, Math.round(width * density)), height: Math.max(1, Math.round(height * density)) }
+  const [kx, ky] = [picture.width / size.width, picture.height / size.height]
+  const stamp = { width: Math.max(1, Math.round(width * kx)), height: Math.max(1, Math.round(height * ky)) }
   const matrix = new DOMMatrix()
     .scale(stamp.width / width, stamp.height / height)
     .translate(width / 2, height / 2)
     .rotate(-angle)
     .translate(-left - width / 2, -top - height / 2)
-    .scale(1 / density, 1 / density)
+    .scale(1 / kx, 1 / ky)
   return inWorker('transform', picture, stamp, toMatrix(matrix))
 }
 

@@ -2,7 +2,7 @@ import { nextTick } from 'vue'
 import { toJpeg } from '../core/files/image'
 import { type Drawable, loadPicture, maxCanvasPixels } from '../ink/pictures'
 import { snapshot } from '../play/snapshot'
-import { savehand } from './engine/drawings'
+import { finishDrawing, savehand } from './engine/drawings'
 import { reading } from './engine/reading'
 import type { ReaderState } from './engine/state'
 
@@ -19,6 +19,7 @@ function firstFrame(video: HTMLVideoElement) {
 
 /** Returns the page that a pane shows as a JPEG picture, with its drawing. `view` is the root element of `ShowLesson9`. */
 export async function pagePicture(view: Element, state: ReaderState, options: { scale: number; withOverlay?: boolean }) {
+  finishDrawing()
   await Promise.all([savehand(), nextTick()])
   await Promise.allSettled([
     ...Array.from(view.querySelectorAll('img'), (image) => image.decode()),

@@ -5,6 +5,7 @@ import { initialBox, useOverlay } from '../ink/overlay'
 import { changedrawwhat, createTools, enterPanel, isErasing, resumePen, rulerModes, usesPointerTool } from '../ink/tools'
 import { pageSize, panePixels } from '../play/geometry'
 import { pane } from '../play/pane'
+import { drawings } from './engine/drawings'
 import { reading } from './engine/reading'
 
 /** All panes draw with the same tool, and the pen's settings last from lesson to lesson. */
@@ -37,6 +38,7 @@ export const overlays = effectScope(true).run(() => {
     () => common.hand,
     (hand) => {
       if (hand) return
+      for (const drawing of Object.values(drawings)) void drawing?.pasteStamp()
       takePen()
       pageTools.overlayShown = false
     },

@@ -25,11 +25,13 @@ interface Shown {
 /** Holds what is drawn on the whiteboard: on the user's own sheet, which outlasts the dialog, and on the picture of an opener. */
 export function holdDrawings({ boards, opening, openersSheet, answer, drawingOn }: Shown) {
   const isPending = (sheet: Sheet) => sheet.isBusy || sheet.unmerged.length > 0 || !!drawingOn(sheet)?.isBusy()
-  const isUnsaved = (sheet: Sheet) => !sheet.isStored || isPending(sheet)
+  const hasStamp = (sheet: Sheet) => !!drawingOn(sheet)?.hasStamp()
+  const isUnsaved = (sheet: Sheet) => !sheet.isStored || isPending(sheet) || hasStamp(sheet)
   const settle = async (sheet: Sheet) => (drawingOn(sheet) ?? sheet).settled()
 
   /** Stores what was drawn until now. What is drawn meanwhile stays unsaved. */
   async function store(sheet: Sheet, upload: (file: File, size: Sheet['size']) => Promise<boolean>) {
+    void drawingOn(sheet)?.pasteStamp()
     await settle(sheet)
     const isWhole = !isPending(sheet)
     const taken = await exportSheet(sheet, { maxBytes: maxUploadBytes() })
@@ -102,7 +104,7 @@ export function holdDrawings({ boards, opening, openersSheet, answer, drawingOn 
       isUnsaved() {
         const sheet = openersSheet()
         // What is written in a writing area belongs to its lesson as soon as it is handed over.
-        return !!sheet && (answer() ? isPending(sheet) || answer()!.isBusy() : isUnsaved(sheet))
+        return !!sheet && (answer() ? isPending(sheet) || hasStamp(sheet) || answer()!.isBusy() : isUnsaved(sheet))
       },
       async settle() {
         const sheet = openersSheet()

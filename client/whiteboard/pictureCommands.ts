@@ -35,6 +35,7 @@ export function pictureCommands(sheet: Sheet, drawing: Drawing, room: () => Size
 
   /** Returns the file of the picture after all that was asked for so far. */
   async function exportFile(encoding?: Encoding) {
+    void drawing.pasteStamp()
     await drawing.settled()
     return (await exportSheet(sheet, encoding))?.file
   }

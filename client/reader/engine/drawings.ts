@@ -33,6 +33,12 @@ export async function savehand() {
   ])
 }
 
-export function leaveErasers() {
-  for (const drawing of Object.values(drawings)) drawing?.leaveEraser()
+export const haveStamps = () => Object.values(drawings).some((drawing) => drawing?.hasStamp())
+
+/** Puts the eraser away, and pastes what stands on the pages. */
+export function finishDrawing() {
+  for (const drawing of Object.values(drawings)) {
+    drawing?.leaveEraser()
+    void drawing?.pasteStamp()
+  }
 }

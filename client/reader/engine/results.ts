@@ -7,7 +7,7 @@ import type { LessonSource } from '../../core/lessonSource'
 import { copyUnsaved, settleWork } from '../../core/unsaved'
 import { notifyWarning } from '../../kit/messages'
 import { isSettled, notifyResultSaved } from '../../play/savedMessage'
-import { haveUnmerged, leaveErasers } from './drawings'
+import { finishDrawing, haveStamps, haveUnmerged } from './drawings'
 import { reading } from './reading'
 
 /** A result as it was when it was put on screen, or last saved from there. */
@@ -62,7 +62,7 @@ export function unsavedProgress() {
   return [
     getstars.some((id) => !saved.getstars.includes(id)) && '得的星星',
     differ(writings(result), writings(saved.result)) && '写的',
-    (haveUnmerged() || differ(handpic, saved.handpic)) && '画的',
+    (haveUnmerged() || haveStamps() || differ(handpic, saved.handpic)) && '画的',
   ]
     .filter(Boolean)
     .join('、')
@@ -144,7 +144,7 @@ export function createResultStore(source: LessonSource, userid: number, lessonid
    * confirmed it, and so does what is written meanwhile.
    */
   async function save(title: string): Promise<boolean> {
-    leaveErasers()
+    finishDrawing()
     const isComplete = await settleWork('screen')
     const sent = noteProgress()
     const { opened, student } = savedResults
