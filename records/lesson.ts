@@ -139,6 +139,14 @@ export type Lesson = typeof lesson &
     treeidbak?: number
   }
 
+/** A lesson of a reply with all defaults, as JSON has them. */
+const unchanged: Record<string, unknown> = JSON.parse(JSON.stringify({ ...lesson, ...lessonReplyFields }))
+
+/** Returns a lesson without the fields that have their defaults: most of a hundred. A list of thousands is sent like this. */
+export const briefLesson = (row: Lesson): Partial<Lesson> =>
+  Object.fromEntries(Object.entries(row).filter(([field, value]) => value !== unchanged[field]))
+export const wholeLesson = (row: Partial<Lesson>) => ({ ...unchanged, ...row }) as Lesson
+
 /** Page lessons hold pages with placed elements; the others hold questions with answers. */
 export const isPageLesson = (type: number) => type === lessonTypes.combined || type === lessonTypes.pages
 

@@ -1,6 +1,6 @@
 import { lessonRoot } from '../../records/folders'
 import type { Item } from '../../records/item'
-import type { Lesson } from '../../records/lesson'
+import { briefLesson, type Lesson } from '../../records/lesson'
 import type { Body } from '../../records/record'
 import { roles } from '../../records/user'
 import type { ServerContext } from '../db/context'
@@ -46,7 +46,7 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
   const inTurn = limitConcurrency(2, 1)
 
   /** Searches lessons. Administrators see all; others see their own and those granted to them, or with `usertree` the platform's. */
-  function getLessons({ user, body, query }: Call<Body<Lesson> & Keys<'usertree' | 'adate'>, 'seq' | 'item'>) {
+  function getLessons({ user, body, query }: Call<Body<Lesson> & Keys<'usertree' | 'adate'>, 'seq' | 'item' | 'brief'>) {
     const { usertree, id, cid, title, classify, feeid, content, type, adate } = body
     const isAdministrator = user.Role === roles.administrator
     const ofPlatform = !isAdministrator && Number(usertree) === lessonRoot
@@ -82,7 +82,7 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
       if (query.item === '1') addItemTitles(context, editable, false)
       // The folder is echoed as it was sent, so that the client can tell which request a reply belongs to.
       if (isFirst && reply[0]) Object.assign(reply[0], { treeidbak: classify })
-      return reply
+      return query.brief === '1' ? reply.map(briefLesson) : reply
     })
   }
 
