@@ -52,7 +52,8 @@ export interface PaymentSetup {
   sellsVoices: boolean
 }
 
-export const orderStates = { waiting: 0, paid: 1, failed: 2 } as const
+/** A replaced order has made way for another one, but a page that is still open may pay it until it expires. */
+export const orderStates = { waiting: 0, paid: 1, failed: 2, replaced: 3 } as const
 export type OrderState = (typeof orderStates)[keyof typeof orderStates]
 
 /** An order as it was placed. Its purchases are recorded once the gateway has reported the payment. */

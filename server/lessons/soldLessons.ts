@@ -24,7 +24,7 @@ export function soldLessons({ store }: ServerContext, lessons: readonly number[]
   const [now, recently] = [0, lateNoticeMs].map((ago) => new Date(Date.now() - ago).toISOString())
   const bought = 'SELECT Lessonid FROM pay WHERE Lessonid IN (SELECT value FROM json_each(?)) AND Tdate > ?'
   const ordered = `SELECT body FROM payorder WHERE kind = 'lesson'
-    AND (status = ${orderStates.waiting} OR status = ${orderStates.failed} AND cdate > ?)`
+    AND (status IN (${orderStates.waiting}, ${orderStates.replaced}) OR status = ${orderStates.failed} AND cdate > ?)`
   const sold = new Set([...read<number>(bought, JSON.stringify(lessons), now), ...read<string>(ordered, recently).flatMap(idsOf)])
   return lessons.filter((id) => sold.has(id))
 }

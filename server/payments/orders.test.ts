@@ -127,7 +127,7 @@ test.for(cases)('%s: a browser closed %s, a notice %s: one payment, one year', a
   expect(isOffered).toBe(moment === 'before she pays')
   if (isOffered) await payAndNotify((await order(gateway)).formaction)
   for (const trade of gateways.trades) if (trade.paid && notice !== 'never') await gateways.notify(trade)
-  await watchOrders(server.context)()
+  await getOwned(author)
 
   expect(await mayPlay()).toBe(true)
   expect(gateways.trades.filter(({ closed }) => !closed)).toMatchObject([{ paid: true }])
@@ -137,12 +137,20 @@ test.for(cases)('%s: a browser closed %s, a notice %s: one payment, one year', a
 
 test('without an answer about her earlier order she pays no second one; later she hears that it is paid', async () => {
   await order('wxpay')
+  gateways.pay()
   const owned = ''
   gateways.behaviour.forgesAnswers = true
   expect(await order('alipay', { owned })).toMatchObject({ msg: '还不知道您上一次是否已经付款，请稍后重试！' })
-  gateways.pay()
   gateways.behaviour.forgesAnswers = false
   expect(await order('alipay', { owned })).toMatchObject({ msg: '您之前的付款已经到账，请刷新后查看！' })
+})
+
+test('an order that made way for another one, and is paid in a window that was still open, is delivered without a notice', async () => {
+  const { formaction } = await order('alipay')
+  await order('wxpay')
+  gateways.pay(formaction)
+  await watchOrders(server.context)()
+  expect(purchases()).toHaveLength(2)
 })
 
 test('buying an owned lesson again adds a year, and a child has what his parent owns', async () => {

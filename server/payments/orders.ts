@@ -9,7 +9,7 @@ import { toFen } from '../services/gateways/gateway'
 import { voiceCloning } from '../services/voiceCloning'
 import { callbackUrls } from './callbacks'
 import { ownedGoods, priceOf } from './goods'
-import { closeOrder, refreshOrder, waitingOrders } from './settle'
+import { openOrders, refreshOrder, replaceOrder } from './settle'
 
 type OrderCall = Call<Keys<'out_trade_no' | 'total_amount' | 'returnurl' | 'owned'>>
 
@@ -26,7 +26,7 @@ export function orderEndpoints(context: ServerContext): Endpoints {
   async function getOwned({ user, query }: Call<unknown, 'kind' | 'ids'>) {
     const kind = Object.hasOwn(orderSubjects, text(query.kind)) ? (query.kind as OrderKind) : refuse('参数错误！')
     const [family, ids] = [familyOf(user), idsOf(query.ids)]
-    for (const order of waitingOrders(context, family, kind, ids)) await refreshOrder(context, order)
+    for (const order of openOrders(context, family, kind, ids)) await refreshOrder(context, order)
     return ownedGoods(context, family, kind, ids)
   }
 
@@ -38,7 +38,8 @@ export function orderEndpoints(context: ServerContext): Endpoints {
     const { user, body } = call
     const [out_trade_no, returnurl] = [text(body.out_trade_no), text(body.returnurl)]
     const { kind, ids } = goodsOf(call)
-    if (waitingOrders(context, [user.ID], kind, ids).length) refuse('还不知道您上一次是否已经付款，请稍后重试！')
+    if (openOrders(context, [user.ID], kind, ids).some(({ status }) => status === orderStates.waiting))
+      refuse('还不知道您上一次是否已经付款，请稍后重试！')
     const owned = ownedGoods(context, familyOf(user), kind, ids).map(({ ID }) => ID)
     if (text(body.owned) !== owned.join()) refuse('您之前的付款已经到账，请刷新后查看！')
     const total_amount = priceOf(context, user, kind, ids)
@@ -68,7 +69,7 @@ export function orderEndpoints(context: ServerContext): Endpoints {
   async function place(call: OrderCall, name: GatewayName) {
     const gateway = gateways[name]() ?? refuse('没有设置这种支付方式，请联系管理员！')
     const { kind, ids } = goodsOf(call)
-    for (const earlier of waitingOrders(context, [call.user.ID], kind, ids)) await closeOrder(context, earlier)
+    for (const earlier of openOrders(context, [call.user.ID], kind, ids)) await replaceOrder(context, earlier)
     const order = insertOrder(call, name)
     let placed: object
     try {
@@ -78,7 +79,7 @@ export function orderEndpoints(context: ServerContext): Endpoints {
       payorders.update(order.ID, { status: orderStates.failed })
       return refuse('支付平台没有接受订单，请稍后重试！')
     }
-    if (payorders.get(order.ID)!.status === orderStates.failed) refuse('您在另一个窗口重新下了订单，请到那里付款！')
+    if (payorders.get(order.ID)!.status !== orderStates.waiting) refuse('您在另一个窗口重新下了订单，请到那里付款！')
     return done('', placed)
   }
 

@@ -1,5 +1,5 @@
 // The only way from an order to its purchases: a verified report of the gateway.
-import { type GatewayName, orderStates, type PayOrder } from '../../records/pay'
+import { type GatewayName, type OrderState, orderStates, type PayOrder } from '../../records/pay'
 import type { OrderKind } from '../../records/prices'
 import type { ServerContext } from '../db/context'
 import { idsOf } from '../http/values'
@@ -53,35 +53,37 @@ export function settle(context: ServerContext, gateway: GatewayName, report: Tra
   })
 }
 
-/** Asks the gateway about a waiting order and settles it. Without a verified answer the order keeps waiting. */
+/** The states in which an order may still be paid. */
+const openStates: OrderState[] = [orderStates.waiting, orderStates.replaced]
+
+/** Asks the gateway about an order that may still be paid, and settles it. Without a verified answer the order stays open. */
 export async function refreshOrder(context: ServerContext, order: PayOrder) {
   const { payorders } = context.tables
   const gateway = gateways[order.gateway]()
-  if (!gateway || order.status !== orderStates.waiting) return
+  if (!gateway || !openStates.includes(order.status)) return
   try {
     const hasExpired = Date.now() > expiryOf(order) + expiryGraceMs
     const report = await gateway.query(order)
     if (report) settle(context, order.gateway, report)
-    if (hasExpired && payorders.get(order.ID)!.status === orderStates.waiting)
-      payorders.update(order.ID, { status: orderStates.failed })
+    if (hasExpired) payorders.updateWhere({ ID: order.ID, status: openStates }, { status: orderStates.failed })
   } catch (error) {
     logGatewayError(order.gateway, error)
   }
 }
 
 /** Returns the orders of these buyers that hold some of the goods and may still be paid. */
-export const waitingOrders = ({ tables }: ServerContext, buyers: readonly number[], kind: OrderKind, ids: readonly number[]) =>
-  tables.payorders.where({ Userid: buyers, status: orderStates.waiting }).filter((order) => overlaps(order, kind, ids))
+export const openOrders = ({ tables }: ServerContext, buyers: readonly number[], kind: OrderKind, ids: readonly number[]) =>
+  tables.payorders.where({ Userid: buyers, status: openStates }).filter((order) => overlaps(order, kind, ids))
 
-/** Closes an order that the buyer replaces by another one, unless it is paid. If its gateway doesn't answer, it keeps waiting. */
-export async function closeOrder(context: ServerContext, order: PayOrder) {
+/** Closes a waiting order for which the buyer places another one. It keeps waiting if it is paid or its gateway doesn't answer. */
+export async function replaceOrder(context: ServerContext, order: PayOrder) {
   const { payorders } = context.tables
   const waiting = { ID: order.ID, status: orderStates.waiting }
   await refreshOrder(context, order)
   if (!payorders.ids(waiting).length) return
   try {
     await gateways[order.gateway]()?.close(order)
-    payorders.updateWhere(waiting, { status: orderStates.failed })
+    payorders.updateWhere(waiting, { status: orderStates.replaced })
   } catch (error) {
     logGatewayError(order.gateway, error)
   }
@@ -90,7 +92,7 @@ export async function closeOrder(context: ServerContext, order: PayOrder) {
 const watchIntervalMs = 60_000
 
 /**
- * Asks about all waiting orders, now and every minute: no notice reaches a server that is down or has no public address,
+ * Asks about all open orders, now and every minute: no notice reaches a server that is down or has no public address,
  * and the buyer may have closed his page. Deleted lessons go when their last purchase has ended. Returns a function that stops
  * it and waits for the running query.
  */
@@ -98,7 +100,7 @@ export function watchOrders(context: ServerContext) {
   let stopped = false
   let timer: NodeJS.Timeout | undefined
   async function refreshAll() {
-    for (const order of context.tables.payorders.where({ status: orderStates.waiting })) {
+    for (const order of context.tables.payorders.where({ status: openStates })) {
       if (!stopped) await refreshOrder(context, order)
     }
     if (!stopped) await removeExpiredLessons(context).catch(console.error)

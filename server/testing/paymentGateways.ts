@@ -43,7 +43,7 @@ const alipayTrade = (trade: Trade, { fen = trade.fen, unpaid = !trade.paid }: Ta
   out_trade_no: trade.number,
   trade_no: `T${trade.number}`,
   total_amount: (fen / 100).toFixed(2),
-  trade_status: unpaid ? 'WAIT_BUYER_PAY' : 'TRADE_SUCCESS',
+  trade_status: trade.closed ? 'TRADE_CLOSED' : unpaid ? 'WAIT_BUYER_PAY' : 'TRADE_SUCCESS',
 })
 
 const wxpayTrade = (trade: Trade, { fen = trade.fen, unpaid = !trade.paid, shop = shopID }: Tampering = {}) => ({
@@ -52,7 +52,7 @@ const wxpayTrade = (trade: Trade, { fen = trade.fen, unpaid = !trade.paid, shop 
   out_trade_no: trade.number,
   transaction_id: `T${trade.number}`,
   attach: trade.attach,
-  trade_state: unpaid ? 'NOTPAY' : 'SUCCESS',
+  trade_state: trade.closed ? 'CLOSED' : unpaid ? 'NOTPAY' : 'SUCCESS',
   success_time: '2026-03-05T19:00:00+08:00',
   amount: { total: fen },
 })
