@@ -17,7 +17,7 @@ function clientKind(): ClientKind {
   if (window.AndroidBridge || window.AndroidInterface) return clientKinds.androidApp
   if (/Android/i.test(agent)) return clientKinds.androidBrowser
   if (/iPhone|iPad|iPod/i.test(agent)) return clientKinds.ios
-  return /Windows/i.test(agent) || window.saveFileWithDialog ? clientKinds.windows : clientKinds.other
+  return /Windows/i.test(agent) || window.electronAPI ? clientKinds.windows : clientKinds.other
 }
 
 /** The per-user part of the state, with the values of a guest. */

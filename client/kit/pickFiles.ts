@@ -1,7 +1,7 @@
 import { common, isAdministrator } from '../core/common'
 import { extensionOf } from '../core/files/content'
 import { requestStoragePermission } from '../core/device/permissions'
-import { notifyError } from './messages'
+import { ask, notifyError } from './messages'
 
 /** No app has registered these extensions. iPadOS would offer no such file, so the picker shows all and the name is checked afterwards. */
 const unregistered = /\.(vornc?|srt|ssa|smi)\b/
@@ -19,6 +19,9 @@ export async function pickFiles(accept: string, multiple = false): Promise<File[
       return []
     }
   }
+  // Browsers open the picker only within seconds of a tap, and the permission question may have been read for longer.
+  const isTapExpired = navigator.userActivation?.isActive === false
+  if (isTapExpired && (await ask('现在可以选择文件了。', { yes: '选择文件', type: 'info' })) !== 'yes') return []
   const input = document.createElement('input')
   Object.assign(input, { type: 'file', accept: unregistered.test(accept) ? '' : accept, multiple, hidden: true })
   // WebKit forgets an input outside the document while its picker is open.

@@ -1,6 +1,5 @@
 import { clientKinds, common } from '../core/common'
-import { toBase64 } from '../core/files/content'
-import { Cancelled, safeName, saveFile } from '../core/files/saveFile'
+import { Cancelled, saveFile, shareFile } from '../core/files/saveFile'
 import { ask, askText, notifyError } from '../kit/messages'
 
 /** A lesson file holds lessons with all that belongs to them, as gzipped JSON. */
@@ -8,7 +7,7 @@ export const extension = '.vorn'
 
 /** Asks for the name of a lesson file. The desktop shell asks in its own save dialog instead. */
 export async function askFileName(name: string, notice = ''): Promise<string | undefined> {
-  if (window.saveFileWithDialog) return name + extension
+  if (window.electronAPI?.saveFileWithDialog) return name + extension
   const typed = (await askText(notice, name, { title: '请输入文件名' }))?.trim().replace(/\.vorn$/, '')
   if (typed) return typed + extension
   if (typed === undefined) return undefined
@@ -33,18 +32,10 @@ export async function saveLessonFile(file: Blob, name: string) {
   }
 }
 
-/** The Android app accepts a file in chunks of this size. */
-const chunkBytes = 3 * 1024 * 1024
-
-/** Passes a lesson file to the Android app, which offers it to other apps. Returns whether that succeeded. */
+/** Offers a lesson file to other apps. Returns whether that succeeded. */
 export async function shareLessonFile(file: Blob, name: string) {
-  const id = `file_${Date.now()}`
   try {
-    window.AndroidInterface!.startFileWrite(id, safeName(name))
-    for (let from = 0; from < file.size; from += chunkBytes) {
-      const content = await toBase64(file.slice(from, from + chunkBytes))
-      window.AndroidInterface!.writeFileChunk(id, content, from + chunkBytes >= file.size)
-    }
+    await shareFile(file, name)
     return true
   } catch (error) {
     notifyError(`分享文件失败: ${(error as Error).message}`)

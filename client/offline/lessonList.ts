@@ -43,9 +43,16 @@ export function moveLesson(lesson: FileLesson, by: 1 | -1) {
   if (other) setLessons(lessons.value.with(from, other).with(from + by, lesson))
 }
 
+const loss = '现在打开的课程会被替换，没有保存的改动会丢失'
+
 /** Asks whether the open lessons may be replaced, which loses unsaved changes. */
-export const confirmReplace = async () =>
-  !lessons.value.length || (await ask('现在打开的课程会被替换，没有保存的改动会丢失，请确认！')) === 'yes'
+export const confirmReplace = async () => !lessons.value.length || (await ask(`${loss}，请确认！`)) === 'yes'
+
+/** Asks whether a file that came from outside replaces the open lessons. It is added unless the user says so. */
+export async function asksToReplace(name: string) {
+  const question = `“${name}”：当前已有课程记录，您想覆盖还是添加新的课件文件？如果覆盖，${loss}。`
+  return lessons.value.length > 0 && (await ask(question, { yes: '添加', no: '覆盖' })) === 'no'
+}
 
 /** Asks whether to include learning records and returns the lessons to export, or undefined if the question was closed. */
 async function askAboutResults(selected: readonly FileLesson[]) {

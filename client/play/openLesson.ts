@@ -2,6 +2,7 @@ import { getCurrentScope } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { type Lesson, lessonTypes } from '../../records/lesson'
 import { getResultLesson } from '../core/api/lesson'
+import { goBack } from '../core/goBack'
 import { useLessonSource } from '../core/lessonSource'
 import { rootWindow } from '../core/rootWindow'
 import { notifyError, notifySuccess } from '../kit/messages'
@@ -39,7 +40,7 @@ export function useOpenLesson(player: Player) {
   const from = String(query.from)
   const source = useLessonSource()
 
-  const leave = (lessonId: number) => router.push(backRoute(query, lessonId))
+  const leave = (lessonId: number) => router.replace(backRoute(query, lessonId))
   const loader = useLessonLoader({ load, leave: (lessonId) => goOn(lessonId) || leave(lessonId) })
 
   /** Opens the lesson after one that can't be played, and returns whether there is one. */
@@ -106,5 +107,5 @@ export function useOpenLesson(player: Player) {
   /** Returns the ID of the lesson on screen, or else of the one that is awaited. */
   const lessonId = () => player.current()?.ID ?? (loader.lessonId || Number(query.lid))
 
-  return { source, from, loader, lessonId, openFromRoute, changeVoice, back: () => leave(lessonId()) }
+  return { source, from, loader, lessonId, openFromRoute, changeVoice, back: () => goBack(router, backRoute(query, lessonId())) }
 }

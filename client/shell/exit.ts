@@ -1,3 +1,4 @@
+import { keepHandedOver } from '../core/device/handedOver'
 import { haveLessonFiles } from '../core/lessonSource'
 import { loadCode } from '../core/loadCode'
 import { signOut } from '../core/session'
@@ -17,6 +18,8 @@ export async function exit() {
   await Promise.race([signOut(), new Promise((resolve) => setTimeout(resolve, maxWaitMs))])
   localStorage.clear()
   sessionStorage.clear()
+  // Files that came from outside lie open on the device, so they are nobody's secret.
+  keepHandedOver()
   location.hash = '#/home'
   location.reload()
 }

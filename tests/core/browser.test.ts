@@ -133,11 +133,24 @@ test('a file is saved with what the device offers', async ({ page }) => {
   expect(app).toEqual(['AQID', 'a.vorn'])
 
   await page.evaluate(async () => {
-    window.saveFileWithDialog = async (name) => (name === 'a.vorn' ? '/home/a.vorn' : undefined)
+    window.electronAPI = { saveFileWithDialog: async (name) => (name === 'a.vorn' ? '/home/a.vorn' : undefined) }
     await harness.saveFile('data:text/plain,a', 'a.vorn', { overrideMessage: '好' })
   })
   const save = (name: string) => page.evaluate((fileName) => harness.saveFile('AQID', fileName), name)
   await expect(save('b.vorn')).rejects.toThrow('用户取消了保存')
   await expect(save(' ')).rejects.toThrow('文件名不能为空')
   expect(messages).toEqual(['课文下载成功！', '文件已保存到下载目录', '好'])
+})
+
+test('the file picker still opens when the permission question was read for longer than a tap counts', async ({ page }) => {
+  await page.evaluate(() => {
+    Object.defineProperty(navigator, 'userActivation', { value: { isActive: false } })
+    const globals = window as unknown as Record<string, (answer: string) => void>
+    window.AndroidBridge = { requestPermission: (_, callback) => setTimeout(() => globals[callback]!('true')) }
+    harness.common.isAPP = true
+    void harness.pickFiles('.png')
+  })
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: '选择文件' }).click()
+  await chooser
 })

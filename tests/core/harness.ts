@@ -7,7 +7,9 @@ import { vDialogDrag } from '../../client/core/directives/dialogDrag'
 import { vDialogResize } from '../../client/core/directives/dialogResize'
 import { vLazy } from '../../client/core/directives/lazy'
 
+export { common } from '../../client/core/common'
 export { saveFile } from '../../client/core/files/saveFile'
+export { pickFiles } from '../../client/kit/pickFiles'
 export { compressBase64To20KB } from '../../client/core/files/thumbnail'
 export { getVideoFrame } from '../../client/core/files/videoFrame'
 

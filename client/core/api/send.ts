@@ -32,7 +32,7 @@ export const http = create()
 
 const second = 1000
 /** A read that takes longer has no answer on its way. A write may keep the server busy for longer, and joins it when sent again. */
-const maxSilence = { read: 15 * second, write: 30 * second, whileUnreachable: 3 * second }
+export const maxSilence = { read: 15 * second, write: 30 * second, whileUnreachable: 3 * second }
 /** The pauses between tries; the last one repeats. */
 export const pauses = [0.3 * second, second, 3 * second]
 const maxTries = 4
@@ -41,15 +41,32 @@ let waiting = new AbortController()
 /** False from a start without the server until it answers: then there is one short try. */
 let isReachable = true
 
-/** Ends all requests that the person waits for. A write keeps its key, so that sending it again is safe. */
-export function stopWaiting() {
+function endRequests() {
   waiting.abort()
   waiting = new AbortController()
 }
 
+/** Gives up waiting for what may never end, such as an answer of the app around the page. */
+const waysOut = new Set<() => void>()
+
+/** Ends all that the person waits for. A write keeps its key, so that sending it again is safe. */
+export function stopWaiting() {
+  endRequests()
+  for (const leave of waysOut) leave()
+}
+
+/** Returns the result of work, or throws if the person stops waiting for it. */
+export function unlessLeft<T>(work: Promise<T>): Promise<T> {
+  return new Promise<T>((resolve, reject) => {
+    const leave = () => reject(new Error('没有等到答复！'))
+    waysOut.add(leave)
+    void work.then(resolve, reject).finally(() => waysOut.delete(leave))
+  })
+}
+
 /** Ends the requests to a server that doesn't answer at the start. */
 export function assumeUnreachable() {
-  stopWaiting()
+  endRequests()
   isReachable = false
 }
 

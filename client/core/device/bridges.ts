@@ -8,12 +8,17 @@ export interface AndroidBridge {
 
 /** The Android app's file transfer in chunks: for sharing a file, and for reading one that the app was opened with. */
 export interface AndroidInterface {
-  startFileWrite(id: string, name: string): void
-  writeFileChunk(id: string, base64: string, last: boolean): void
+  startFileWrite?(id: string, name: string): void
+  writeFileChunk?(id: string, base64: string, last: boolean): void
   /** calls the global function `callback` with every piece of the unpacked text */
   readFileStream?(path: string, callback: string): void
   /** the form of older apps: passes the raw bytes, and reports progress to a second global function */
   readFile?(path: string, callback: string, progress: string): void
+}
+
+export interface DesktopShell {
+  /** asks where to save, and returns the path of the saved file, or nothing when cancelled */
+  saveFileWithDialog?(name: string, bytes: Uint8Array): Promise<string | undefined>
 }
 
 /** The bridges of the Android app and the desktop shell. A plain browser has none of them. */
@@ -21,7 +26,6 @@ declare global {
   interface Window {
     AndroidBridge?: AndroidBridge
     AndroidInterface?: AndroidInterface
-    /** returns the path where the file was saved, or nothing when cancelled */
-    saveFileWithDialog?(name: string, bytes: Uint8Array): Promise<string | undefined>
+    electronAPI?: DesktopShell
   }
 }

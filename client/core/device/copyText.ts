@@ -1,16 +1,22 @@
-/** Copies a text to the clipboard. The Clipboard API needs HTTPS, which a school's server may lack, hence the fallback. */
-export async function copyText(text: string): Promise<boolean> {
-  if (navigator.clipboard) {
-    return navigator.clipboard.writeText(text).then(
-      () => true,
-      () => false,
-    )
-  }
+/** The way that also works without HTTPS, and in web views that refuse the Clipboard API. */
+function copyBySelection(text: string): boolean {
   const field = document.createElement('textarea')
   field.value = text
-  document.body.append(field)
+  // An open dialog takes the focus back from what lies outside of it.
+  const parent = document.activeElement?.closest('[role=dialog], dialog') ?? document.body
+  parent.append(field)
   field.select()
   const copied = document.execCommand('copy')
   field.remove()
   return copied
+}
+
+/** Copies a text to the clipboard, and returns whether that succeeded. */
+export async function copyText(text: string): Promise<boolean> {
+  try {
+    await navigator.clipboard.writeText(text)
+    return true
+  } catch {
+    return copyBySelection(text)
+  }
 }

@@ -1,13 +1,18 @@
-import { onScopeDispose, watch } from 'vue'
+import { onScopeDispose, ref, watch } from 'vue'
 import { orientations } from '../../../records/lesson'
 import { common } from '../common'
 import { rootWindow } from '../rootWindow'
 
-// The Android app turns its screen with the pages.
+const isPlaying = ref(false)
+
+// The Android app turns its screen with the pages, and keeps it on while a lesson plays. It outlives the page, which a sign-out
+// loads anew, so it also hears the state at each start.
 watch(
   () => rootWindow.Orient,
   (orient) => window.AndroidBridge?.setScreenOrientation?.(orient),
+  { immediate: true },
 )
+watch(isPlaying, (playing) => window.AndroidBridge?.keepScreenOn?.(playing), { immediate: true })
 
 /** Switches between landscape and portrait. The choice is remembered separately inside and outside players. */
 export function toggleOrientation() {
@@ -27,9 +32,9 @@ export function useDevice(lesson: () => { ID: number; Orient: number } | null | 
     },
     { immediate: true },
   )
-  window.AndroidBridge?.keepScreenOn?.(true)
+  isPlaying.value = true
   onScopeDispose(() => {
     rootWindow.Orient = common.orient0
-    window.AndroidBridge?.keepScreenOn?.(false)
+    isPlaying.value = false
   })
 }

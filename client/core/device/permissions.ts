@@ -1,22 +1,19 @@
+import { appAnswer } from './appAnswer'
+
 type Permission = 'storage' | 'record_audio'
 
-/**
- * Requests a permission from the Android app, which replies by calling a global function. Returns false outside the app,
- * and throws if the permission is denied.
- */
-function requestPermission(kind: Permission): Promise<boolean> {
+/** Requests a permission from the Android app. Returns false outside the app, and throws if the permission is denied. */
+async function requestPermission(kind: Permission): Promise<boolean> {
   const bridge = window.AndroidBridge
-  if (!bridge?.requestPermission) return Promise.resolve(false)
-  return new Promise((resolve, reject) => {
-    const callback = `permCallback_${Date.now()}`
-    const globals = window as unknown as Record<string, unknown>
-    globals[callback] = (granted: unknown) => {
-      delete globals[callback]
-      if (['1', 'true'].includes(String(granted))) resolve(true)
-      else reject(new Error('Permission denied'))
-    }
-    bridge.requestPermission!(kind, callback)
-  })
+  if (!bridge?.requestPermission) return false
+  // A person reads the question, so it has no time limit.
+  const isGranted = await appAnswer(
+    'permCallback',
+    (callback) => bridge.requestPermission!(kind, callback),
+    (granted: unknown) => ['1', 'true'].includes(String(granted)),
+  )
+  if (!isGranted) throw new Error('Permission denied')
+  return true
 }
 
 export const requestStoragePermission = () => requestPermission('storage')
