@@ -1,3 +1,4 @@
+import { gunzipSync } from 'node:zlib'
 import type { Page } from '@playwright/test'
 import { type Lesson, lessonTypes, orientations } from '../records/lesson'
 import { choose, click } from './actions'
@@ -43,24 +44,31 @@ test('files handed over during a lesson wait for its end, and all arrive', async
   await handOver(page, '/春.vorn', '/夏.vorn', '/秋.vorn')
   await expect(dialog(page)).toContainText('还没有保存')
   await page.getByRole('button', { name: '关闭此对话框' }).click()
-  await expect(page.getByText('离开这里时会打开“春.vorn”、“夏.vorn”、“秋.vorn”。')).toBeVisible()
+  await expect(page.getByText('收到了课件文件，离开这里时打开。')).toBeVisible()
 
-  // The app goes on with the page that a sign-out or a crash loads anew, and hears how its screen is to be.
-  page.on('dialog', (leaving) => leaving.accept())
-  await page.goto('/#/homeuser')
-  await page.reload()
+  // Signing out loads the page anew, but the app and the files stay, and it hears how its screen is to be.
+  await click(page, '菜单')
+  await dialog(page).getByRole('button', { name: '退出' }).click()
+  await click(page, '不保存')
+  await expect(page.getByRole('row', { name: '春' })).toBeVisible()
   expect((await calls(page, 'setScreenOrientation'))[0]).toEqual(['setScreenOrientation', orientations.landscape])
   expect((await calls(page, 'keepScreenOn'))[0]).toEqual(['keepScreenOn', false])
   for (const name of ['夏', '秋']) {
-    await expect(dialog(page)).toContainText(`“${name}.vorn”：当前已有课程记录，您想覆盖还是添加新的课件文件？`)
-    await expect(dialog(page).locator('.el-button--primary')).toHaveText('添加')
-    await dialog(page).getByRole('button', { name: '添加' }).click()
+    const question = dialog(page).filter({ hasText: `“${name}.vorn”：当前已有课程记录，您想覆盖还是添加新的课件文件？` })
+    await expect(question.locator('.el-button--primary')).toHaveText('添加')
+    await question.getByRole('button', { name: '添加' }).click()
   }
   for (const name of ['春', '夏', '秋']) await expect(page.getByRole('row', { name })).toBeVisible()
 
   await page.getByLabel('全选').click()
   await click(page, '保存')
   await expect(page.getByText('课件文件已保存到下载目录')).toBeVisible()
+  const [saved] = await page.evaluate(() => Object.values(window.savedFiles))
+  expect(
+    gunzipSync(Buffer.from(saved!, 'base64'))
+      .toString()
+      .match(/𠮷野家/g),
+  ).toHaveLength(3)
   expect(await calls(page, '!')).toEqual([])
 })
 
@@ -74,7 +82,7 @@ test('a file that never arrives can be left, and the next one opens', async ({ p
   await expect(page.getByRole('row', { name: '春' })).toBeVisible()
 })
 
-test('in an app that saves no pictures they are shared, links are copied, and the back key leads out of the lesson', async ({
+test('in an app that can only share, files are shared, links are copied, and the back key leads out of the lesson', async ({
   page,
   signIn,
   post,
@@ -87,8 +95,8 @@ test('in an app that saves no pictures they are shared, links are copied, and th
   await page.getByRole('link', { name: '课程', exact: true }).click()
   await page.locator(`[href*="lid=${lid}"]`).click()
 
-  await click(page, '截图')
-  await expect(page.getByText('图片已交给应用，请选择存放的地方。')).toBeVisible()
+  await click(page, '导出PDF')
+  await expect(page.getByText('PDF文件已交给应用，请选择存放的地方。')).toBeVisible()
   expect((await calls(page, 'writeFileChunk')).at(-1)!.at(-1)).toBe(true)
 
   await click(page, '分享链接')
@@ -110,17 +118,24 @@ test('in an app that saves no pictures they are shared, links are copied, and th
 test('the desktop shell asks where to save, and only what it has saved counts as saved', async ({ page, signIn }) => {
   await page.addInitScript(() => {
     const outcomes = [undefined, new Promise<undefined>(() => {}), 'C:\\春.vorn']
-    window.electronAPI = { saveFileWithDialog: async () => outcomes.shift() }
+    window.bridgeCalls = []
+    window.electronAPI = {
+      saveFileWithDialog(name) {
+        window.bridgeCalls.push(['saveFileWithDialog', name])
+        return Promise.resolve(outcomes.shift())
+      },
+    }
   })
   await signIn('author', '/#/offlinefile')
   const buffer = Buffer.from(textOf('春'))
   await choose(page, '打开', { name: '春.vorn', mimeType: 'application/gzip', buffer })
   await page.getByLabel('全选').click()
   await click(page, '保存')
-  await expect(page.getByLabel('请稍候')).toBeHidden()
+  await expect.poll(() => calls(page, 'saveFileWithDialog')).toEqual([['saveFileWithDialog', '春.vorn']])
+  await expect(page.getByRole('alert')).toBeHidden()
   await click(page, '保存')
   await click(page, '不再等待')
-  await expect(page.getByRole('alert')).toHaveText('课件文件保存失败: 没有等到答复！')
+  await expect(page.getByText('课件文件保存失败: 没有等到答复！')).toBeVisible()
   await click(page, '保存')
-  await expect(page.getByRole('alert')).toHaveText('课件文件已保存至: C:\\春.vorn')
+  await expect(page.getByText('课件文件已保存至: C:\\春.vorn')).toBeVisible()
 })

@@ -1,13 +1,13 @@
 import { watch } from 'vue'
 import { isNavigationFailure, NavigationFailureType, type Router } from 'vue-router'
 import { common } from '../core/common'
-import { canOpenFiles, fileName, handedOver } from '../core/device/handedOver'
+import { canOpenFiles, handedOver } from '../core/device/handedOver'
 import { haveOpendialog } from '../core/rootWindow'
 import { notifyInfo } from '../kit/messages'
 
 const listPath = '/offlinefile'
 
-const announce = (when: string) => notifyInfo(`${when}会打开${handedOver.map((path) => `“${fileName(path)}”`).join('、')}。`)
+const announce = (when: string) => notifyInfo(`收到了课件文件，${when}打开。`)
 
 /**
  * Receives the files that the Android app is opened with, and goes to the list of lesson files, which opens them. They wait
