@@ -49,7 +49,7 @@ test('a delete walk skips what is declined and stands still where it is closed',
   list.tick(stored.slice(0, 4))
   answers.push('yes', 'no', 'closed')
   await list.handleMulDelete()
-  expect(messages.askAbout.mock.calls).toEqual([1, 2, 3].map((id) => ['删除', id]))
+  expect(messages.askAbout.mock.calls).toMatchObject([1, 2, 3].map((ID) => ['删除', { ID }]))
   expect(remove.mock.calls).toEqual([[1]])
   expect([ids(list.pvData), ids(list.ticked)]).toEqual([
     [2, 3, 4, 5],

@@ -59,20 +59,21 @@ test('a text that no lesson needs is refused, in a file as in a form', async () 
 
 test('a file from another JSON writer arrives whole: media, second voice, sound effects and unknown elements', async () => {
   const subtitles = `data:text/vtt; charset=utf-8;base64,${btoa('WEBVTT\n\n00:00.000 --> 00:01.000\nhi\n')}`
-  const audios = [{ Alterid: 7, Lessonaudioid: '3', Aufilecontent: sound(1) }]
+  const [voice, chime] = [sound(1), sound(1)]
+  const audios = [{ Alterid: 7, Lessonaudioid: '3', Aufilecontent: voice }]
   const elements = [{ Static: '1', Auid: '7', audios, Picfilecontent: picture('草'), Vtfilecontent: subtitles }, { Static: 9 }]
-  const written = { Title: '夏', Type: '2', Aufilecontentc: sound(1), lessonaudios: [{ ID: 3 }], itemvs: [{ itemvs: elements }] }
+  const written = { Title: '夏', Type: '2', Aufilecontentc: chime, lessonaudios: [{ ID: 3 }], itemvs: [{ itemvs: elements }] }
   const text = JSON.stringify([written]).replaceAll('/', '\\/').replaceAll('+', '\\u002B').replaceAll('":', '" : ')
   expect(await upload(text)).toMatchObject({ code: 0 })
 
   const [id] = lessons.ids({ Title: '夏' })
   const [copy] = JSON.parse(await call(author, 'lesson/downloadlesson', { body: [id] }))
-  expect(copy.Aufilecontentc).toBe(sound(1))
+  expect(copy.Aufilecontentc).toBe(chime)
   expect(copy.itemvs[0].itemvs).toMatchObject([
     {
       Picfilecontent: expect.stringMatching(/^data:image/),
       Vtfilecontent: subtitles.replace('; charset=utf-8', ''),
-      audios: [{ Lessonaudioid: copy.lessonaudios[0].ID, Aufilecontent: sound(1) }],
+      audios: [{ Lessonaudioid: copy.lessonaudios[0].ID, Aufilecontent: voice }],
     },
     { Static: 9, Picfilename: '', Picfilename1: '' },
   ])
