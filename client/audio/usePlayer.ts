@@ -1,5 +1,5 @@
 import { computed, proxyRefs, ref } from 'vue'
-import { myAudio } from '../core/audio'
+import { holdAudio, myAudio } from '../core/audio'
 import { speak } from '../play/narration'
 import { useTask } from '../play/task'
 
@@ -18,7 +18,7 @@ export function usePlayer() {
   }
   function pause() {
     isHeld.value = true
-    myAudio.pause()
+    holdAudio()
   }
   function resume() {
     isHeld.value = false

@@ -1,4 +1,5 @@
-import { myAudio as audio } from '../core/audio'
+import { playStates } from '../../records/playback'
+import { holdAudio, isPausedByDevice, myAudio as audio } from '../core/audio'
 import { common } from '../core/common'
 import { randfilename } from '../core/files/randfilename'
 import { wait } from './task'
@@ -26,6 +27,7 @@ interface SpeakOptions {
 
 /**
  * Plays a clip on the shared audio element and resolves at its end; a clip that fails or never arrives counts as finished.
+ * One that the device interrupts does too, and automatic play pauses with it.
  * An abort pauses the element at once, so that it is free for the next clip.
  */
 export async function speak(
@@ -71,6 +73,12 @@ export async function speak(
     audio.playbackRate = rate
     audio.addEventListener('ended', finish, untilDone)
     audio.addEventListener('error', finish, untilDone)
+    const endIfInterrupted = () => {
+      if (!isPausedByDevice()) return
+      common.stay = playStates.paused
+      finish()
+    }
+    audio.addEventListener('pause', endIfInterrupted, untilDone)
     signal.addEventListener(
       'abort',
       () => {
@@ -116,7 +124,7 @@ export function playEffect(file: string, volume = common.volumee, rate = common.
  */
 export function playAnswer(file: string) {
   if (!file) return
-  audio.pause()
+  holdAudio()
   audio.dispatchEvent(new Event('ended'))
   playEffect(file, common.volume)
 }

@@ -18,12 +18,11 @@ interface Dependencies {
   host: AnsweringHost
   matching: Pick<Matching, 'restore' | 'match'>
   setSMeffect(id: number): void
-  completePage(): void
   stopElement(): void
 }
 
 /** Judges the answers of placed elements and of blanks, plays the verdict, and applies what it changes on the page. */
-export function createAnswering(state: ReaderState, { host, matching, setSMeffect, completePage, stopElement }: Dependencies) {
+export function createAnswering(state: ReaderState, { host, matching, setSMeffect, stopElement }: Dependencies) {
   /** Judges an element that is about to be read, and returns whether to read it, ask for its answer, or refuse it. */
   function judgeRead(element: Item0): 'read' | 'ask' | 'refused' {
     const inOrder = getCorrectAno(state.items0, state.runItem!, element)
@@ -72,11 +71,9 @@ export function createAnswering(state: ReaderState, { host, matching, setSMeffec
   }
 
   function acceptRightAnswer(element: Item0) {
-    const { Type } = state.runItem!
     playAnswer(element.Aufilename0)
     setSMeffect(element.ID)
-    if (Type === pageTypes.free) matching.match(element, 'answered')
-    if (Type === pageTypes.relation && !state.items0.length) completePage()
+    if (state.runItem!.Type === pageTypes.free) matching.match(element, 'answered')
   }
 
   return { judgeRead, answer }

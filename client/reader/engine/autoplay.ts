@@ -1,14 +1,15 @@
-import { isPlacedPage, pageTypes } from '../../../records/item'
+import { isPlacedPage, type Item, pageTypes } from '../../../records/item'
 import { answerKinds, type Item0 } from '../../../records/item0'
 import { playStates } from '../../../records/playback'
 import { common } from '../../core/common'
-import { effectsOver, stopEffects, playEffect, speak } from '../../play/narration'
+import { playEffect, speak, stopEffects } from '../../play/narration'
 import { type Task, wait } from '../../play/task'
 import { asksAnswer, isSettled, readable } from './answers'
+import { turnCompletedPages } from './completion'
 import { turnLinkedPanes } from './linkedPanes'
 import { linkOf } from './links'
 import type { Answering } from './answering'
-import { reading, writingOn } from './reading'
+import { reading } from './reading'
 import type { ReaderState } from './state'
 
 export interface AutoplayHost {
@@ -30,16 +31,17 @@ interface Dependencies {
   video: { holdVideo(): void; releaseVideo(): void }
   clickLink(element: Item0, automatic: boolean, byTap: boolean): void
   showPage(page: number): void
+  /** Takes back what was answered on an element. */
+  forgetAnswer(element: Item0): void
   /** Cancels the delayed sounds and links of stars, medals and matches. */
   cancelPending(): void
 }
 
 /** Reads the lesson aloud and turns its pages. It all runs in one task, so stopping or turning cancels whatever is pending. */
 export function createAutoplay(state: ReaderState, narration: Task, dependencies: Dependencies) {
-  const { host, answering, video, clickLink, showPage, cancelPending } = dependencies
+  const { host, answering, video, clickLink, showPage, forgetAnswer, cancelPending } = dependencies
 
   const elementStay = (staytime: number) => (common.showstaytiemI0 ? common.staytiemI0 : staytime)
-  const pageStay = () => (common.showstaytiemI ? common.staytiemI : state.runItem!.Staytime)
   const playTurnSound = () => playEffect(reading.lesson!.Aufilenamep)
 
   const say = (clip: Pick<Item0, 'Aufilename' | 'Pointspeed'>, signal: AbortSignal, silent = false) =>
@@ -51,6 +53,7 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
   function stop() {
     common.stay = playStates.paused
     narration.stop()
+    state.owesAnswerSound = false
     cancelPending()
     video.holdVideo()
     stopEffects()
@@ -80,11 +83,12 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
     if (verdict === 'read') return say(element, signal, silent)
     pauseReading()
     await Promise.all([say(element, signal, silent), answering.answer(element, signal)])
+    if (page.Type !== pageTypes.reading) return
     await wait(elementStay(element.Staytime), signal)
     state.effectID = 0
   }
 
-  /** Reads an element, and while playing those after it, each as often as the settings say; then the page turns. */
+  /** Reads an element, and while playing those after it, each as often as the settings say. The last one completes the page. */
   async function readOn(from: Item0 | undefined, signal: AbortSignal, byUser = false) {
     for (let element = from; element; element = firstAfter(element)) {
       state.repeatI = common.repeatI + common.repeatIf
@@ -98,28 +102,14 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
         // The last plays are silent, for the child to read along.
         await read(element, signal, byUser, !byUser && state.repeatI < common.repeatIf)
         byUser = false
-        if (asksAnswer(element)) return waitForAnswer(signal)
+        if (asksAnswer(element)) return
         await wait(elementStay(element.Staytime), signal)
         if (!state.playing) return
         if (state.repeatI <= 0) break
         state.repeatI--
       }
     }
-    await finishPage(signal)
-  }
-
-  /** Waits for the page's stay time, then turns the page while playing. One with a place to write on waits for the child. */
-  async function finishPage(signal: AbortSignal) {
-    if (state.runItem!.itemvhands?.some((element) => !writingOn(element))) return
-    await wait(pageStay(), signal)
-    if (state.playing) forword1()
-  }
-
-  /** Leaves a question page open until its last right answer completes it. One with nothing left to be found turns in time. */
-  async function waitForAnswer(signal: AbortSignal) {
-    if (!state.playing || !state.finished.has(state.runItem!.ID)) return
-    await wait(elementStay(state.runItem!.Staytime), signal)
-    await finishPage(signal)
+    state.isComplete = true
   }
 
   /** Plays the page's own sound, and while playing its elements. `isStart` skips the pause before them on a silent page. */
@@ -127,34 +117,13 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
     const page = state.runItem!
     await say(page, signal)
     if (!state.playing) return
-    if (!isPlacedPage(page.Type)) return waitForAnswer(signal)
+    if (!isPlacedPage(page.Type)) return wait(elementStay(page.Staytime), signal)
     await wait(isStart && !page.Aufilename ? 0 : page.Staytime1, signal)
     const first = firstAfter()
-    // Where nothing is read, a video is watched to its end. One with cues turns the page itself.
+    // Where nothing is read, a video is watched to its end. The end of one with cues completes the page.
     if (!first && state.videoID && !state.videoOver) return
     if (!first) await host.videosShown(signal)
     await readOn(first, signal)
-  }
-
-  /** Turns the page after its stay time, while playing. */
-  function leavePage() {
-    if (state.playing) narration.begin(finishPage)
-  }
-
-  /**
-   * Plays the page's answer sound after its last right answer, and then turns the page while playing. A child has time to see
-   * the stars, which appear `Star - 1` seconds after that answer.
-   */
-  function completePage() {
-    const { ID, Aufilename0, itemvstars = [] } = state.runItem!
-    state.finished.add(ID)
-    narration.begin(async (signal) => {
-      await effectsOver(signal)
-      await speak({ file: Aufilename0, lead: 0 }, { signal, progress: () => undefined })
-      await wait(Math.max(0, ...itemvstars.map(({ Star }) => Star + 1)), signal)
-      await effectsOver(signal)
-      await finishPage(signal)
-    })
   }
 
   /** Reads the page's question again. */
@@ -168,8 +137,8 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
     const page = state.runItem
     state.staticID = 0
     video.releaseVideo()
-    if (!page) return
-    if (!isPlacedPage(page.Type)) return narration.begin(waitForAnswer)
+    // A question page only waits for its answers.
+    if (!page || !isPlacedPage(page.Type)) return
     const current = state.runItem0
     if (!current) return narration.begin((signal) => playPage(signal, true))
     const isUnanswered = asksAnswer(current) && !isSettled(current)
@@ -178,22 +147,33 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
   }
 
   async function offerRestart() {
-    if (await host.confirmRestart()) restart()
-    else common.stay = playStates.paused
+    if (!(await host.confirmRestart())) return void (common.stay = playStates.paused)
+    forget(reading.lesson!.itemvs!)
+    playFrom(1)
   }
 
-  /** Starts the lesson again with all its repeats, and asks its questions again. */
-  function restart(page = 1) {
-    state.finished.clear()
+  /** Makes pages ask again what was read and answered on them. */
+  function forget(pages: readonly Item[]) {
+    for (const element of pages.flatMap(({ itemvs = [] }) => itemvs)) {
+      state.readedItem.delete(element.ID)
+      if (asksAnswer(element)) forgetAnswer(element)
+    }
+  }
+
+  /** Plays the lesson from a page on, with all its repeats. */
+  function playFrom(page: number, ready?: Promise<void>) {
     state.repeatL = common.repeatL
-    playLesson(page)
+    state.repeatP = common.repeatP
+    enterPage(page, true, ready)
   }
 
-  function playLesson(page = 1) {
-    state.repeatP = common.repeatP
+  let begin = () => {}
+  /** Shows a lesson at a page. It begins when its media are there, unless the child has begun before. */
+  function openLesson(page: number) {
     state.readedItem.clear()
-    enterPage(page, true)
+    playFrom(page, new Promise((resolve) => (begin = resolve)))
   }
+  const mediaLoaded = () => begin()
 
   /** Shows a page without reading it, and turns the linked panes with it. */
   function turnTo(page: number) {
@@ -204,17 +184,17 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
     if (state.currentPage !== before) turnLinkedPanes(state)
   }
 
-  function enterPage(page: number, isStart = false) {
+  function enterPage(page: number, isStart = false, ready?: Promise<void>) {
     turnTo(page)
-    narration.begin((signal) => playPage(signal, isStart))
+    narration.begin(async (signal) => {
+      if (ready) await ready
+      await playPage(signal, isStart)
+    })
   }
-
-  const forgetRead = () => state.elements.forEach(({ ID }) => state.readedItem.delete(ID))
 
   /** Goes to a page that the user or a link chose. */
   function handleCurrentChange(page: number) {
-    forgetRead()
-    state.finished.clear()
+    for (const { ID } of state.elements) state.readedItem.delete(ID)
     state.repeatP = common.repeatP
     enterPage(page)
   }
@@ -228,7 +208,7 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
     playTurnSound()
     if (state.repeatP > 0 && state.playing && !byUser) {
       state.repeatP--
-      forgetRead()
+      forget([state.runItem!])
       return enterPage(state.currentPage)
     }
     state.repeatP = common.repeatP
@@ -242,7 +222,6 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
       return
     }
     playTurnSound()
-    state.finished.clear()
     state.repeatP = common.repeatP
     enterPage(state.currentPage - 1)
   }
@@ -252,7 +231,9 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
     if (!common.filmlist) host.lessonDone()
     if (state.repeatL > 0 && !byUser) {
       state.repeatL--
-      playLesson()
+      state.repeatP = common.repeatP
+      forget(reading.lesson!.itemvs!)
+      enterPage(1, true)
     } else if (common.filmlist) host.turnFilm(1)
     else {
       // The child may have ended it in the middle of a sentence.
@@ -271,14 +252,15 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
     state.effectID = 0
   }
 
+  turnCompletedPages(state, narration, () => forword1())
+
   return {
+    openLesson,
+    mediaLoaded,
+    playFrom,
     start,
-    restart,
     stop,
     readFrom,
-    leavePage,
-    completePage,
-    waitForAnswer,
     readQuestion,
     turnTo,
     handleCurrentChange,

@@ -10,7 +10,7 @@ const play = (player: HTMLVideoElement) => void player.play().catch(() => undefi
 const playerOf = (event: Event) => event.target as HTMLVideoElement
 
 /** Lets static elements speak at their cues while a video plays. The video waits for a sound that outlasts its cue. */
-export function createCuePlayback(state: ReaderState, narration: Task, leavePage: () => void) {
+export function createCuePlayback(state: ReaderState, narration: Task) {
   const statics = () => state.runItem?.itemvstatics ?? []
   const cues = computed(() =>
     statics()
@@ -41,13 +41,7 @@ export function createCuePlayback(state: ReaderState, narration: Task, leavePage
         if (speaking.value === cue) speaking.value = undefined
       }
       if (isWaiting) play(player)
-      else if (state.videoOver) finish()
     })
-  }
-
-  /** On a page that has nothing else to read, auto-play goes on behind the video. */
-  function finish() {
-    if (!state.elements.length && !speaking.value) leavePage()
   }
 
   function syncToVideo(player: HTMLVideoElement) {
@@ -81,7 +75,6 @@ export function createCuePlayback(state: ReaderState, narration: Task, leavePage
     },
     onEndedCapture() {
       state.videoOver = true
-      finish()
     },
     onSeekedCapture(event: Event) {
       resetCues()

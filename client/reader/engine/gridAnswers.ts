@@ -12,12 +12,10 @@ export function createGridAnswers(
   state: ReaderState,
   narration: Task,
   { setSMeffect, forfeitStar }: Pick<Stars, 'setSMeffect' | 'forfeitStar'>,
-  { say, completePage, waitForAnswer }: Pick<Autoplay, 'say' | 'completePage' | 'waitForAnswer'>,
+  { say }: Pick<Autoplay, 'say'>,
 ) {
-  /** Plays the verdict's sound and a second later the answer's own. The last right answer completes the page. */
+  /** Plays the verdict's sound and a second later the answer's own. */
   function readAnswer(element: Item0, right?: boolean) {
-    // A finished page that is answered again waits until it is finished again.
-    if (right !== undefined && state.items0.length) state.finished.delete(state.runItem!.ID)
     state.currentID = element.ID
     state.staticID = 0
     narration.begin(async (signal) => {
@@ -25,8 +23,6 @@ export function createGridAnswers(
       playEffect(verdict)
       if (verdict) await wait(1, signal)
       await say(element, signal)
-      if (right && !state.items0.length) completePage()
-      else await waitForAnswer(signal)
     })
   }
 

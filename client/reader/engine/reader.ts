@@ -38,10 +38,9 @@ export function useReader(pane: PaneName, host: ReaderHost) {
     host,
     matching,
     setSMeffect: stars.setSMeffect,
-    completePage: () => autoplay.completePage(),
     stopElement: () => autoplay.clickItem1(),
   })
-  const video = createCuePlayback(state, narration, () => autoplay.leavePage())
+  const video = createCuePlayback(state, narration)
   const autoplay = createAutoplay(state, narration, {
     host,
     answering,
@@ -52,6 +51,7 @@ export function useReader(pane: PaneName, host: ReaderHost) {
       matching.cancelPending()
       stars.resetForPage()
     },
+    forgetAnswer: matching.restore,
     cancelPending() {
       stars.cancelPending()
       matching.cancelPending()
@@ -69,19 +69,21 @@ export function useReader(pane: PaneName, host: ReaderHost) {
   }
 
   const stepping = createStepping(state, autoplay)
-  const { start, restart, stop, turnTo, handleCurrentChange, forword1, back1, clickItem1, readQuestion } = autoplay
+  const { openLesson, mediaLoaded, playFrom, start, stop, turnTo, handleCurrentChange, forword1, back1 } = autoplay
   return {
     state,
     showPage,
+    openLesson,
+    mediaLoaded,
+    playFrom,
     start,
-    restart,
     stop,
     turnTo,
     handleCurrentChange,
     forword1,
     back1,
-    clickItem1,
-    readQuestion,
+    clickItem1: autoplay.clickItem1,
+    readQuestion: autoplay.readQuestion,
     clickElement,
     clickLink,
     videoEvents: video.videoEvents,

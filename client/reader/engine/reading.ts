@@ -47,6 +47,10 @@ export function withChanges(element: Item0): Item0 {
   return changes ? { ...element, ...changes } : element
 }
 
+/** Returns whether a right answer was typed, or matched with a partner, in any pane. */
+export const isFilledIn = ({ ID }: Pick<Item0, 'ID'>) =>
+  reading.changed.get(ID)?.Correct === answerKinds.right || !!reading.responses.get(ID)?.length
+
 /** Returns the picture of what was written on a handwriting area, '' if nothing was. */
 export const writingOn = ({ ID, Picfilename }: Pick<Item0, 'ID' | 'Picfilename'>) =>
   reading.result.find(({ id }) => id === ID)?.pic ?? Picfilename

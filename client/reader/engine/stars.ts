@@ -1,8 +1,9 @@
+import { isPlacedPage } from '../../../records/item'
 import type { Item0 } from '../../../records/item0'
 import { speechOver } from '../../play/narration'
 import { withoutFound } from '../../play/ordering'
 import { useTask, wait } from '../../play/task'
-import { reading } from './reading'
+import { isFilledIn, reading } from './reading'
 import { type ReaderState, starStates } from './state'
 
 /**
@@ -15,11 +16,14 @@ export function useStars(state: ReaderState, trigger: (element: Item0) => void) 
   const [starClock, medalClock] = [useTask(), useTask()]
   const [starTriggers, medalTriggers] = [useTask(), useTask()]
 
-  /** Marks a right answer as found; the last one earns the star. */
+  /** Marks a right answer as found; the last one completes a question page and earns the star. */
   function setSMeffect(id: number) {
     if (!state.items0.some(({ ID }) => ID === id)) return
-    state.items0 = withoutFound(state.items0, id)
-    if (!state.items0.length && state.showstar === starStates.available) earnStar()
+    // What was filled in on this page in another pane counts too.
+    state.items0 = withoutFound(state.items0, id).filter((answer) => !isFilledIn(answer))
+    if (state.items0.length) return
+    state.isComplete = state.owesAnswerSound = !isPlacedPage(state.runItem!.Type)
+    if (state.showstar === starStates.available) earnStar()
   }
 
   /** A wrong choice forfeits the star of a page that has none yet. */

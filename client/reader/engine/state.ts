@@ -1,12 +1,12 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
-import { type Item, isPlacedPage, pageTypes } from '../../../records/item'
+import { isJudgedPage, isPlacedPage, type Item, pageTypes } from '../../../records/item'
 import { answerKinds, type Item0 } from '../../../records/item0'
 import { playStates } from '../../../records/playback'
 import { common, type PaneName } from '../../core/common'
 import { shuffled } from '../../core/shuffle'
 import { asksAnswer, getCorrectItem } from './answers'
 import { cueVideoOf } from './cues'
-import { withChanges, reading } from './reading'
+import { isFilledIn, reading, withChanges } from './reading'
 
 /** The values of `showstar`. A star that is `earned` was earned on this visit of the page, and its effects run. */
 export const starStates = { available: 0, forfeited: 1, earned: 2 }
@@ -21,6 +21,10 @@ const initialPageState = () => ({
   effectID: 0,
   /** found elements of an ordering page; they stand first */
   found: [] as number[],
+  /** everything on a question page is found, or a reading page has been read to its end; see `completion.ts` */
+  isComplete: false,
+  /** the page's answer sound has yet to be heard after its last right answer */
+  owesAnswerSound: false,
   /** see `starStates` */
   showstar: starStates.available,
   /** `starEffect` counts seconds since the star; `medalEffect` counts two-second ticks since the star or the page's start */
@@ -56,8 +60,6 @@ export function readerState(pane: PaneName) {
     readedItem: new Set<number>(),
     /** right answers still to be found */
     items0: shallowRef<Item0[]>([]),
-    /** IDs of the pages on which nothing is left to be found; autoplay does not wait there for an answer */
-    finished: new Set<number>(),
     /** how often the lesson, the page and the element are still to be repeated */
     repeatL: common.repeatL,
     repeatP: common.repeatP,
@@ -76,9 +78,8 @@ export function readerState(pane: PaneName) {
 
   /** Returns whether a right answer was chosen, typed, or matched with a partner. */
   function isFound(page: Item, answer: Item0): boolean {
-    const isTyped = asksAnswer(answer) && page.Type !== pageTypes.choice && page.Type !== pageTypes.ordering
-    if (!isTyped) return state.readedItem.has(answer.ID)
-    return reading.changed.get(answer.ID)?.Correct === answerKinds.right || !!reading.responses.get(answer.ID)?.length
+    const isTyped = asksAnswer(answer) && !isJudgedPage(page.Type)
+    return isTyped ? isFilledIn(answer) : state.readedItem.has(answer.ID)
   }
 
   function showPage(page: number) {
@@ -96,7 +97,7 @@ export function readerState(pane: PaneName) {
     const answers = getCorrectItem(item)
     const open = answers.filter((answer) => !isFound(item, answer))
     state.items0 = open.length ? open : answers
-    if (!open.length) state.finished.add(item.ID)
+    state.isComplete = !isPlacedPage(item.Type) && !open.length
     state.videoID = cueVideoOf(item)?.ID ?? 0
   }
 

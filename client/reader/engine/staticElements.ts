@@ -1,3 +1,4 @@
+import { isPlacedPage } from '../../../records/item'
 import type { Item0 } from '../../../records/item0'
 import { playStates } from '../../../records/playback'
 import { common } from '../../core/common'
@@ -23,12 +24,13 @@ export function createStaticElements(state: ReaderState, narration: Task, { host
   /** Plays an element's sound and follows its link. A second click stops the sound; an automatic call interrupts none. */
   function clickLink(element: Item0, automatic = false, byTap = !automatic) {
     const speaking = state.havereadst !== 0
-    common.stay = playStates.paused
+    const link = linkOf(element)
+    // A question page stays for its answers anyway, and once they are found nothing keeps it from turning.
+    if (link || isPlacedPage(state.runItem!.Type)) common.stay = playStates.paused
     if (element.Aufilename) {
       if (speaking && !automatic && state.staticID === element.ID) narration.stop()
       else if (!speaking || !automatic) speakStatic(element)
     }
-    const link = linkOf(element)
     if (!link) return
     if (link === 'board') return host.openBoard(element.Content)
     if ('address' in link) return host.openLink(link.address, byTap)

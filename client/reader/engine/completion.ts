@@ -1,0 +1,64 @@
+import { watch } from 'vue'
+import { elementsOf, isPlacedPage, item, type Item, pageTypes } from '../../../records/item'
+import { item0 } from '../../../records/item0'
+import { mediaKinds } from '../../../records/media'
+import { common } from '../../core/common'
+import { effectsOver, speak } from '../../play/narration'
+import { type Task, wait } from '../../play/task'
+import { getCorrectItem } from './answers'
+import { isFilledIn, reading, writingOn } from './reading'
+import { type ReaderState, starStates } from './state'
+
+/** Returns whether autoplay has nothing to say, show or ask on a page, and its author has set no time for it either. */
+export function isMute(page: Item) {
+  const elements = page.itemvs ?? []
+  const speaks = [page, ...elements].some(({ Aufilename }) => Aufilename)
+  const shows = [page, ...elementsOf(page)].some((each) => [each.Pictype, each.Pictype1].includes(mediaKinds.video))
+  const isTimed =
+    page.Staytime !== item.Staytime ||
+    page.Staytime1 !== item.Staytime1 ||
+    elements.some(({ Staytime }) => Staytime !== item0.Staytime)
+  return !speaks && !shows && !isTimed && !getCorrectItem(page).length
+}
+
+/** A place to write on waits until it is written on. A mute page stays until the child turns it, if he can. */
+function waitsForChild(page: Item) {
+  if (isPlacedPage(page.Type) && page.itemvhands?.some((element) => !writingOn(element))) return true
+  return !common.filmlist && !common.showstaytiemI && !reading.lesson?.Hidenav && isMute(page)
+}
+
+/**
+ * Turns the page while playing, because it is complete and nobody speaks. Whatever the child taps meanwhile is heard first,
+ * and can't keep the page from turning.
+ */
+export function turnCompletedPages(state: ReaderState, narration: Task, turn: () => void) {
+  const pageStay = () => (common.showstaytiemI ? common.staytiemI : state.runItem!.Staytime)
+  const isComplete = () =>
+    state.isComplete ||
+    // The last statement may have been filled in on the same page in another pane.
+    (state.runItem!.Type === pageTypes.relation && state.items0.every(isFilledIn)) ||
+    // Where nothing is read, the page is complete when its video is over.
+    (state.videoOver && !state.elements.length)
+
+  async function finishPage(signal: AbortSignal) {
+    const { Aufilename0, itemvstars = [] } = state.runItem!
+    await effectsOver(signal)
+    if (state.owesAnswerSound) {
+      state.owesAnswerSound = false
+      await speak({ file: Aufilename0, lead: 0 }, { signal, progress: () => undefined })
+    }
+    if (!state.playing) return
+    // A child has time to see the stars, which appear `Star - 1` seconds after the last answer.
+    if (state.showstar === starStates.earned) await wait(Math.max(0, ...itemvstars.map(({ Star }) => Star + 1)), signal)
+    await effectsOver(signal)
+    await wait(pageStay(), signal)
+    if (state.playing) turn()
+  }
+
+  watch(
+    () =>
+      !narration.isRunning.value &&
+      (state.owesAnswerSound || (state.playing && isComplete() && !waitsForChild(state.runItem!))),
+    (isDue) => isDue && narration.begin(finishPage),
+  )
+}
