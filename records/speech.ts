@@ -80,3 +80,6 @@ export const timbre = {
 export const timbreReplyFields = { Expire: 0 }
 
 export type Timbre = typeof timbre & typeof timbreReplyFields
+
+/** The refusal of a school that has no speech recognition. A child's recording is then kept for his teacher. */
+export const noSpeechRecognition = '没有设置语音识别服务，请联系管理员！'

@@ -78,6 +78,44 @@ test('elements, pages and the lesson repeat as often as set, and then it ends', 
   await expect(page.getByRole('button', { name: '播放', exact: true })).toBeVisible()
 })
 
+test('a solved page turns whatever is tapped, a repeated one asks again, and a mute one stays', async ({ page, open }) => {
+  const mark = page.getByRole('img', { name: '对' })
+  const { run } = await open([
+    lessonPage({ Type: pageTypes.choice, elements: [spoken('花', { Correct: answerKinds.right }), spoken('草')] }),
+    lessonPage({ Type: pageTypes.relation, Content: '大,小', elements: [element({ Title: '【?】象', Content: '大' })] }),
+    lessonPage({ elements: [element({ Title: '静静的一页' })] }),
+    lessonPage({}),
+  ])
+  await showTab(page, '朗读')
+  await slider(page, '页面复读次数').fill('1')
+  await click(page, '确定')
+  await click(page, '播放')
+  for (const _ of ['first', 'again']) {
+    await run(60)
+    await expect(mark).toBeHidden()
+    await page.getByText('花').click()
+    // The word is still being said.
+    await run(0.5)
+    await page.getByText('草').click()
+    await run(6)
+  }
+  const choose = async (name: string) => {
+    await page.getByText('象').click()
+    await run(1)
+    await page.getByRole('dialog', { name: '请选择正确答案' }).getByRole('button', { name }).click()
+  }
+  for (const _ of ['first', 'again']) {
+    await run(60)
+    await expect(page.getByText('?象')).toBeVisible()
+    await choose('大')
+    await run(0.6)
+    await choose('关闭')
+    await run(6)
+  }
+  await run(60)
+  await expect(page.getByText('静静的一页').first()).toBeVisible()
+})
+
 test('following along is silent, and 暂存 starts the countdowns again though no count changed', async ({ page, open }) => {
   const { run, heard } = await open([pageOf(spoken('一')), pageOf(spoken('二'))])
   await showTab(page, '朗读')

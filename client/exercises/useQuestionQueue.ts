@@ -97,6 +97,8 @@ export function useQuestionQueue({ exercise, step }: StepProps, rules: Rules) {
     judge,
     /** Runs work that is cancelled when the question is left. */
     begin: task.begin,
+    /** Goes on without judging the question on screen. */
+    next: () => askOr(skip(queue.value, 1), exercise.finishStep),
     back0: () => askOr(skip(queue.value, -1), exercise.back1),
     forword0: () => askOr(skip(queue.value, 1), exercise.forword1),
   })

@@ -47,8 +47,11 @@ export function useRecognisedAnswers(props: StepProps, clear?: () => void) {
     })
   }
 
-  /** Judges the answer that `recognise` sends. That function returns nothing when it has shown a failure. */
-  function handIn(recognise: () => Promise<Recognition | void>) {
+  /**
+   * Judges the answer that `recognise` sends. That function returns nothing when it has shown a failure, and 'kept' where nobody
+   * judges: the answer is then kept for the teacher, and the next question comes.
+   */
+  function handIn(recognise: () => Promise<Recognition | 'kept' | void>) {
     if (common.role === roles.guest) return notifyError('注册用户才能使用这项功能，请注册或登录！')
     if (queue.isBusy || isSending) return
     isSending = true
@@ -56,6 +59,7 @@ export function useRecognisedAnswers(props: StepProps, clear?: () => void) {
       const recognition = await recognise().finally(() => (isSending = false))
       signal.throwIfAborted()
       if (!recognition) return
+      if (recognition === 'kept') return queue.next()
       cannotJudge.value = false
       judge(recognition)
     })

@@ -3,6 +3,7 @@ import type { Lesson } from '../../records/lesson'
 import { mediaKinds } from '../../records/media'
 import { download } from '../core/files/content'
 import { isFetched, randfilename } from '../core/files/randfilename'
+import { smallFormOf } from './smallForm'
 
 /** The browser fetches this many files at a time. */
 const maxParallelLoads = 10
@@ -11,7 +12,11 @@ const maxVideoWaitMs = 30_000
 
 interface Slots {
   Pictype: number
+  Pictype_0: number
   Picfilename: string
+  Picfilename_0: string
+  Picwidth: number
+  Picheight: number
   Pictype1: number
   Picfilename1: string
   Aufilename: string
@@ -34,7 +39,7 @@ export function mediaOf(lesson: Lesson): Media {
       [record.Pictype1, record.Picfilename1],
     ] as const)
       if (type) (type === mediaKinds.video ? videos : whole).push(file)
-    whole.push(record.Aufilename, record.Aufilename0)
+    whole.push(record.Aufilename, record.Aufilename0, smallFormOf(record))
   }
   for (const item of lesson.itemvs ?? []) {
     collect(item)

@@ -21,7 +21,7 @@ const rowOf = ({ tables }: ServerContext, node: number, Title: string) =>
 const setting = (context: ServerContext, node: number, title: string) => rowOf(context, node, title)?.Vstring.trim() ?? ''
 
 /** A job is set up when its service has an address and the job has a model. */
-const isSetUp = (context: ServerContext, job: Job) =>
+export const isSetUp = (context: ServerContext, job: Job) =>
   Boolean(setting(context, jobs[job].node, 'url') && setting(context, jobs[job].node, jobs[job].modelRow))
 
 export function checkSetUp(context: ServerContext, job: Job) {

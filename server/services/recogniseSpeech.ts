@@ -1,6 +1,7 @@
+import { noSpeechRecognition } from '../../records/speech'
 import type { ServerContext } from '../db/context'
 import { type Caller, refuse } from '../http/endpoint'
-import { checkSetUp, transcribe } from './outside'
+import { isSetUp, transcribe } from './outside'
 import { speechModelFile } from './programs'
 import { spendQuota } from './spendQuota'
 import { workerProcess } from './workerProcess'
@@ -33,6 +34,6 @@ export async function recogniseSpeech(context: ServerContext, user: Pick<Caller,
   const language = languageCode(devpid)
   if (process.env.SPEECH_MODEL)
     return runModel({ wav, language, model: speechModelFile('model.int8.onnx'), tokens: speechModelFile('tokens.txt') })
-  checkSetUp(context, 'transcription')
+  if (!isSetUp(context, 'transcription')) refuse(noSpeechRecognition)
   return spendQuota(context, user, 'Yysb', 1, () => transcribe(context, wav, language))
 }

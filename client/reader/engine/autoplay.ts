@@ -141,13 +141,15 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
     if (!page || !isPlacedPage(page.Type)) return
     const current = state.runItem0
     if (!current) return narration.begin((signal) => playPage(signal, true))
-    const isUnanswered = asksAnswer(current) && !isSettled(current)
-    if (!isUnanswered && !common.filmlist && state.currentPage === state.total && !firstAfter(current)) return offerRestart()
+    const isAtEnd = state.currentPage === state.total && state.isComplete && !firstAfter(current)
+    if (isAtEnd && !common.filmlist) return offerRestart()
     narration.begin((signal) => (isSettled(current) ? readOn(firstAfter(current), signal) : readOn(current, signal, true)))
   }
 
   async function offerRestart() {
-    if (!(await host.confirmRestart())) return void (common.stay = playStates.paused)
+    common.stay = playStates.paused
+    if (!(await host.confirmRestart())) return
+    common.stay = playStates.playing
     forget(reading.lesson!.itemvs!)
     playFrom(1)
   }
