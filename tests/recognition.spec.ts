@@ -119,24 +119,29 @@ test('on a phone on its side nothing of a panel lies under the bar of steps', as
   await expectAboveBar('.writing-panel')
 })
 
-test('reading aloud says why it is not judged; with a service it earns the smiling face', async ({
+test('what is read aloud is kept where nobody judges it; with a service it earns the smiling face', async ({
   page,
   post,
   signIn,
   people,
 }) => {
-  const lid = await createLesson(post, exercise('她'))
+  const lid = await createLesson(post, exercise('一片花', '她'))
   await storeSteps(post, lid, { ...noSteps, Step5: 1 })
   await signIn('author', `/#/showlessonreme?lid=${lid}`)
   await click(page, '确定')
   await expect(page.getByText('请先录音')).toBeVisible()
   await expectAccessible(page)
+  const confirm = page.getByRole('button', { name: '确定', exact: true })
+  const place = await confirm.boundingBox()
   await record(page)
   await click(page, '确定')
-  await expect(page.getByText('语音识别失败！没有设置语音识别服务，请联系管理员！')).toBeVisible()
-  await expect(page.getByRole('button', { name: '下一题' })).toBeVisible()
-  // Sending only paused the recording.
-  await click(page, '继续录音')
+  await expect(page.getByText('录音留好了，老师会听到！')).toBeVisible()
+  // The recording stays with its word, and the buttons in their places.
+  await expect(page.getByText('进度：2:1/2')).toBeVisible()
+  expect(await confirm.boundingBox()).toEqual(place)
+  await click(page, '确定')
+  await expect(page.getByText('请先录音').last()).toBeVisible()
+  await record(page)
 
   const service = await startOutsideService()
   service.transcript = '他来了'
@@ -145,8 +150,8 @@ test('reading aloud says why it is not judged; with a service it earns the smili
     await post('administrator', 'sys/updatesys', { query: { id0: ID }, body: { vstring: settings[Title] ?? '' } })
   await post('administrator', 'user/updateuser', { query: { id0: people.author.ID }, body: { yysb: 1 } })
   await expectVerdict(page, '答对了', '语音识别：她来了').finally(service.close)
-  await expect(page.locator('.score')).toHaveText('1/1')
-  await expect(page.getByRole('button', { name: '读', exact: true })).toBeVisible()
+  await expect(page.locator('.score')).toHaveText(['0/0', '1/1'])
+  await expect(page.getByRole('button', { name: '读', exact: true })).toHaveCount(2)
 })
 
 test.describe('with the sample lessons', () => {

@@ -1,5 +1,7 @@
 /** How long, in milliseconds, the second half of a double click may take to arrive. */
 const doubleClickTime = 450
+/** A slow device handles the second click this much later than the first, in milliseconds. One that comes later is meant. */
+const latestSecondClick = 2000
 /** How far, in pixels, a finger may stray between two taps. */
 const radius = 24
 
@@ -11,7 +13,7 @@ globalThis.addEventListener?.('click', (event) => (lastClick = event.detail ? ev
  * has just appeared there. The rest of the question takes clicks at once.
  */
 export function absorbDoubleClick() {
-  if (!lastClick) return
+  if (!lastClick || performance.now() - lastClick.timeStamp > latestSecondClick) return
   const cover = document.body.appendChild(document.createElement('div'))
   cover.style.cssText = `position: fixed; z-index: 99999; padding: ${radius}px;
     left: ${lastClick.clientX - radius}px; top: ${lastClick.clientY - radius}px`

@@ -3,6 +3,7 @@ import { item, itemReplyFields, type Item, pageTypes } from '../../../records/it
 import { answerKinds, item0, type Item0, item0ReplyFields } from '../../../records/item0'
 import { mediaKinds } from '../../../records/media'
 import { choicesFor, getCorrectAno, getCorrectItem, readable } from './answers'
+import { isMute } from './completion'
 import { cueAt, cuesOf } from './cues'
 import { linkOf } from './links'
 import { linkedPages } from './paneLinks'
@@ -104,4 +105,16 @@ test('elements lead to pages, to the web and to the question board, nowhere else
     undefined,
     undefined,
   ])
+})
+
+test('a page is mute where nothing is heard, watched, asked or timed', () => {
+  const cases: [Partial<Item>, boolean][] = [
+    [{ Pictype: mediaKinds.picture, itemvs: [element({ Title: '春' })] }, true],
+    [{ Staytime: 5 }, false],
+    [{ itemvs: [element({ Staytime: 3 })] }, false],
+    [{ itemvs: [element({ Aufilename: 'a.mp3' })] }, false],
+    [{ itemvstatics: [element({ Pictype: mediaKinds.video })] }, false],
+    [{ itemvs: [element({ Content: '3' })] }, false],
+  ]
+  expect(cases.map(([fields]) => isMute(page(fields)))).toEqual(cases.map(([, mute]) => mute))
 })
