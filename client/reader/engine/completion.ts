@@ -57,8 +57,7 @@ export function turnCompletedPages(state: ReaderState, narration: Task, turn: ()
 
   watch(
     () =>
-      !narration.isRunning.value &&
-      (state.owesAnswerSound || (state.playing && isComplete() && !waitsForChild(state.runItem!))),
+      !narration.isRunning.value && (state.owesAnswerSound || (state.playing && isComplete() && !waitsForChild(state.runItem!))),
     (isDue) => isDue && narration.begin(finishPage),
   )
 }
