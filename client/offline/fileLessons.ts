@@ -6,6 +6,7 @@ import { leavesSteps, lessonstep } from '../../records/lessonstep'
 import { uses } from '../../records/item0'
 import { idsIn } from '../../records/links'
 import { seqAfter, seqStep } from '../../records/order'
+import { describeMissing } from '../../records/pageRange'
 import { followsWriting } from '../../records/slots'
 import { freeTitle, result, resultReplyFields } from '../../records/result'
 import { soundKept } from '../../records/speech'
@@ -201,12 +202,13 @@ export const fileLessons: LessonSource = {
   ),
   uploadItemPdf: withReply(async ({ lid, seq, forwhat, file, ...range }) => {
     const [from, to, dpi] = [range.pagefrom, range.pageto, range.dpi].map(Number) as [number, number, number]
-    const { renderPdfPages } = await loadPdf()
+    const { countPdfPages, renderPdfPages } = await loadPdf()
     const images = (await renderPdfPages(file, from, to, dpi)).map((image) => ({
       ...image,
       title: `${nameWithoutExtension(file)}_${image.title}`,
     }))
     addImagePages(lessonOf(lid), Number(seq), images, Number(forwhat) === pictureUses.background)
+    return { msg: describeMissing([{ Pagefrom: from, Pageto: to }], await countPdfPages(file)) }
   }),
   uploadItemPpt: withReply(() => refuse('PPT转换失败或没有提取到图片')),
 

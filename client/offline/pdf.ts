@@ -31,16 +31,29 @@ GlobalWorkerOptions.workerSrc = urlOf('pdf.worker.min.mjs')
 // Fetched now, so that the browser has it cached when the server is away.
 void fetch(GlobalWorkerOptions.workerSrc)
 
+async function openPdf(file: File, missing: string[] = []) {
+  const data = await file.arrayBuffer().catch((failure) => Promise.reject(new UnreadableFile(failure)))
+  const loading = getDocument({ data, BinaryDataFactory: resourcesFor(missing), useWorkerFetch: false })
+  const pdf = await loading.promise.catch(async ({ name }) => {
+    await loading.destroy()
+    return refuse(name === 'PasswordException' ? '请先去掉这个文件的密码！' : 'PDF文件已损坏，无法读取！')
+  })
+  return { pdf, close: () => loading.destroy() }
+}
+
+export async function countPdfPages(file: File): Promise<number> {
+  const { pdf, close } = await openPdf(file)
+  await close()
+  return pdf.numPages
+}
+
 /** Renders a range of a PDF's pages one by one, cut off at its last page. Each image's title is its page number. */
 export async function* pdfPages(file: File, from: number, to: number, dpi: number, quality = 0.95) {
-  const data = await file.arrayBuffer().catch((failure) => Promise.reject(new UnreadableFile(failure)))
   const missing: string[] = []
-  const loading = getDocument({ data, BinaryDataFactory: resourcesFor(missing), useWorkerFetch: false })
+  const { pdf, close } = await openPdf(file, missing)
   try {
-    const pdf = await loading.promise.catch(({ name }) =>
-      refuse(name === 'PasswordException' ? '请先去掉这个文件的密码！' : 'PDF文件已损坏，无法读取！'),
-    )
-    const [first, last] = [Math.min(from, pdf.numPages), Math.min(to, pdf.numPages)]
+    if (from > pdf.numPages) refuse('文件中没有这些页！')
+    const [first, last] = [from, Math.min(to, pdf.numPages)]
     if (last - first >= maxPages)
       refuse(to < Infinity ? tooManyPages : `一次最多导入${maxPages}页，请用“从PDF文件新建”按页码分成几课！`)
     for (let number = first; number <= last; number++) {
@@ -55,7 +68,7 @@ export async function* pdfPages(file: File, from: number, to: number, dpi: numbe
       page.cleanup()
     }
   } finally {
-    await loading.destroy()
+    await close()
   }
 }
 

@@ -25,7 +25,7 @@ ${pdfPages}trailer<</Root 1 0 R>>`
   newItem(context, caller, { Lid: lesson, Title: '1', Seq: 10 })
   newItem(context, caller, { Lid: lesson, Title: '2', Seq: 20 })
   const form = { lid: lesson, seq: 10, pagefrom: 1, pageto: 9, dpi: 200, forwhat: 2, file: new File([pdf], '故事.pdf') }
-  expect(await call(author, 'item/uploadpdf1', { form })).toEqual({ code: 0, msg: '共2页。' })
+  expect(await call(author, 'item/uploadpdf1', { form })).toEqual({ code: 0, msg: '共2页。文件只有2页，没有第3–9页。' })
   const pages = items.where({ Lid: lesson, Pid: 0 })
   expect(pages.map(({ Title, Seq, Bgheight }) => [Title, Seq, Bgheight])).toEqual([
     ['1', 10, 141],
@@ -47,6 +47,14 @@ ${pdfPages}trailer<</Root 1 0 R>>`
     { ID: 1, Seq: 15 },
     { ID: lesson + 1, Seq: 15 },
   ])
+
+  const ranges = [
+    { Title: '春', Pagefrom: 2, Pageto: 2 },
+    { Title: '夏', Pagefrom: 3, Pageto: 4 },
+  ]
+  const reply = await call(author, 'lesson/uploadpdf', { form: { ...lessons, lessons: JSON.stringify(ranges) } })
+  expect(reply).toEqual({ code: 0, msg: '共1页。文件只有2页，没有《夏》的第3–4页。' })
+  expect(context.tables.lessons.where({ Title: '夏' })).toEqual([])
 
   // A lesson may be deleted while its new pages are drawn.
   const short = newLesson(context, caller, { Type: lessonTypes.pages })

@@ -1,5 +1,6 @@
 import { clamp } from '../../records/clamp'
 import { maxPages, pictureUses, tooManyPages } from '../../records/item'
+import { describeMissing, type PageRange } from '../../records/pageRange'
 import { lessonTypes } from '../../records/lesson'
 import { mediaKinds } from '../../records/media'
 import type { ServerContext } from '../db/context'
@@ -9,7 +10,7 @@ import { type Keys, number, text } from '../http/values'
 import { renumberLesson } from './order'
 import { newBackground, newItem, newLesson } from './itemTree'
 import { checkFilesInFolder, mayChangeLessons } from '../access/lessons'
-import { renderPdfPages, presentationToPdf } from '../services/documents'
+import { countPdfPages, renderPdfPages, presentationToPdf } from '../services/documents'
 import { inWorkFolder } from '../services/workFolder'
 import { smallIDs } from '../db/smallIDs'
 import type { StoredFile } from '../media/files'
@@ -26,13 +27,6 @@ type PagesCall = Call<Keys<'lid' | 'seq' | 'forwhat' | 'dpi' | 'pagefrom' | 'pag
 
 /** A request for new lessons in the folder `classify`: `lessons` holds their titles and page ranges as JSON. */
 type LessonsCall = Call<Keys<'classify' | 'seq' | 'forwhat' | 'dpi' | 'lessons'>>
-
-/** Pages of a document, counted from 1, both ends included. */
-interface PageRange {
-  Title?: string
-  Pagefrom: number
-  Pageto: number
-}
 
 /** A page of a document, rendered and stored as a picture. */
 interface PageImage {
@@ -106,8 +100,10 @@ export function documentImportEndpoints(context: ServerContext): Endpoints {
     return inWorkFolder(context.folder, async (workFolder) => {
       const pdf = format === 'pdf' ? file.path : await presentationToPdf(file.path, workFolder)
       const rendered: { range: PageRange; page: number; picture: string }[] = []
+      const pages = await countPdfPages(pdf)
       for (const range of ranges) {
-        const pictures = await renderPdfPages(pdf, workFolder, range.Pagefrom, range.Pageto, dpi)
+        if (range.Pagefrom > pages) continue
+        const pictures = await renderPdfPages(pdf, workFolder, range.Pagefrom, Math.min(range.Pageto, pages), dpi)
         rendered.push(...pictures.map((picture, index) => ({ range, page: range.Pagefrom + index, picture })))
       }
       if (!rendered.length) refuse('文件中没有这些页！', 'Pagefrom')
@@ -115,7 +111,7 @@ export function documentImportEndpoints(context: ServerContext): Endpoints {
       await storeFiles(context, pictures, [mediaKinds.picture], (stored) =>
         save(stored.map((file, index) => ({ ...rendered[index]!, file }))),
       )
-      return done(`共${rendered.length}页。`)
+      return done(`共${rendered.length}页。${describeMissing(ranges, pages)}`)
     })
   }
 

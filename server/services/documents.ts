@@ -25,28 +25,28 @@ async function checkChineseFont(pdf: string, range: readonly string[]) {
     refuse('这个文件没有内嵌字体，服务器也没有安装中文字体（fonts-noto-cjk），请联系管理员！')
 }
 
-/** Returns a PDF's page count, and the longest side of any page in the range, in points (1/72 inch). */
-async function pdfInfo(pdf: string, from: number, to: number) {
-  const output = (await run('pdfinfo', ['-f', String(from), '-l', String(to), pdf], 30).catch(refuseAsDamaged)).toString()
-  const sizes = [...output.matchAll(/^Page\s+(?:\d+\s+)?size:\s+([\d.]+) x ([\d.]+)/gm)].flatMap(([, w, h]) => [
-    Number(w),
-    Number(h),
-  ])
-  return { pages: Number(/^Pages:\s+(\d+)/m.exec(output)?.[1]), side: Math.max(...sizes, 1) }
+/** Returns what pdfinfo says of a PDF and of a range of its pages. It takes a range past the end for a damaged file. */
+const pdfInfo = async (pdf: string, ...range: string[]) =>
+  (await run('pdfinfo', [...range, pdf], 30).catch(refuseAsDamaged)).toString()
+
+export const countPdfPages = async (pdf: string) => Number(/^Pages:\s+(\d+)/m.exec(await pdfInfo(pdf))?.[1])
+
+/** Returns the longest side of any page in a range, in points (1/72 inch). */
+async function longestSide(pdf: string, range: readonly string[]) {
+  const sizes = (await pdfInfo(pdf, ...range)).matchAll(/^Page\s+(?:\d+\s+)?size:\s+([\d.]+) x ([\d.]+)/gm)
+  return Math.max(...[...sizes].flatMap(([, width, height]) => [Number(width), Number(height)]), 1)
 }
 
 /** A long document is rendered in parts, between which it waits its turn. */
 const pagesAtOnce = 10
 
-/** Renders pages of a PDF into a folder and returns the pictures' paths in page order. Pages past the end are skipped. */
-export async function renderPdfPages(pdf: string, folder: string, from: number, to: number, dpi: number) {
-  const { pages, side } = await pdfInfo(pdf, from, to)
-  if (from > pages) return []
-  const outputFolder = join(folder, `${from}-${to}`)
+/** Renders pages that a PDF has into a folder and returns the pictures' paths in page order. */
+export async function renderPdfPages(pdf: string, folder: string, from: number, last: number, dpi: number) {
+  const rangeFrom = (first: number, end: number) => ['-f', String(first), '-l', String(end)]
+  const side = await longestSide(pdf, rangeFrom(from, last))
+  const outputFolder = join(folder, `${from}-${last}`)
   await mkdir(outputFolder, { recursive: true })
   const resolution = Math.max(1, Math.floor(Math.min(dpi, (maxSidePixels * 72) / side)))
-  const last = Math.min(to, pages)
-  const rangeFrom = (first: number, end: number) => ['-f', String(first), '-l', String(end)]
   await checkChineseFont(pdf, rangeFrom(from, last))
   for (let first = from; first <= last; first += pagesAtOnce) {
     const range = rangeFrom(first, Math.min(first + pagesAtOnce - 1, last))
@@ -77,11 +77,13 @@ export async function presentationToPdf(file: string, folder: string) {
   await mkdir(join(profile, 'user'), { recursive: true })
   await writeFile(join(profile, 'user', 'registrymodifications.xcu'), safeSettings)
   const profileOption = `-env:UserInstallation=${pathToFileURL(profile)}`
+  // Teachers count hidden slides too, as their program does.
+  const target = 'pdf:impress_pdf_Export:{"ExportHiddenSlides":{"type":"boolean","value":"true"}}'
   // With a named filter, LibreOffice reads the file as PPTX or not at all.
   const filterOption = '--infilter=Impress MS PowerPoint 2007 XML'
   await run(
     'libreoffice',
-    [profileOption, filterOption, '--headless', '--convert-to', 'pdf:impress_pdf_Export', '--outdir', folder, pptx],
+    [profileOption, filterOption, '--headless', '--convert-to', target, '--outdir', folder, pptx],
     300,
     queues.documents,
   ).catch(refuseAsDamaged)
