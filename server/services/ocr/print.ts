@@ -2,14 +2,12 @@ import sharp, { type Region, type Sharp } from 'sharp'
 import { clamp } from '../../../records/clamp'
 import { takeBlobs } from './blobs'
 import { detectText, readLine, textOf } from './models'
+import { inReadingOrder } from './readingOrder'
 
 /** The detector sees a picture with at most this many pixels a side, and a pixel is text from this probability on. */
 const [maxSide, minProbability] = [960, 0.3]
 /** The detector marks only the core of a line, which is grown by this factor of its area over its perimeter. */
 const growth = 1.6
-
-const inReadingOrder = (a: Region, b: Region) =>
-  Math.abs(a.top - b.top) < Math.min(a.height, b.height) / 2 ? a.left - b.left : a.top - b.top
 
 /** Returns the boxes of the lines of text in a picture. */
 async function findLines(png: Buffer): Promise<Region[]> {
@@ -26,7 +24,7 @@ async function findLines(png: Buffer): Promise<Region[]> {
     const [right, bottom] = [unscaled(blob.right + margin, width), unscaled(blob.bottom + margin, height)]
     lines.push({ left, top, width: right - left, height: bottom - top })
   }
-  return lines.toSorted(inReadingOrder)
+  return inReadingOrder(lines)
 }
 
 /** Returns the lines of upright text in a picture, in reading order. */
