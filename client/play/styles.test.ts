@@ -35,7 +35,11 @@ test('a strip repeats tiles as wide as the letters', () => {
 
 test('a text takes the nearest font that is set, an outline, and its colour once read', () => {
   const at = { lesson: { ...book, Ffamily: 'Song' }, page: { ...page, Ffamily: 'Kai', Fcolor40: 'green' }, ulOffset: 5 }
-  expect(textStyle(pane, element, 0, at)).toMatchObject({ fontFamily: 'Kai', fontSize: '94.95px', color: '#000000' })
+  expect(textStyle(pane, element, 0, at)).toMatchObject({
+    fontFamily: expect.stringMatching(/^Kai,/),
+    fontSize: '94.95px',
+    color: '#000000',
+  })
   expect(textStyle(pane, element, 0, at).textShadow).toContain('5px 0 5px #FFFFFF')
   expect(textStyle(pane, element, 0, { ...at, read: true }).color).toBe('green')
   expect(textStyle(pane, element, 1, { ...at, read: true }).color).toBe('#880000')
@@ -47,7 +51,7 @@ test('a question page has styles of its own only with columns of its own', () =>
   expect(gridTextStyle(pane, slotValues(book, { ...grid, Col3: 3 }, 4), element)).toMatchObject({
     fontSize: '384px',
     color: 'red',
-    fontFamily: 'Kai',
+    fontFamily: expect.stringMatching(/^Kai,/),
   })
   expect(rowsOf([1, 2, 3, 4, 5], colsOf({ Col2: 4 }, { Col3: 3 }))).toEqual([
     [1, 2, 3],
