@@ -23,16 +23,20 @@ export async function captureScreen(): Promise<ImageBitmap | undefined> {
 
 let printFrame: HTMLIFrameElement | undefined
 
-/** Prints a picture on one page, at most at `size`. Its frame stays until the next print, since printing may outlast the call. */
-export async function printPicture(file: Blob, { width }: Size) {
+/** Prints a picture as large as one page of paper allows, upright or sideways as it is itself. Its frame stays until the next print, since printing may outlast the call. */
+export async function printPicture(file: Blob, { width, height }: Size) {
   printFrame?.remove()
   printFrame = Object.assign(document.createElement('iframe'), { ariaHidden: 'true', tabIndex: -1 })
   printFrame.style.cssText = 'position: fixed; width: 0; height: 0; border: 0'
   document.body.append(printFrame)
   const page = printFrame.contentWindow!
-  const image = Object.assign(page.document.createElement('img'), { src: URL.createObjectURL(file), width })
-  image.style.cssText = 'display: block; max-width: 100%; max-height: 100vh; object-fit: contain'
-  page.document.body.style.margin = '0'
+  const style = page.document.createElement('style')
+  style.textContent = `
+    @page { size: ${width > height ? 'landscape' : 'portrait'}; margin: 8mm }
+    html, body { height: 100%; margin: 0; overflow: hidden }
+    img { display: block; width: 100%; height: 100%; object-fit: contain; object-position: top }`
+  page.document.head.append(style)
+  const image = Object.assign(page.document.createElement('img'), { src: URL.createObjectURL(file) })
   page.document.body.append(image)
   await image.decode()
   URL.revokeObjectURL(image.src)
