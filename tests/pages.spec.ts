@@ -106,6 +106,32 @@ test('the words of a fixed page keep their place on its background, on screen an
   expect([(await greenAt(0.7))! < 50, (await greenAt(0.9))! > 200]).toEqual([true, true])
 })
 
+test('a PDF waits for pictures that come late, and names the pages whose pictures never come', async ({ page, post, signIn }) => {
+  const pageWith = async (colour: string) =>
+    lessonPage({ Picfilecontent: `data:image/png;base64,${(await plainPng(40, 56, colour)).toString('base64')}` })
+  const itemvs = await Promise.all(['white', 'red', 'blue'].map(pageWith))
+  const lid = await createLesson(post, { Title: '照片', itemvs })
+  const { itemvs: stored } = await post('author', 'lesson/getlesson', { body: { id: lid } })
+  const [late, never] = stored.slice(1).map(({ Picfilename }: { Picfilename: string }) => `**${Picfilename}*`)
+  await page.route(late, async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 5000))
+    await route.continue()
+  })
+  await page.route(never, (route) => route.abort())
+  await signIn('author', `/#/showlessonread?lid=${lid}`)
+  await click(page, '导出PDF')
+  await click(page, '确定')
+  await expect(page.getByText('第3页有图片没有加载出来')).toBeVisible()
+  const [download] = await Promise.all([page.waitForEvent('download'), click(page, '保存')])
+  const text = readFileSync(await download.path(), 'latin1')
+  const pictures = [...text.matchAll(/stream\n(\xff\xd8.*?)\nendstream/gs)].map(([, jpeg]) => Buffer.from(jpeg!, 'latin1'))
+  const { width } = await sharp(pictures[1]).metadata()
+  const points = Number(/MediaBox \[0 0 (\S+)/.exec(text)![1])
+  expect((72 * width) / points).toBeCloseTo(300, 0)
+  const [red, green] = (await sharp(pictures[1]).stats()).channels
+  expect([red!.mean > 230, green!.mean < 30]).toEqual([true, true])
+})
+
 test('drawings stay with their pages when pages of a lesson file are added, moved and deleted', async ({ page, signIn }) => {
   await signIn('author', '/#/offlinefile')
   await openAndPlay(page, fileOf('春夏秋冬'))
