@@ -18,10 +18,10 @@ test.for([
   ['5－2＝3，3>2，1/2', '5 jian3 2 deng3 yu2 3，3 da4 yu2 2，2 fen1 zhi1 1'],
   ['3+( )=8，□里填＜', '3 jia1 ji3 deng3 yu2 8， fang1 kuang4 li3 tian2 xiao3 yu2'],
   ['(2+3)×4', '2 jia1 3 de5 he2 cheng2 4'],
-  ['hai2把伞，3-5岁，8:30', 'hai2 ba3 san3 ，3 dao4 5 sui4 ，8 dian3 30 fen1'],
+  ['hai2把伞，3～5岁，8:30', 'hai2 ba3 san3 ，3 dao4 5 sui4 ，8 dian3 30 fen1'],
   ['I have 2 cats. 我有2只猫。', '[en-gb:I have 2 cats]. wo3 you3 liang3 zhi1 mao1 。'],
   ['他说name和nǐ de', 'ta1 shuo1 [en-gb:name] he2 nǐ de'],
-  ['<audio src="a"/>', '[en-gb:audio src]="[en-gb:a]"/'],
+  ['<audio src="a"/>', '[en-gb:audio src]="[en-gb:a]"、'],
 ])('%s', ([text, spoken]) => {
   const [, markup] = /^<speak><prosody[^>]*>(.*)<\/prosody><\/speak>$/.exec(mandarinMarkup(text!))!
   const voices = markup!.replace(/<voice xml:lang="([^"]+)">([^<]*)<\/voice>/g, (_, language, words) =>

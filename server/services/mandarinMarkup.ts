@@ -57,7 +57,7 @@ const nameResult = (sum: string) => `${sum}的${resultNames[(/.*([+-])/.exec(sum
 
 /** What is to be filled in is "how many" beside a number or a measure word, and otherwise called by its shape. */
 const gapsBesideNumbers = new RegExp(
-  `(?<=[\\d+×÷=<>多少-] ?)(?:\\( *\\)|□|__+)(?![里中内])|(?:\\( *\\)|□|__+)(?= ?[+×÷=<>${measureWords}-])`,
+  `(?<=[\\d+×÷=<>多少第-] ?)(?:\\( *\\)|□|__+)(?![里中内])|(?:\\( *\\)|□|__+)(?= ?[+×÷=<>${measureWords}-])`,
   'g',
 )
 
@@ -66,7 +66,7 @@ export const writeOutNumbers = (text: string) =>
   text
     .replace(/[０-９Ａ-Ｚａ-ｚ＋－＝＜＞％．／（）＿　½¼¾]/g, (wide) => wide.normalize('NFKC'))
     .replace(/[①-⑳]/g, (circled) => `${circled.normalize('NFKC')}、`)
-    .replace(/[−–]/g, '-')
+    .replace(/[−–]|(?<=\d)[~～](?=\d)/g, '-')
     .replace(/(?<!\d)(\d{4})-(\d{1,2})-(\d{1,2})(?!\d)/g, '$1年$2月$3日')
     .replace(/[12]\d{3}(?<!000)(?=年)/g, digitByDigit)
     .replace(
@@ -89,6 +89,7 @@ export const writeOutNumbers = (text: string) =>
     .replace(/(?<=\d)-(?=\d+(?![等是得的])\p{sc=Han})/gu, '到')
     .replace(/\(([\d几点 ]+(?:[+×÷-][\d几点 ]+)+)\)/g, (_, sum: string) => nameResult(sum))
     .replace(/(?<=[\d几和差积商两] ?)-(?= ?[\d几])|(?<![a-z"/])[+×÷=<>](?![a-z"/])/gi, (sign) => signNames[sign]!)
+    .replace(/\//g, '、')
 
 /** Spells Han characters in pinyin with tone numbers. The neutral tone is 5 for espeak-ng. */
 function spell(han: string) {
