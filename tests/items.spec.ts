@@ -74,7 +74,8 @@ test('a new word gets its picture at once, also where the lesson has hidden it',
   await expect(page.getByRole('dialog', { name: '编辑题目' }).locator('.picture-tile img')).toBeVisible()
   // The word is stored, and shown however the dialog is left.
   await click(page, '取消')
-  await expect(page.getByRole('listitem', { name: '第 2 页' })).toHaveClass(/is-active/)
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await expect(page.getByText('猫', { exact: true }).first()).toBeVisible()
   const [, cat] = await itemsOf(lid)
   expect(cat).toMatchObject({ Title: '猫', Picfilename: expect.stringMatching(/./) })
   expect((await post('author', 'lesson/getlesson', { body: { id: lid } })).Txtpic).toBe(displays.both)
