@@ -17,7 +17,12 @@ export default defineConfig({
     Icons({ compiler: 'vue3' }),
     serviceWorker(),
   ],
-  build: { chunkSizeWarningLimit: 1200, rolldownOptions: { checks: { pluginTimings: false } } },
+  build: {
+    // The README names the oldest browsers that work.
+    target: ['safari16.4', 'chrome120', 'firefox121'],
+    chunkSizeWarningLimit: 1200,
+    rolldownOptions: { checks: { pluginTimings: false } },
+  },
   server: {
     proxy: {
       // Everything but the client's own files comes from the server.

@@ -47,7 +47,10 @@ if (built) await run('browser tests', 'playwright test --reporter=list,json', { 
 
 const results = [
   count(unit, ({ numPassedTests, numFailedTests }) => [numPassedTests, numFailedTests]),
-  count(browser, ({ stats }) => [stats.expected + stats.flaky, stats.unexpected]),
+  count(browser, ({ stats }) => {
+    if (stats.skipped) console.log('\nNot tried in WebKit: WebKitWebDriver or Xvfb is not installed.')
+    return [stats.expected + stats.flaky, stats.unexpected]
+  }),
 ]
 rmSync(reports, { recursive: true })
 const sum = (place) => results.reduce((total, result) => total + result[place], 0)

@@ -13,6 +13,8 @@ export interface Work {
   settle?(): Promise<unknown>
   /** Saves the work, shows the outcome, and returns whether all of it is stored. Without it the work can only be given up. */
   save?(): Promise<boolean>
+  /** Returns whether other unsaved work can't go on without this, which is then copied with it. */
+  isNeeded?(): boolean
   /** Leaves a copy on this device, with which its owner can go on after the page was closed unasked. */
   putAside?(): Promise<unknown>
   /** Deletes the copy. */
@@ -50,7 +52,7 @@ export async function copyUnsaved() {
   if (!isUnsaved('tab')) return putAside.forEach(forget)
   const start = performance.now()
   for (const work of held) {
-    if (!work.isUnsaved()) forget(work)
+    if (!work.isUnsaved() && !work.isNeeded?.()) forget(work)
     else if (work.putAside) {
       await settleWork(work)
       await work.putAside().catch(console.error)

@@ -2,8 +2,9 @@ import { watch } from 'vue'
 import type { FileLesson } from '../../records/lessonFile'
 import { withSpinner } from '../core/api/http'
 import { common } from '../core/common'
+import { sourceOnScreen } from '../core/lessonSource'
 import { deleteLeft, getLeft, keysLeft, type Left, pageName, putLeft } from '../core/leftWork'
-import { holdWork, mayLeave } from '../core/unsaved'
+import { holdWork, isUnsaved, mayLeave } from '../core/unsaved'
 import { saveLessonFile } from '../lessons/exportFile'
 import { addLessons, exportLessons } from './lessonList'
 import { objectUrlsIn, urlsIn } from './objectUrls'
@@ -52,6 +53,8 @@ const fileChanges = holdWork({
   name: () => '打开的课件文件里的改动',
   isUnsaved: () => lessons.value.some(isChanged),
   save: () => exportLessons(lessons.value.filter(isChanged), saveLessonFile),
+  // What is written in a lesson file can't go on without the lesson.
+  isNeeded: () => sourceOnScreen().isFile && isUnsaved('screen'),
   putAside: () => store(),
   forget,
 })
@@ -107,8 +110,9 @@ export async function resumeLessons() {
       false,
       left.lessons.filter(({ ID }) => !left.unsaved.includes(ID)),
     )
-    // What is unsaved is copied for this page before the old copy goes.
-    if (left.unsaved.length) await fileChanges.putAside!()
+    // What is unsaved, or written on, is copied for this page before the old copy goes.
+    const written = new Set((await keysLeft('reading', user)).map(([, , lesson]) => lesson))
+    if (left.unsaved.length || left.lessons.some(({ ID }) => written.has(ID))) await fileChanges.putAside!()
     for (const done of [key, ...left.urls.map((url) => ['medium', user, url] as const)]) await deleteLeft([...done])
   }
 }
