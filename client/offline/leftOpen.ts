@@ -24,6 +24,12 @@ interface LeftOpen extends Left {
   urls: string[]
 }
 
+/** Safari's private windows store no blobs. Older copies are blobs. */
+interface LeftMedium {
+  type: string
+  content: ArrayBuffer
+}
+
 let owner = common.userID
 /** the media of this page that are stored */
 const storedMedia = new Set<string>()
@@ -32,7 +38,8 @@ async function store(...place: string[]) {
   const urls = [...urlsIn(lessons.value)]
   for (const url of urls) {
     if (storedMedia.has(url)) continue
-    await putLeft(['medium', owner, url], await (await fetch(url)).blob())
+    const medium = await (await fetch(url)).blob()
+    await putLeft(['medium', owner, url], { type: medium.type, content: await medium.arrayBuffer() } satisfies LeftMedium)
     storedMedia.add(url)
   }
   const unsaved = lessons.value.filter((lesson) => !isSaved(lesson)).map(({ ID }) => ID)
@@ -100,8 +107,10 @@ export async function resumeLessons() {
     countOnFrom(left.lessons)
     const urls = new Map<unknown, string>()
     for (const url of left.urls) {
-      const medium = await getLeft<Blob>(['medium', user, url])
-      if (medium) urls.set(url, URL.createObjectURL(medium))
+      const medium = await getLeft<LeftMedium | Blob>(['medium', user, url])
+      if (!medium) continue
+      const content = medium instanceof Blob ? medium : medium.content
+      urls.set(url, URL.createObjectURL(new Blob([content], { type: medium.type })))
     }
     for (const { url, field, records } of left.lessons.flatMap((lesson) => [...objectUrlsIn(lesson)]))
       records.at(-1)![field] = urls.get(url)
