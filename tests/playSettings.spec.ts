@@ -113,7 +113,7 @@ test('a solved page turns whatever is tapped, a repeated one asks again, and a m
     await run(6)
   }
   await run(60)
-  await expect(page.getByText('静静的一页').first()).toBeVisible()
+  await expect(page.getByText('静静的一页').filter({ visible: true })).toHaveCount(1)
 })
 
 test('following along is silent, and 暂存 starts the countdowns again though no count changed', async ({ page, open }) => {

@@ -19,7 +19,7 @@ const percent = (pixels: number) => (100 * pixels) / wholePane.value.width
 const textWidth = {
   learn: () => 96 - 2 * clamp(7, percent(48), percent(96)),
   question: () => 86 - percent(64),
-  beside: 31,
+  beside: 28.5,
   besidePad: 25,
 }
 /** The shares of a step's height for the text on a card of the preview, and for a question above its panel. */
