@@ -102,6 +102,21 @@ test('writing stays with its page and in the saved record, on the same spot in o
   for (const pane of [0, 2]) await expectInk(page, [[200, 200], [200, 400]], [[200, 300]], pane)
 })
 
+test('a second tap on 手写 ends the writing, and 撤销 and 橡皮 are beside it', async ({ page }) => {
+  const { x, y, width, height } = (await button(page, '手写').boundingBox())!
+  await drag(page, [100, 100], [300, 100], 'mouse')
+  await button(page, '橡皮').click()
+  await expect(button(page, '橡皮')).toHaveClass(/\bon\b/)
+  await button(page, '撤销').click()
+  await expectInk(page, [], [[200, 100]])
+  for (const isWriting of [false, true, false]) {
+    await page.mouse.click(x + width / 2, y + height / 2)
+    await expect(button(page, '橡皮')).toBeVisible({ visible: isWriting })
+    await expect(button(page, '缩放')).toBeVisible({ visible: !isWriting })
+    await expect(button(page, '播放')).toBeVisible()
+  }
+})
+
 // prettier-ignore
 test('quick taps are dots, two fingers scroll without ink, and the touch that activates a pane also writes', async ({ page }) => {
   const { x, y } = (await page.locator('.drawing-surface').boundingBox())!

@@ -60,6 +60,10 @@ export interface PaneCommand {
   run(): unknown
   /** offered only while this holds */
   when?(): boolean
+  /** A mode hides it for a while, and its place stays empty, so that no other button comes under the finger. */
+  hidden?(): boolean
+  /** Stands before all others. It is hidden most of the time, and there its empty place is no gap. */
+  leads?: boolean
   /** drawn as switched on */
   on?(): boolean
 }

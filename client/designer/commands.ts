@@ -77,7 +77,8 @@ export function designCommands(design: Design, actions: Actions): PaneCommand[] 
     {
       label: '文字识别',
       icon: IconRecognise,
-      when: () => hasPages(design) && !!design.Item && isPlacedPage(design.Item.Type),
+      when: () => hasPages(design) && !!design.Item,
+      hidden: () => !isPlacedPage(design.Item!.Type),
       run: actions.ocrItem0,
     },
     { label: '保存位置', icon: IconSave, when: () => hasPages(design) && !!design.Item, run: actions.update },

@@ -13,7 +13,7 @@ import type { Draw, Raster } from './Raster'
 import { type GuideKind, guidePath } from './shapes'
 import { copyStamp } from './stamps'
 import { type Point, scaleStroke, strokeAreas, type StrokeGroup } from './strokes'
-import { leaveEraser, type Tools } from './tools'
+import { changedrawwhat, isErasing, leaveEraser, type Tools } from './tools'
 
 interface Dependencies {
   bitmap: Raster
@@ -233,6 +233,8 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
     },
     dropStrokes: () => pad()?.clearSignature(),
     leaveEraser: () => leaveEraser(tools),
+    isErasing: () => isErasing(tools),
+    toggleEraser: () => changedrawwhat(tools, isErasing(tools) ? 'shouxie' : 'rubber'),
 
     /** Takes back the last step, whatever the tool in hand. What waits on the pad is newer than the bitmap. */
     undoshouxie: command(async () => {

@@ -10,6 +10,10 @@ export type Command = {
   /** the roles that see it; all by default */
   roles?: readonly RoleKind[]
   when?(): boolean
+  /** A mode hides it for a while, and its place in the toolbar stays empty. */
+  hidden?(): boolean
+  /** stands before all others in the toolbar */
+  leads?: boolean
   /** stays in the toolbar however narrow that is */
   pinned?: boolean
 } & ({ to: RouteLocationRaw } | { run(): unknown; /** drawn as switched on */ on?(): boolean })
