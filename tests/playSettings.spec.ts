@@ -34,6 +34,11 @@ const test = base.extend<Fixtures>({
 })
 
 const showTab = (page: Page, name: string) => page.getByRole('tab', { name }).click()
+/** A click does nothing within the millisecond in which its listener was attached, and the clock stands still. */
+async function showTabForClicks(page: Page, name: string) {
+  await showTab(page, name)
+  await page.clock.runFor(1)
+}
 const slider = (page: Page, name: string) => page.getByRole('slider', { name })
 const choose = (page: Page, label: string) => page.getByRole('dialog').getByText(label, { exact: true }).click()
 const inPane = (page: Page, index: number) => page.locator('.pane').nth(index)
@@ -136,7 +141,7 @@ test('reading stops at a pause mark unless the marks are disabled or hidden', as
   const { run, heard } = await open(
     ['一二', '三四', '五六'].map(([a, b]) => pageOf(spoken(a!), { ...pause, ID: a!.codePointAt(0)! }, spoken(b!))),
   )
-  await showTab(page, '朗读')
+  await showTabForClicks(page, '朗读')
   await click(page, '禁用全部断点')
   await click(page, '播放')
   await run(2.5)
@@ -192,7 +197,7 @@ test('on a phone no pane lies under the settings', async ({ page, open }) => {
 
 test('the transport steps, reads again, and ends autoplay when the audio is paused', async ({ page, open }) => {
   const { run, heard } = await open([pageOf(spoken('一'), spoken('二'))])
-  await showTab(page, '播放')
+  await showTabForClicks(page, '播放')
   const dialog = page.getByRole('dialog')
   for (const name of ['重读', '下一个', '播放音频', '上一个', '自动播放', '暂停音频'])
     await dialog.getByRole('button', { name, exact: true }).click()
