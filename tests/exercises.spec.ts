@@ -430,3 +430,29 @@ test('a larger size that the author chose is shown as chosen, though the step sc
   )
   await expectAccessible(page)
 })
+
+test('enlarged pictures stay within their cards, and no button of the bar lies on a card', async ({ page, sample, signIn }) => {
+  await page.setViewportSize({ width: 820, height: 600 })
+  await signIn('author', `/#/showlessonreme?lid=${(await sample('小动物')).ID}`)
+  await tap(page, '测试')
+  const picture = page.locator('.card-grid .card-picture').first()
+  const width = async () => (await picture.boundingBox())!.width
+  const before = await width()
+  await tap(page, '菜单')
+  await tap(page, page.getByRole('button', { name: '播放设置' }).last())
+  await page.getByRole('slider', { name: '缩放比例' }).fill('1.6')
+  await tap(page, '确定')
+  await expect.poll(width).toBeGreaterThan(before)
+  const card = page.locator('.card-grid .item-card').first()
+  const [inner, outer] = [(await picture.boundingBox())!, (await card.boundingBox())!]
+  expect(inner.x).toBeGreaterThan(outer.x)
+  expect(inner.x + inner.width).toBeLessThan(outer.x + outer.width)
+
+  await page.setViewportSize({ width: 1366, height: 625 })
+  await page.goto(`/#/showlessoncalc?lid=${(await sample('数一数')).ID}`)
+  await tap(page, '填空')
+  const scroller = page.locator('.step-scroller')
+  await expect.poll(() => scroller.evaluate((each) => each.scrollHeight - each.clientHeight)).toBeGreaterThan(0)
+  const { y, height } = (await scroller.boundingBox())!
+  expect(y + height).toBeLessThanOrEqual((await page.getByRole('button', { name: '下一个环节' }).boundingBox())!.y)
+})
