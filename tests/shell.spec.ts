@@ -197,3 +197,13 @@ test("the browser's back button closes questions and the menu, and the keys work
   await page.goBack()
   await expect(page.getByRole('dialog')).toBeHidden()
 })
+
+test("the browser's tab names the screen, and in a player the lesson", async ({ page, post, signIn }) => {
+  const lid = await createLesson(post, { Title: '四季', itemvs: [lessonPage({})] })
+  await signIn('author', '/#/kidmgmt')
+  await expect(page).toHaveTitle('Qelvo : 学生管理')
+  await page.goto(`/#/showlessonread?lid=${lid}&from=lessonmgmt`)
+  await expect(page).toHaveTitle('Qelvo : 四季')
+  await page.getByLabel('返回').click()
+  await expect(page).toHaveTitle('Qelvo : 课程管理')
+})

@@ -48,8 +48,10 @@ export function guard(router: Router) {
     await new Promise((resolve) => setTimeout(resolve))
     return mayLeave('screen')
   })
-  router.afterEach((to, _, failure) => {
+  router.afterEach((to, from, failure) => {
     if (failure) return
+    // A screen that stays has shown its lesson's title meanwhile.
+    if (screenKey(to) !== screenKey(from)) document.title = [common.appTitle, to.meta.title].filter(Boolean).join(' : ')
     Object.assign(common, screenKind(to.fullPath))
     followRoute(to)
     // The screen that was refused kept what was typed. Loaded anew, the page offers to sign in, or uses another tab's sign-in.

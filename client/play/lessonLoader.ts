@@ -1,4 +1,4 @@
-import { onScopeDispose, reactive } from 'vue'
+import { reactive } from 'vue'
 import { Refused } from '../core/api/http'
 import { common } from '../core/common'
 import { useTask } from './task'
@@ -38,15 +38,10 @@ export function useLessonLoader({ load, leave }: LoaderOptions) {
     open(loader.lessonId)
   }
 
-  let hasSetTitle = false
   /** Shows the lesson's title in the browser's tab until the screen is left. */
   function setDocumentTitle(title: string): void {
     document.title = `${common.appTitle} : ${title}`
-    hasSetTitle = true
   }
-  onScopeDispose(() => {
-    if (hasSetTitle) document.title = common.appTitle
-  })
 
   return loader
 }
