@@ -281,6 +281,7 @@ test('a result that was not saved says so, and can be saved again', async ({ pag
   await page.route('**/insertresult*', (route) => route.abort())
   await signIn('author', `/#/showlessonreme?lid=${lid}`)
   await view(page, card(page, '天'))
+  await expect(page.getByText('连不上服务器，还在试……')).toBeVisible()
   await tap(page, '不再等待')
   await expect(page.getByText('不会重复保存')).toBeVisible()
   await page.unroute('**/insertresult*')

@@ -25,8 +25,12 @@ declare module 'axios' {
   }
 }
 
-/** The number of requests that the person waits for. The window shows a spinner while there are any. */
-export const pending = reactive({ requests: 0 })
+export const pending = reactive({
+  /** The number of requests that the person waits for. The window shows a spinner while there are any. */
+  requests: 0,
+  /** The last try of one of them found no way to the server. */
+  isCutOff: false,
+})
 
 export const http = create()
 
@@ -143,8 +147,11 @@ async function untilAnswered(config: AxiosRequestConfig, key?: string, isRepeate
     try {
       // The server may have carried it out already. A large body is sent again only if it has not.
       const asked = key && (isRepeated || tries > 1) ? await attempt(config, silence, key, 1) : undefined
-      return asked && asked.data?.msg !== unknownWrite ? asked : await attempt(config, silence, key)
+      const response = asked && asked.data?.msg !== unknownWrite ? asked : await attempt(config, silence, key)
+      if (!config.background) pending.isCutOff = false
+      return response
     } catch (error) {
+      if (!config.background) pending.isCutOff = (error as AxiosError).code === AxiosError.ERR_NETWORK
       const isOver = !isPatient && (!isReachable || tries >= maxTries || Date.now() >= end)
       if (isOver || (!config.background && leaving.aborted)) throw error
       await new Promise((resolve) => setTimeout(resolve, pauses[tries - 1] ?? pauses.at(-1)))
