@@ -6,7 +6,7 @@ import { report } from '../report'
 
 const common = { serverPath: '/', token: 'secret', userID: 7 }
 vi.mock('../common', () => ({ common }))
-const { download, list, read, Refused, write } = await import('./http')
+const { download, form, list, read, Refused, write } = await import('./http')
 const { expiry, http, pending, stopWaiting } = await import('./send')
 
 const told: string[] = []
@@ -113,6 +113,14 @@ test('a write is sent until it is answered, with one key, and whole only when th
   expect(key).toMatch(/.{20}/)
   expect(sent(requests).every((request) => request.key === key)).toBe(true)
   expect(sent(requests).map(({ ask }) => ask)).toEqual([false, true, true, true, true, true, false])
+})
+
+test('a photo that was deleted after it was picked is named, and not sent without end', async () => {
+  const requests = answer(lost)
+  const photo = new File(['山'], '山.png')
+  photo.slice = () => Object.assign(new Blob(), { arrayBuffer: () => Promise.reject(new DOMException('', 'NotFoundError')) })
+  expect((await write('pic/uploadpictures', form({ tid: 1, file: photo }))).msg).toContain('山.png')
+  expect(requests).toEqual([])
 })
 
 test('whoever stops waiting and presses again repeats the write, and a changed form is another one', async () => {

@@ -96,8 +96,21 @@ function credentials() {
 /** The Android web view drops custom headers on some devices. */
 const dropsHeaders = () => /Android/.test(navigator.userAgent) && /WebView/.test(navigator.userAgent)
 
+/** Returns the name of a file that can't be read any more, since it was moved, changed or deleted after it was picked. */
+async function findLostFile(form: FormData): Promise<string | undefined> {
+  for (const file of form.values()) {
+    if (!(file instanceof File)) continue
+    const firstByte = file.slice(0, 1)
+    if (!(await firstByte.arrayBuffer().catch(() => undefined))) return file.name
+  }
+  return undefined
+}
+
 /** Sends a request once. It ends when nothing has moved for a while, or the person stops waiting. */
 async function attempt(config: AxiosRequestConfig, silence: number, key?: string, ask?: 1): Promise<AxiosResponse> {
+  // The browser reports it like a broken line, so it would be sent without end.
+  const lostFile = !ask && config.data instanceof FormData && (await findLostFile(config.data))
+  if (lostFile) return { data: { code: 1, msg: `“${lostFile}”读不出来，请重新选择！` } } as AxiosResponse
   const ending = new AbortController()
   const end = () => ending.abort()
   let timer: ReturnType<typeof setTimeout>
