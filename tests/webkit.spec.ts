@@ -48,7 +48,7 @@ const test = base.extend<{ webkit: WebDriver }>({
 const isMissing = ['WebKitWebDriver', 'Xvfb'].some((program) => spawnSync(program, ['-help']).error)
 test.skip(isMissing, 'WebKitWebDriver or Xvfb is not installed')
 
-test('in WebKit a lesson is read, a photo is drawn on, a PDF becomes a lesson, and all is copied in case the page is closed', async ({
+test('in WebKit a lesson is read, a photo is drawn on, a PDF becomes a lesson, and a reload loses nothing', async ({
   webkit,
   server,
   people,
@@ -136,4 +136,9 @@ test('in WebKit a lesson is read, a photo is drawn on, a PDF becomes a lesson, a
     const kinds = (request.result as [string][]).map(([kind]) => kind)
     return kinds.includes('reading') && kinds.includes('lessons')
   })
+
+  await webkit.navigate().refresh()
+  await see('语文')
+  await click('接着做')
+  await seeInk()
 })

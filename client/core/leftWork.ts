@@ -33,9 +33,15 @@ async function inStore<T>(work: (waiting: IDBObjectStore) => IDBRequest<T>): Pro
   }
 }
 
-/** A page holds the lock of this name for as long as it lives. */
+/** A page holds the lock of this name for as long as it is open. Safari may keep a page that was left, and its locks with it. */
 export const pageName = `page ${Date.now()} ${Math.random()}`
-void globalThis.navigator?.locks?.request(pageName, () => new Promise(() => undefined))
+const holdName = () =>
+  void globalThis.navigator?.locks?.request(
+    pageName,
+    () => new Promise<void>((release) => addEventListener('pagehide', () => release(), { once: true })),
+  )
+holdName()
+globalThis.addEventListener?.('pageshow', (event) => event.persisted && holdName())
 
 export const putLeft = (key: Key, content: unknown) => inStore((waiting) => waiting.put(content, key))
 export const getLeft = <T>(key: Key) => inStore<T | undefined>((waiting) => waiting.get(key))

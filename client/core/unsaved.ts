@@ -51,14 +51,15 @@ function forget(work: Work) {
 export async function copyUnsaved() {
   if (!isUnsaved('tab')) return putAside.forEach(forget)
   const start = performance.now()
+  const wantsCopy = (work: Work) => held.has(work) && (work.isUnsaved() || !!work.isNeeded?.())
   for (const work of held) {
-    if (!work.isUnsaved() && !work.isNeeded?.()) forget(work)
+    if (!wantsCopy(work)) forget(work)
     else if (work.putAside) {
       await settleWork(work)
       await work.putAside().catch(console.error)
       putAside.add(work)
       // It may have been saved or given up meanwhile.
-      if (!held.has(work) || !work.isUnsaved()) forget(work)
+      if (!wantsCopy(work)) forget(work)
     }
   }
   pauseMs = Math.max(minPauseMs, 10 * (performance.now() - start))
