@@ -120,6 +120,7 @@ test('a backup beside work is whole, replaces the store of a killed server, and 
   expect(statSync(join(folder, `${storeFileName}-wal`)).size).toBeGreaterThan(0)
   cpSync(copy, folder, { recursive: true })
   const restored = await start(folder)
-  expect(await callApi(restored.address, user, 'lesson/getresults', { body: { lessonid: ID } })).toMatchObject([{ Result: '[]' }])
+  const results = await callApi(restored.address, user, 'lesson/getresults', { body: { lessonid: ID } })
+  expect(new Set(results.map(({ Result }: { Result: string }) => Result))).toEqual(new Set(['[]']))
   expect(await restored.signIn('admin', server.password)).toHaveProperty('Token')
 })

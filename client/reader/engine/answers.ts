@@ -1,6 +1,6 @@
-import type { Item } from '../../../records/item'
-import { isPlacedPage, pageTypes } from '../../../records/item'
-import { answerKinds, type Item0 } from '../../../records/item0'
+import { elementsOf, isPlacedPage, item, type Item, pageTypes } from '../../../records/item'
+import { answerKinds, item0, type Item0 } from '../../../records/item0'
+import { mediaKinds } from '../../../records/media'
 import { bySeq } from '../../../records/order'
 import { choicesIn } from '../../play/blank'
 import { isNext } from '../../play/ordering'
@@ -53,4 +53,16 @@ export const matchesByClick = (page: Item, { Piclink, Txtlink }: Item0) =>
 export function choicesFor(page: Item, element: Item0): string[] {
   const choices = choicesIn(page.Content)
   return choices.includes(element.Content.trim()) ? choices : []
+}
+
+/** Returns whether autoplay has nothing to say, show or ask on a page, and its author has set no time for it either. */
+export function isMute(page: Item) {
+  const elements = page.itemvs ?? []
+  const speaks = [page, ...elements].some(({ Aufilename }) => Aufilename)
+  const shows = [page, ...elementsOf(page)].some((each) => [each.Pictype, each.Pictype1].includes(mediaKinds.video))
+  const isTimed =
+    page.Staytime !== item.Staytime ||
+    page.Staytime1 !== item.Staytime1 ||
+    elements.some(({ Staytime }) => Staytime !== item0.Staytime)
+  return !speaks && !shows && !isTimed && !getCorrectItem(page).length
 }

@@ -1,25 +1,11 @@
 import { watch } from 'vue'
-import { elementsOf, isPlacedPage, item, type Item, pageTypes } from '../../../records/item'
-import { item0 } from '../../../records/item0'
-import { mediaKinds } from '../../../records/media'
+import { isPlacedPage, type Item, pageTypes } from '../../../records/item'
 import { common } from '../../core/common'
 import { effectsOver, speak } from '../../play/narration'
 import { type Task, wait } from '../../play/task'
-import { getCorrectItem } from './answers'
+import { isMute } from './answers'
 import { isFilledIn, reading, writingOn } from './reading'
 import { type ReaderState, starStates } from './state'
-
-/** Returns whether autoplay has nothing to say, show or ask on a page, and its author has set no time for it either. */
-export function isMute(page: Item) {
-  const elements = page.itemvs ?? []
-  const speaks = [page, ...elements].some(({ Aufilename }) => Aufilename)
-  const shows = [page, ...elementsOf(page)].some((each) => [each.Pictype, each.Pictype1].includes(mediaKinds.video))
-  const isTimed =
-    page.Staytime !== item.Staytime ||
-    page.Staytime1 !== item.Staytime1 ||
-    elements.some(({ Staytime }) => Staytime !== item0.Staytime)
-  return !speaks && !shows && !isTimed && !getCorrectItem(page).length
-}
 
 /** A place to write on waits until it is written on. A mute page stays until the child turns it, if he can. */
 function waitsForChild(page: Item) {
