@@ -101,7 +101,7 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
     const id = number(body.lessonid)
     const reader = readerOfResults(context, user, number(body.userid), id)
     const pages = mayPlay(context, reader, [id]) ? undefined : formerPages(context, reader.ID, id)
-    if (!pages) noteOpening(context, user, id)
+    if (reader === user) noteOpening(context, user, id)
     return openLesson(reader, id, number(query.lessonaudioid), pages)
   }
 
