@@ -23,7 +23,7 @@ export const dept = {
 }
 export type Dept = typeof dept & {
   children?: Dept[]
-  /** its name after those of the departments above it, where quotas are drawn from it */
+  /** its name after those of the departments above it, where the user doesn't see those */
   Path?: string
 }
 

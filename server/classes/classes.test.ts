@@ -196,11 +196,13 @@ test('an agreed share opens its folder no further than its giver may, and ends w
   expect(await listed()).toEqual([])
 })
 
-test('two who change the masters of a class at once undo nothing of each other, and quotas name their class by its path', async () => {
+test('two who change the masters of a class at once undo nothing of each other, and classes of the same name are told apart by their path', async () => {
   const grades = ['1年级', '2年级'].map((Title) => tables.depts.insert({ Pid: deptid, Title }))
-  for (const Pid of grades) tables.depts.insert({ Pid, Title: '1班' })
-  const paths = (await call('author', 'dept/getmasterdept', {}, { deptid })).map(({ Path }: { Path: string }) => Path)
-  expect(paths).toEqual(expect.arrayContaining(['一班 / 1年级 / 1班', '一班 / 2年级 / 1班']))
+  const Userid = id('stranger')
+  for (const Pid of grades) tables.deptmasters.insert({ Userid, Deptid: tables.depts.insert({ Pid, Title: '1班' }) })
+  const classes = ['一班 / 1年级 / 1班', '一班 / 2年级 / 1班'].map((Path) => expect.objectContaining({ Path }))
+  expect(await call('author', 'dept/getmasterdept', {}, { deptid })).toEqual(expect.arrayContaining(classes))
+  expect(await call('stranger', 'dept/getdepts')).toEqual(classes)
 
   const masters = () => tables.deptmasters.where({ Deptid: deptid }).map(({ Userid }) => Userid)
   const formerids = String(id('author'))

@@ -145,6 +145,10 @@ export function deptEndpoints(context: ServerContext): Endpoints {
     return parent ? `${pathOf(parent)} / ${Title}` : Title
   }
 
+  /** Only the top ones of the tree need their path: a master doesn't see what is above them. */
+  const getDepts = ({ user }: DeptCall) =>
+    nest<Dept>(depts.where({ ID: deptsRunBy(context, user) })).map((dept) => ({ ...dept, Path: pathOf(dept) }))
+
   /** Returns the departments whose stock the caller may draw on, the given one first. */
   function getMasterDept(call: DeptCall): Dept[] {
     const own = deptInQuery(call)
@@ -160,7 +164,7 @@ export function deptEndpoints(context: ServerContext): Endpoints {
   }
 
   return {
-    'dept/getdepts': { roles: authors, handler: ({ user }) => nest<Dept>(depts.where({ ID: deptsRunBy(context, user) })) },
+    'dept/getdepts': { roles: authors, handler: getDepts },
     'dept/getdept': { roles: members, handler: getDept },
     'dept/getmasters': { roles: authors, handler: getMasters },
     'dept/getmasterdept': { roles: authors, handler: getMasterDept },
