@@ -75,6 +75,7 @@ test('a master opens the lesson of a result as its owner has it, and gets no oth
   for (const [endpoint, body] of [
     ['lesson/getlesson', { id: lessonid }],
     ['lesson/copylesson', [lessonid]],
+    ['lesson/insertresult', { lessonid, result: '[]' }],
     ['selectlesson/insertselectlesson', { ids: lessonid, userid: id('student') }],
   ] as const)
     expect(await call('author', endpoint, body)).toMatchObject({ code: 1 })
