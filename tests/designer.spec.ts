@@ -293,9 +293,10 @@ test('a poem is spoken to its end after its author has gone on, except for the l
 }) => {
   const stored = await design({ itemvs: [lessonPage({ Title: '春晓' })] })
   let spoken = 0
+  let goOn = () => {}
+  const authorHasGone = new Promise<void>((resolve) => (goOn = resolve))
   await page.route('**/au/makeaudio*', async (route) => {
-    spoken++
-    await new Promise((resolve) => setTimeout(resolve, 500))
+    if (++spoken > 1) await authorHasGone
     await route.continue()
   })
   await click(page, '导入')
@@ -310,6 +311,7 @@ test('a poem is spoken to its end after its author has gone on, except for the l
   const recording = Buffer.from(sound(1).split(',')[1]!, 'base64')
   await post('author', 'au/uploadaudio', { form: { id: third!.Auid, file: new File([recording], '录音.wav') } })
   await click(page, '返回')
+  goOn()
   await expect(page.getByRole('alert')).toContainText(/啊 合成语音失败！一次最多合成2000个字！/)
   expect((await lines()).map(({ Title, Autxt, Aufilename }) => [(Autxt || Title).slice(0, 5), Aufilename.slice(-3)])).toEqual([
     ['春眠不觉晓', 'mp3'],

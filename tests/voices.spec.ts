@@ -9,7 +9,7 @@ import { createLesson, element, lessonPage, picture, sound } from './reader/less
 import { expect, test } from './start'
 
 const [teacherSeconds, motherSeconds] = [0.25, 0.5]
-const wav = (seconds: number) => Buffer.from(sound(seconds).split(',')[1]!, 'base64')
+const bytesIn = (url: string) => Buffer.from(url.split(',')[1]!, 'base64')
 const grass = () => element({ Title: '小草', Aufilecontent: sound(teacherSeconds) })
 
 async function pickFile(page: Page, command: string, name: string, buffer: Buffer) {
@@ -32,7 +32,7 @@ async function recordMother(page: Page) {
   await expect(page.getByRole('button', { name: '编辑声音' })).toBeVisible()
   await click(page, '编辑题目')
   await page.getByRole('button', { name: /标题语音/ }).click()
-  await pickFile(page, '上传', '妈妈.wav', wav(motherSeconds))
+  await pickFile(page, '上传', '妈妈.wav', bytesIn(sound(motherSeconds)))
   await expect(page.locator('html')).toHaveAttribute('data-played')
   for (const dialog of [page.getByRole('dialog', { name: '语音合成' }), page.getByRole('dialog', { name: /编辑/ })]) {
     await dialog.getByRole('button', { name: '确定', exact: true }).click()
@@ -131,10 +131,12 @@ test('a page goes into a lesson file and from there into another lesson, with me
   post,
   signIn,
 }) => {
+  const [teachers, mothers] = [sound(teacherSeconds), sound(motherSeconds)]
   const word = element({
-    ...grass(),
+    Title: '小草',
+    Aufilecontent: teachers,
     Auid: 7,
-    audios: [{ Alterid: 7, Lessonaudioid: 3, Aufilecontent: sound(motherSeconds) }],
+    audios: [{ Alterid: 7, Lessonaudioid: 3, Aufilecontent: mothers }],
   } as never)
   const Audioids = JSON.stringify([{ ID: word.ID, Title: '小草', T1: 1, T2: 2 }])
   const linked = element({ Title: '图', Static: uses.static, Mid: String(word.ID), Audioids, Picfilecontent: picture('草') })
@@ -175,6 +177,6 @@ test('a page goes into a lesson file and from there into another lesson, with me
   const { itemvs: [copiedWord] = [], itemvstatics: [copiedPicture] = [] } = await pageIn(0)
   expect([copiedPicture!.Mid, cuesOf(copiedPicture!)[0]!.ID]).toEqual([String(copiedWord!.ID), copiedWord!.ID])
   expect(String(await bytesOf(copiedPicture!.Picfilename))).toContain('草')
-  expect(await bytesOf(copiedWord!.Aufilename)).toEqual(wav(teacherSeconds))
-  expect(await bytesOf((await pageIn(mother.ID)).itemvs![0]!.Aufilename)).toEqual(wav(motherSeconds))
+  expect(await bytesOf(copiedWord!.Aufilename)).toEqual(bytesIn(teachers))
+  expect(await bytesOf((await pageIn(mother.ID)).itemvs![0]!.Aufilename)).toEqual(bytesIn(mothers))
 })
