@@ -12,7 +12,7 @@ export const cartoon = {
   Cid: 0,
   Title: '',
   /** see `feeKinds` */
-  Feeid: feeKinds.free,
+  Feeid: feeKinds.free as number,
   /** 1: played with lessons from files */
   Offline: 0,
   Seq: 0,
@@ -37,6 +37,6 @@ export type Cartoon = typeof cartoon &
 export const selectcartoon = { ID: 0, Cid: 0, Userid: 0, Lessonid: 0, Cartoonid: 0 }
 
 /** The fields that replies add: the scene's title and icon. */
-export const selectcartoonReplyFields = { Ctitle: '', Pictype0: mediaKinds.none, Picfilename0: '' }
+export const selectcartoonReplyFields = { Ctitle: '', Pictype0: mediaKinds.none as number, Picfilename0: '' }
 
 export type Selectcartoon = typeof selectcartoon & typeof selectcartoonReplyFields

@@ -1,9 +1,15 @@
 import { displays, type Item0, item0, type Use, uses } from './item0'
-import { unset } from './record'
+import { isOneOf, unset } from './record'
 import { audioSlot, pictureSlot } from './slots'
 
-/** How a page of a page lesson works, by its `Type`. */
-export const pageTypes = { choice: 1, reading: 2, free: 3, ordering: 4, relation: 5 }
+/** The author places the elements of these pages freely. */
+export const placedPages = { reading: 2, free: 3 } as const
+/** These pages show a question above its answers in a grid. */
+export const gridPages = { choice: 1, ordering: 4, relation: 5 } as const
+export type GridPage = (typeof gridPages)[keyof typeof gridPages]
+
+/** How a page of a page lesson works, by its `Type`. An administrator may have added types, which work as grids that are read aloud. */
+export const pageTypes = { ...placedPages, ...gridPages }
 
 /** A question of a question lesson, or a page of a page lesson. */
 export const item = {
@@ -18,9 +24,9 @@ export const item = {
   /** a note, or the answer */
   Content: '',
   /** see `pageTypes`; meaningful in page lessons only */
-  Type: pageTypes.free,
+  Type: pageTypes.free as number,
   /** what the question shows, see `displays` */
-  Txtpic: displays.text,
+  Txtpic: displays.text as number,
   Whitespace: 1,
   Pagenum: 1,
   /** see `answerKinds` */
@@ -113,10 +119,11 @@ export const maxPages = 300
 export const tooManyPages = `一次最多导入${maxPages}页，请按页码分几次导入！`
 
 /** Returns whether a page has freely placed elements. The others show their answers in a grid. */
-export const isPlacedPage = (type: number) => type === pageTypes.reading || type === pageTypes.free
+export const isPlacedPage = (type: number) => isOneOf(Object.values(placedPages), type)
 
+const judges: Record<GridPage, boolean> = { [gridPages.choice]: true, [gridPages.ordering]: true, [gridPages.relation]: false }
 /** Returns whether the answers on such a page are marked right or wrong. */
-export const isJudgedPage = (type: number) => type === pageTypes.choice || type === pageTypes.ordering
+export const isJudgedPage = (type: number) => judges[type as GridPage] ?? false
 
 /** A fixed page is as high as the window; the others scroll. */
 export const isFixedPage = ({ Bgfixed }: Pick<Item, 'Bgfixed'>) => Number(Bgfixed) === 1

@@ -11,7 +11,16 @@ export type AnswerKind = (typeof answerKinds)[keyof typeof answerKinds]
 export const isPause = ({ Correct }: { Correct: number }) => Correct === answerKinds.pauseOn || Correct === answerKinds.pauseOff
 
 /** What a question, an answer or an element shows, by its `Txtpic`. */
-export const displays = { text: 0, picture: 1, both: 2 }
+export const displays = { text: 0, picture: 1, both: 2 } as const
+export type Display = (typeof displays)[keyof typeof displays]
+const parts: Record<Display, { text: boolean; picture: boolean }> = {
+  [displays.text]: { text: true, picture: false },
+  [displays.picture]: { text: false, picture: true },
+  [displays.both]: { text: true, picture: true },
+}
+const partsOf = (display?: number) => parts[display as Display] ?? parts[displays.text]
+export const hasText = (display?: number) => partsOf(display).text
+export const hasPicture = (display?: number) => partsOf(display).picture
 
 /** The title of a writing area whose author has written none. It is never shown. */
 export const untitledArea = '手写'
@@ -38,7 +47,7 @@ export const item0 = {
   Textalign: 'left',
   Ffamily: '缺省字体',
   /** see `displays` */
-  Txtpic: displays.text,
+  Txtpic: displays.text as number,
   /** see `uses` */
   Static: uses.static as Use,
   /** see `answerKinds` */

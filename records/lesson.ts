@@ -19,7 +19,8 @@ export type LessonType = (typeof lessonTypes)[keyof typeof lessonTypes]
  * What a lesson or a scene costs, by its `Feeid`: free for members, public for guests too, charged at the list price, premium
  * at its own `Price` in yuan.
  */
-export const feeKinds = { free: 0, public: 1, charged: 2, premium: 3 }
+export const feeKinds = { free: 0, public: 1, charged: 2, premium: 3 } as const
+export type FeeKind = (typeof feeKinds)[keyof typeof feeKinds]
 
 /** How the screen is turned, by `Orient`. */
 export const orientations = { any: 0, landscape: 1, portrait: 2 }
@@ -43,9 +44,9 @@ export const lesson = {
   /** see `lessonTypes` */
   Type: lessonTypes.combined as number,
   /** what the questions, the answers and the copy step show, see `displays` */
-  Txtpic: displays.text,
-  Txtpic0: displays.text,
-  Txtpic6: displays.text,
+  Txtpic: displays.text as number,
+  Txtpic0: displays.text as number,
+  Txtpic6: displays.text as number,
   /** 1 questions in their order, 0 shuffled */
   Quo: 0,
   /** columns of the preview and summary grids, and of the answer grids */
@@ -66,7 +67,7 @@ export const lesson = {
   Ageto: 10,
 
   /** see `feeKinds` */
-  Feeid: feeKinds.free,
+  Feeid: feeKinds.free as number,
   Price: 0,
   Ownerid: 0,
   /** 1: only the author and administrators may copy or download */

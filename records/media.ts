@@ -1,5 +1,9 @@
 /** What a file of the media library is, by the `Type` of its record. */
-export const mediaKinds = { none: 0, picture: 1, video: 2, sound: 3, package: 4 }
+export const mediaKinds = { none: 0, picture: 1, video: 2, sound: 3, package: 4 } as const
+export type MediaKind = (typeof mediaKinds)[keyof typeof mediaKinds]
+/** The kinds that a file can have. */
+export type FileKind = Exclude<MediaKind, typeof mediaKinds.none>
+export const isPictureOrVideo = (kind: number) => kind === mediaKinds.picture || kind === mediaKinds.video
 
 /** A picture, video, sound or package in the media library, or in a slot of a record. */
 export const picture = {
@@ -9,11 +13,11 @@ export const picture = {
   Cid: 0,
   Title: '',
   /** see `mediaKinds` */
-  Type: mediaKinds.none,
+  Type: mediaKinds.none as number,
   /** the file's name in the media folder; replies carry its URL */
   Filename: '',
   /** the thumbnail's kind and file */
-  Type_0: mediaKinds.none,
+  Type_0: mediaKinds.none as number,
   Filename_0: '',
   /** the record whose file this one gets when it changes, 0 for none */
   Linkid: 0,
@@ -34,7 +38,7 @@ export type Picture = typeof picture
 /** Technical facts of a stored picture or video. */
 export const picinfo = {
   /** see `mediaKinds` */
-  Type: mediaKinds.none,
+  Type: mediaKinds.none as number,
   Pictureformat: '',
   Videoformat: '',
   /** KB */

@@ -22,13 +22,13 @@ export const payReplyFields = {
   Ltitle: '',
   /** see `lessonTypes` */
   Ltype: 0,
-  Txtpic: displays.text,
-  Pictypel: mediaKinds.none,
+  Txtpic: displays.text as number,
+  Pictypel: mediaKinds.none as number,
   Picfilenamel: '',
   Protect: 0,
   Cid: 0,
   Ctitle: '',
-  Pictypec: mediaKinds.none,
+  Pictypec: mediaKinds.none as number,
   Picfilenamec: '',
 }
 

@@ -1,4 +1,4 @@
-import { feeKinds, type Lesson } from './lesson'
+import { type FeeKind, feeKinds, type Lesson } from './lesson'
 import type { Sys } from './sys'
 
 export type PricedLesson = Pick<Lesson, 'ID' | 'Title' | 'Feeid' | 'Price'>
@@ -12,11 +12,15 @@ export function findListPrice(priceList: readonly Pick<Sys, 'Vstring' | 'Vintege
   return key === 'lesson' ? price : price || undefined
 }
 
-/** Returns what a lesson costs, in yuan. A premium lesson without a price of its own costs the list price, as charged ones do. */
-export function lessonPrice({ Feeid, Price }: Pick<Lesson, 'Feeid' | 'Price'>, listPrice: number): number {
-  if (Feeid === feeKinds.premium) return Price || listPrice
-  return Feeid === feeKinds.charged ? listPrice : 0
+/** What lessons cost, in yuan. A premium one without a price of its own costs the list price, as charged ones do. */
+const prices: Record<FeeKind, (price: number, listPrice: number) => number> = {
+  [feeKinds.free]: () => 0,
+  [feeKinds.public]: () => 0,
+  [feeKinds.charged]: (_, listPrice) => listPrice,
+  [feeKinds.premium]: (price, listPrice) => price || listPrice,
 }
+export const lessonPrice = ({ Feeid, Price }: Pick<Lesson, 'Feeid' | 'Price'>, listPrice: number) =>
+  prices[Feeid as FeeKind]?.(Price, listPrice) ?? 0
 
 /** Returns what lessons cost together, in yuan, rounded to fen. */
 export const totalPrice = (lessons: readonly PricedLesson[], listPrice: number) =>

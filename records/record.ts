@@ -26,6 +26,10 @@ export const unset = NaN as number | null
 /** Returns the field names of a record, typed as its keys. */
 export const fieldsOf = <R extends object>(record: R) => Object.keys(record) as (keyof R & string)[]
 
+/** Returns kinds by their titles, as a list offers them. The compiler names a kind that has none. */
+export const titled = <Kind extends string>(kinds: Record<Kind, number>, titles: Record<Kind, string>): Record<string, number> =>
+  Object.fromEntries(fieldsOf(titles).map((kind) => [titles[kind], kinds[kind]]))
+
 /** Returns whether a value, such as a stored number, is one of these kinds. */
 export const isOneOf = <Kind>(kinds: readonly Kind[], value: unknown): value is Kind => kinds.includes(value as Kind)
 

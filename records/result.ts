@@ -25,7 +25,7 @@ export const result = {
 }
 
 /** The fields that replies add: the lesson's title, type and icon. */
-export const resultReplyFields = { Ltitle: '', Ltype: 0, Pictype: mediaKinds.none, Picfilename: '' }
+export const resultReplyFields = { Ltitle: '', Ltype: 0, Pictype: mediaKinds.none as number, Picfilename: '' }
 
 export type Result = typeof result & typeof resultReplyFields
 

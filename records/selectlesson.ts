@@ -28,7 +28,7 @@ export const selectlessonReplyFields = {
   Ltitle: '',
   /** see `lessonTypes` */
   Ltype: 0,
-  Txtpic: displays.text,
+  Txtpic: displays.text as number,
   Protect: 0,
   Cid: 0,
   ...pictureSlot('0'),

@@ -39,7 +39,7 @@ export const shareReplyFields = {
   Treetitle: '',
   Deptcode: '',
   Depttitle: '',
-  Pictype: mediaKinds.none,
+  Pictype: mediaKinds.none as number,
   Picfilename: '',
 }
 

@@ -18,10 +18,10 @@ export function pictureSlot<S extends string>(suffix: S) {
     [`Piclinkid${suffix}`]: 0,
     [`Pictitle${suffix}`]: '',
     /** kind of the main file, see `mediaKinds` */
-    [`Pictype${suffix}`]: mediaKinds.none,
+    [`Pictype${suffix}`]: mediaKinds.none as number,
     [`Picfilename${suffix}`]: '',
     /** kind of the thumbnail, see `mediaKinds` */
-    [`Pictype${suffix}_0`]: mediaKinds.none,
+    [`Pictype${suffix}_0`]: mediaKinds.none as number,
     [`Picfilename${suffix}_0`]: '',
     [`Picwidth${suffix}`]: 0,
     [`Picheight${suffix}`]: 0,

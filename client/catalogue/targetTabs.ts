@@ -1,4 +1,4 @@
-import { feeKinds } from '../../records/lesson'
+import { type FeeKind, feeKinds } from '../../records/lesson'
 import type { Sys } from '../../records/sys'
 import { notifyWarning } from '../kit/messages'
 import { protectionError } from '../lessons/copyProtection'
@@ -78,14 +78,19 @@ export function targetTabs(
   const buy: CatalogueCommand = { label: '购买', type: 'primary', run: paySelect }
 
   const onPlatform = [play, copy, download, { ...select, run: (lessons: Lessons) => addOrBuy(target, lessons) }]
-  const byFeeKind = { [feeKinds.public]: onPlatform, [feeKinds.charged]: onPlatform, [feeKinds.premium]: [play, buy] }
+  const byFeeKind: Record<FeeKind, CatalogueCommand[]> = {
+    [feeKinds.free]: onPlatform,
+    [feeKinds.public]: onPlatform,
+    [feeKinds.charged]: onPlatform,
+    [feeKinds.premium]: [play, buy],
+  }
   const platform = { ...author.platform, hasFeeTabs: false }
   const feeTab = ({ Title, Vinteger: feeid }: Sys): CatalogueTab => ({
     ...platform,
     name: Title,
     title: `${Title}课程`,
     loadLessons: (searchText, folder) => platformLessons(searchText, folder, { type: target.lessonType, feeid }),
-    commands: byFeeKind[feeid] ?? [play],
+    commands: byFeeKind[feeid as FeeKind] ?? [play],
   })
 
   const sources: CatalogueTab[] = [

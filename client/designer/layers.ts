@@ -13,7 +13,7 @@ export function placedOn(page: Item): Item0[] {
 }
 
 /** Returns the answers of a grid. In a relation question those without a blank to answer come first. */
-export function answersOf({ Type, itemvs = [] }: Pick<Item, 'Type' | 'itemvs'>, related = Type === pageTypes.relation): Item0[] {
-  if (!related) return itemvs
+export function answersOf({ Type, itemvs = [] }: Pick<Item, 'Type' | 'itemvs'>): Item0[] {
+  if (Type !== pageTypes.relation) return itemvs
   return [...itemvs.filter(({ Content }) => !Content), ...itemvs.filter(({ Content }) => Content)]
 }

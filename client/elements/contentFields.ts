@@ -1,9 +1,10 @@
-import { answerKinds, displays, maxZindex, uses } from '../../records/item0'
+import { answerKinds, hasPicture, hasText, maxZindex, uses } from '../../records/item0'
 import { lessonTypes } from '../../records/lesson'
 import { sysNodes } from '../../records/sys'
 import type { Fields } from '../kit/fields'
 import type { ElementForm } from './form'
 import { type ElementContext, isPositioned } from './context'
+import { displayOptions } from '../lessons/styleRows'
 import { both, choice, hasUse, type Row, slider, useTitles, type When } from './rows'
 
 /** Only a page with freely placed elements has areas to write on. */
@@ -51,12 +52,7 @@ export function basicFields(context: ElementContext): Fields<ElementForm> {
     },
     titleField(context),
     { label: '说明', field: 'Content', as: 'long', max: 500, hint: asksForFilling ? '学生要填的答案写在这里' : undefined },
-    choice(
-      '题目内容',
-      'Txtpic',
-      { 文字: displays.text, 图片: displays.picture, 图文: displays.both },
-      ({ Static }) => onPage && Static !== hand,
-    ),
+    choice('题目内容', 'Txtpic', displayOptions, ({ Static }) => onPage && Static !== hand),
     choice(
       '对错',
       'Correct',
@@ -123,13 +119,13 @@ export function detailFields(context: ElementContext, isAdministrator: boolean):
       '题目图片处理',
       'Piclink',
       copyModes,
-      both(hasFilling, ({ Txtpic }) => Txtpic > displays.text),
+      both(hasFilling, ({ Txtpic }) => hasPicture(Txtpic)),
     ),
     choice(
       '题目文字处理',
       'Txtlink',
       copyModes,
-      both(hasFilling, ({ Txtpic }) => Txtpic !== displays.picture),
+      both(hasFilling, ({ Txtpic }) => hasText(Txtpic)),
     ),
     '管理',
     { label: '顺序', field: 'Seq', as: 'digits' },

@@ -1,5 +1,5 @@
 import { type Item, isJudgedPage, isPlacedPage, pageTypes } from '../../records/item'
-import { displays, isPause, type Item0, uses } from '../../records/item0'
+import { hasPicture, hasText, isPause, type Item0, uses } from '../../records/item0'
 import { isPageLesson, type Lesson, lessonTypes } from '../../records/lesson'
 
 /** The facts about a lesson and its page or question that decide what an element or answer can be and show. */
@@ -51,9 +51,9 @@ export const hasEffect = (context: ElementContext, element: Traits) =>
 
 const displayOf = (context: ElementContext, { Txtpic }: Traits) => (context.onPage ? Txtpic : context.answerDisplay)
 export const showsText = (context: ElementContext, element: Traits) =>
-  element.Static !== uses.hand && displayOf(context, element) !== displays.picture
+  element.Static !== uses.hand && hasText(displayOf(context, element))
 export const showsPicture = (context: ElementContext, element: Traits) =>
-  element.Static !== uses.hand && displayOf(context, element) > displays.text
+  element.Static !== uses.hand && hasPicture(displayOf(context, element))
 
 /** An answer of an exercise has no picture while its lesson shows only texts. */
 export const isPictureHidden = (context: ElementContext, element: Traits) =>
@@ -79,7 +79,7 @@ export function silentTexts(context: ElementContext, elements: readonly Item0[])
 
 /** The element shows a picture that is not chosen yet. */
 export const lacksPicture = ({ Static, Txtpic, Pictype, Pictype1 }: Item0) =>
-  Static !== uses.hand && Txtpic !== displays.text && !Pictype && !Pictype1
+  Static !== uses.hand && hasPicture(Txtpic) && !Pictype && !Pictype1
 
 /** The element has a picture for its effect face, or beneath its writing area. */
 export const hasSecondPicture = (context: ElementContext, element: Traits) =>

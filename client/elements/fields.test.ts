@@ -11,7 +11,7 @@ import { basicTextFields, detailTextFields } from './textFields'
 
 const { choice, reading, free, ordering } = pageTypes
 const onPage = (page: number) => elementContext({ Type: lessonTypes.combined, Txtpic0: displays.text }, { Type: page })
-const question = (Type: number, Txtpic0 = displays.text) => elementContext({ Type, Txtpic0 }, { Type: free })
+const question = (Type: number, Txtpic0: number = displays.text) => elementContext({ Type, Txtpic0 }, { Type: free })
 const element = (overrides: Partial<ElementForm>): ElementForm => ({ ...newForm(), ID0: 7, Static: uses.dynamic, ...overrides })
 
 const visibleLabels = (fields: Fields<ElementForm>, form: ElementForm) =>

@@ -6,7 +6,8 @@ import { formForLines, formForNew, insertBody, toForm, updateBody } from './form
 import { elementContext } from './context'
 
 const element = (fields: Partial<Item0>): Item0 => ({ ...item0, ...item0ReplyFields, ...fields })
-const contextFor = (Type: number, page = pageTypes.free) => elementContext({ Type, Txtpic0: displays.text }, { Type: page })
+const contextFor = (Type: number, page: number = pageTypes.free) =>
+  elementContext({ Type, Txtpic0: displays.text }, { Type: page })
 const initial = { Lid: 3, Pid: 7, Seq: 25 }
 
 test('an edited element is saved with all that it had', () => {

@@ -1,4 +1,4 @@
-import { answerKinds, displays, type Item0, item0, item0ReplyFields, uses } from '../../records/item0'
+import { answerKinds, displays, hasPicture, type Item0, item0, item0ReplyFields, uses } from '../../records/item0'
 import { type Cue, cuesOf, idsIn } from '../../records/links'
 import { fieldsOf, pick, toBody } from '../../records/record'
 import { speechText } from '../audio/slot'
@@ -108,7 +108,7 @@ export function formForLines(
 ): ElementForm {
   const form = formForNew(context, initial, after)
   // The size of a picture doesn't suit a text.
-  if (form.Txtpic !== displays.text) Object.assign(form, pick(blank, boxFieldNames), { Txtpic: displays.text })
+  if (hasPicture(form.Txtpic)) Object.assign(form, pick(blank, boxFieldNames), { Txtpic: displays.text })
   if (!context.placed) return form
   // On a free page new lines are to be answered as the one before them.
   if (isRead && (context.reading || form.Static !== uses.dynamic)) Object.assign(form, spokenText)

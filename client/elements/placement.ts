@@ -1,5 +1,5 @@
 import { clamp } from '../../records/clamp'
-import { displays, type Item0, item0, uses } from '../../records/item0'
+import { displays, hasPicture, type Item0, item0, uses } from '../../records/item0'
 import { bySeq, seqAfter } from '../../records/order'
 import { pick } from '../../records/record'
 import { type ElementLayout, freeTop, growToFit, maxTextWidth, windowHeight } from './boxes'
@@ -17,7 +17,7 @@ const effectTop = 4
 export type Placed = ElementLayout & Pick<Item0, 'Txtpic' | 'Pictype'>
 /** Returns an element's height. A picture gets its own when it is chosen, and is taken to be square until then. */
 const heightOf = ({ Txtpic, Pictype, Width0, Height0 }: Placed) =>
-  Txtpic !== displays.text && !Pictype && Height0 === item0.Height0 ? Width0 : Height0
+  hasPicture(Txtpic) && !Pictype && Height0 === item0.Height0 ? Width0 : Height0
 
 /** Returns where an element that follows `previous` begins: directly below it, or undefined if it has no place there. */
 export function topBelow(previous: Placed & Pick<Item0, 'Static'>, pageHeight: number) {
@@ -33,7 +33,7 @@ export function topBelow(previous: Placed & Pick<Item0, 'Static'>, pageHeight: n
  */
 function withRoom<E extends NewElement>(element: E): E {
   const { Title, Txtpic, Fsize0, Fsize1 } = element
-  if (Txtpic !== displays.text) return element
+  if (hasPicture(Txtpic)) return element
   const longest = Math.max(...Title.split('\n').map((line) => [...line].length))
   const unbroken = Math.floor((10 * maxTextWidth) / (longest + 0.5)) / 10
   const sized = { ...element, Fsize1: Math.min(Fsize1, Math.max(Fsize0, unbroken)) }

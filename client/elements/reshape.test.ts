@@ -15,7 +15,7 @@ function afterEach(
   isNew: boolean,
   opened: Partial<ElementForm>,
   steps: readonly Partial<ElementForm>[],
-  pageType = pageTypes.free,
+  pageType: number = pageTypes.free,
 ) {
   const form = { ...newForm(), ID0: isNew ? 0 : 7, ...opened }
   const around = { context: contextOf(pageType), others: [{ ...item0, Pictype: 0 }], pageHeight: 141 }

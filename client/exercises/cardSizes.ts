@@ -1,6 +1,6 @@
 import { clamp } from '../../records/clamp'
 import type { Item } from '../../records/item'
-import { displays, type Item0 } from '../../records/item0'
+import { displays, hasPicture, hasText, type Item0 } from '../../records/item0'
 import { type Lesson, lesson as newLesson, lessonTypes } from '../../records/lesson'
 import { withoutBrackets } from '../play/blank'
 import { colsOf, type GridSlot, gridSlots, slotValues } from '../play/gridStyles'
@@ -54,7 +54,7 @@ interface Cards {
 }
 
 const titlesOf = (records: Cards['records'], display: number) =>
-  display === displays.picture ? [] : records.map(({ Title }) => withoutBrackets(Title))
+  hasText(display) ? records.map(({ Title }) => withoutBrackets(Title)) : []
 
 /** Returns the font sizes at which groups of cards, with their pictures, share a height. None is below `smallest`. */
 function fit(lesson: Lesson, question: Item | undefined, groups: Cards[], height: number, smallest = minSize) {
@@ -62,7 +62,7 @@ function fit(lesson: Lesson, question: Item | undefined, groups: Cards[], height
   let frames = -gap()
   const blocks = groups.map(({ records, kind, display, width, rows = 1 }) => {
     const slot = slotValues(...shown, kind)
-    const pictures = records.filter(({ Pictype }) => display !== displays.text && Pictype)
+    const pictures = records.filter(({ Pictype }) => hasPicture(display) && Pictype)
     const picture = Math.max(0, ...pictures.map((record) => pictureHeight(slot, record)))
     frames += rows * (heightBesideText(picture) + gap())
     const lineHeight = rows * Math.max(1, ...records.map(({ Lheight }) => Lheight))

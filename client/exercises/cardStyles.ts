@@ -1,5 +1,5 @@
 import type { Item } from '../../records/item'
-import { displays, type Item0 } from '../../records/item0'
+import { hasPicture, type Item0 } from '../../records/item0'
 import type { Lesson } from '../../records/lesson'
 import { common } from '../core/common'
 import { withChosenFont } from '../play/chosenFont'
@@ -88,7 +88,7 @@ const popupPictureHeight = ({ Psizew5, Psizeh5 }: Lesson, record: Item | Item0) 
 function titleSize(lesson: Lesson, record: Item | Item0, { display, withKeyboard }: Popup) {
   const { width, height } = wholePane.value
   const aboveKeyboard = isPhone(wholePane.value) ? popupRoom.aboveKeyboardOnPhone : popupRoom.aboveKeyboard
-  const picture = display !== displays.text && record.Pictype ? (popupPictureHeight(lesson, record) * height) / width : 0
+  const picture = hasPicture(display) && record.Pictype ? (popupPictureHeight(lesson, record) * height) / width : 0
   const note = record.Content ? lesson.Fsize6 * record.Lheight6 : 0
   const room = (100 * (withKeyboard ? aboveKeyboard : popupRoom.height) * height) / width
   const title = { texts: [record.Title], size: lesson.Fsize5, width: 100 * popupRoom.width, lineHeight: record.Lheight }

@@ -1,5 +1,5 @@
 import type { Item } from '../../records/item'
-import { displays, type Item0 } from '../../records/item0'
+import { hasPicture, hasText, type Item0 } from '../../records/item0'
 import { type Lesson, lesson as newLesson } from '../../records/lesson'
 import { withoutBrackets } from '../play/blank'
 import { type Pane, pageSize } from '../play/geometry'
@@ -54,10 +54,10 @@ function layoutIn(cols: number, pane: Pane, lesson: Lesson, page: Item, answers:
   const slots = [slotValues(lesson, page, gridSlots.question), slotValues(lesson, page, gridSlots.answer)] as const
   const questionPicture = { width: page.Picwidth1, height: page.Picheight1 }
   const answerPictures = answers
-    .filter(({ Txtpic, Pictype }) => Txtpic && Pictype)
+    .filter(({ Txtpic, Pictype }) => hasPicture(Txtpic) && Pictype)
     .map(({ Picwidth, Picheight }) => ({ width: Picwidth, height: Picheight }))
   const boxes: Box[] = [
-    { ...slots[0], low: lowBox.question, rows: 1, pictures: page.Txtpic && page.Pictype1 ? [questionPicture] : [] },
+    { ...slots[0], low: lowBox.question, rows: 1, pictures: hasPicture(page.Txtpic) && page.Pictype1 ? [questionPicture] : [] },
     { ...slots[1], low: lowBox.answer, rows, pictures: answerPictures },
   ]
   const given = boxHeights(boxes, (100 * room) / pane.height)
@@ -83,13 +83,13 @@ function layoutIn(cols: number, pane: Pane, lesson: Lesson, page: Item, answers:
   const unraised = [Math.min(slots[0].size, newLesson.Fsize3), Math.min(slots[1].size, newLesson.Fsize4)] as const
   const blocks = [
     {
-      texts: page.Txtpic === displays.picture ? [] : [page.Title],
+      texts: hasText(page.Txtpic) ? [page.Title] : [],
       size: inOneLine < leastLineSize ? unraised[0] : Math.min(unraised[0], inOneLine),
       width: textWidth,
       lineHeight: page.Lheight,
     },
     {
-      texts: answers.filter(({ Txtpic }) => Txtpic !== displays.picture).map(({ Title }) => withoutBrackets(Title)),
+      texts: answers.filter(({ Txtpic }) => hasText(Txtpic)).map(({ Title }) => withoutBrackets(Title)),
       size: unraised[1],
       width: cellWidth,
       lineHeight: rows * Math.max(1, ...answers.map(({ Lheight }) => Lheight)),
@@ -115,7 +115,7 @@ export function pageQuestionLayout(pane: Pane, lesson: Lesson, page: Item, answe
   const first = layout(cols)
   // An upright window has more room below the answers than beside them. The columns that the author chose for the page stay.
   if (page.Col3 || (pane.width >= pane.height && first.answer.size <= first.unbrokenSize)) return first
-  const hasTexts = answers.some(({ Txtpic }) => Txtpic !== displays.picture)
+  const hasTexts = answers.some(({ Txtpic }) => hasText(Txtpic))
   const sizeOf = ({ answer, unbrokenSize }: typeof first) => (hasTexts ? Math.min(answer.size, unbrokenSize) : answer.width)
   const fewer = Array.from({ length: cols - 1 }, (_, i) => layout(cols - 1 - i))
   return fewer.reduce((best, next) => (sizeOf(next) > worthwhile * sizeOf(best) ? next : best), first)

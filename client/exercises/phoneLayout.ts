@@ -1,4 +1,4 @@
-import { displays } from '../../records/item0'
+import { hasPicture, hasText } from '../../records/item0'
 import type { Lesson } from '../../records/lesson'
 
 // A lesson's sizes are percentages of the window, chosen on a wide screen. On an upright phone they are too small for a child.
@@ -27,8 +27,8 @@ function widened(box: Size, width: number, pane: Size): Size {
 /** Returns a grid's columns and picture box. Where its texts or pictures are too small, half as many columns share the width. */
 function gridLayout(cols: number, textSize: number, box: Size, display: number, pane: Size) {
   const isCramped =
-    (display !== displays.picture && textSize < percent(least.text, pane)) ||
-    (display !== displays.text && box.width < percent(least.picture, pane))
+    (hasText(display) && textSize < percent(least.text, pane)) ||
+    (hasPicture(display) && box.width < percent(least.picture, pane))
   if (!isCramped || cols < 2) return { cols, ...box }
   const fewer = Math.ceil(cols / 2)
   return { cols: fewer, ...widened(box, (box.width * cols) / fewer, pane) }

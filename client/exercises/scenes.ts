@@ -1,7 +1,7 @@
 import { onScopeDispose } from 'vue'
 import type { Cartoon } from '../../records/cartoon'
 import type { SceneSlot } from '../../records/lessonstep'
-import { mediaKinds } from '../../records/media'
+import { isPictureOrVideo, mediaKinds } from '../../records/media'
 import { common } from '../core/common'
 import { rootWindow } from '../core/rootWindow'
 import { shuffled } from '../core/shuffle'
@@ -14,7 +14,7 @@ const mediumOf = (scene: Cartoon, slot: SceneSlot) => ({ type: scene[`Pictype${s
 export function backgroundOf(slot: SceneSlot) {
   const { runBackground: own, runCartoon: scene } = rootWindow
   const medium = common.showBG ? own && { type: own.Type, file: own.Filename } : scene && mediumOf(scene, slot)
-  return medium?.file && [mediaKinds.picture, mediaKinds.video].includes(medium.type) ? medium : undefined
+  return medium?.file && isPictureOrVideo(medium.type) ? medium : undefined
 }
 
 /** Returns the files in some slots of a scene. */

@@ -12,7 +12,12 @@ const { steps, combined, fillIn, sorting, pages } = lessonTypes
 const { choice, reading, relation } = pageTypes
 
 const item = (overrides: Partial<ItemForm>) => ({ ...newForm(), ID0: 7, ...overrides })
-const lesson = (Type: number, Txtpic = displays.text, Txtpic6 = displays.text) => ({ ...newLesson(), Type, Txtpic, Txtpic6 })
+const lesson = (Type: number, Txtpic: number = displays.text, Txtpic6: number = displays.text) => ({
+  ...newLesson(),
+  Type,
+  Txtpic,
+  Txtpic6,
+})
 
 const visibleLabels = (fields: Fields<ItemForm>, form: ItemForm) =>
   fields.flatMap((row) => (typeof row === 'object' && (row.when?.(form) ?? true) ? row.label : []))

@@ -1,11 +1,12 @@
-import { isPlacedPage, pageTypes } from '../../records/item'
-import { displays } from '../../records/item0'
+import { type GridPage, gridPages, isPlacedPage } from '../../records/item'
+import { hasPicture, hasText } from '../../records/item0'
 import { isPageLesson, lessonTypes } from '../../records/lesson'
 import { isOneOf } from '../../records/record'
 import { sysNodes } from '../../records/sys'
 import type { Fields } from '../kit/fields'
 import { fieldBuilders } from '../kit/fieldBuilders'
 import type { LessonForm } from '../lessons/form'
+import { displayOptions } from '../lessons/styleRows'
 import type { ItemForm } from './form'
 
 export type When = (item: ItemForm) => boolean
@@ -32,21 +33,26 @@ export function itemTraits(lesson: LessonForm) {
     onGrid,
     hasOwnStyles,
     inBox: ((item) => !placed(item)) as When,
-    ownTexts: both(hasOwnStyles, (item) => displayOf(item) !== displays.picture),
-    ownPictures: both(hasOwnStyles, (item) => displayOf(item) > displays.text),
+    ownTexts: both(hasOwnStyles, (item) => hasText(displayOf(item))),
+    ownPictures: both(hasOwnStyles, (item) => hasPicture(displayOf(item))),
   }
+}
+
+/** Whether the content of such a page is its answer. Elsewhere it is a note. */
+const holdsAnswer: Record<GridPage, boolean> = {
+  [gridPages.choice]: false,
+  [gridPages.ordering]: true,
+  [gridPages.relation]: true,
 }
 
 /** Returns the labels of the item's title and content. */
 export function itemLabels(lesson: LessonForm, { Type }: Pick<ItemForm, 'Type'>) {
   const pages = isPageLesson(lesson.Type)
   const contentIsAnswer = pages
-    ? [pageTypes.ordering, pageTypes.relation].includes(Type)
+    ? holdsAnswer[Type as GridPage]
     : isOneOf([lessonTypes.fillIn, lessonTypes.sorting, lessonTypes.relations], lesson.Type)
   return { title: pages && isPlacedPage(Type) ? '页面' : '题目', content: contentIsAnswer ? '答案' : '说明' }
 }
-
-const displayOptions = { 文字: displays.text, 图片: displays.picture, 图文: displays.both }
 
 /** Returns the fields that are always on screen. */
 export function basicFields(lesson: LessonForm, item: ItemForm): Fields<ItemForm> {

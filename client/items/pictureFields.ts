@@ -1,4 +1,4 @@
-import { displays, pictureFits } from '../../records/item0'
+import { hasPicture, pictureFits } from '../../records/item0'
 import { lessonTypes } from '../../records/lesson'
 import { stepKinds } from '../../records/lessonstep'
 import type { Fields } from '../kit/fields'
@@ -8,18 +8,16 @@ import { anyColour, border, both, sizeFields, choice, isGridExercise, itemTraits
 
 /** The fields of an item's picture tabs. `step` is the learning step on screen, 0 for all of them. */
 
-const hasPictureQuestions = (lesson: LessonForm) => isGridExercise(lesson) && lesson.Txtpic > displays.text
+const hasPictureQuestions = (lesson: LessonForm) => isGridExercise(lesson) && hasPicture(lesson.Txtpic)
 /** A question's answers can be made from it, so it has a picture too where only they show one. */
-const hasPictures = (lesson: LessonForm) =>
-  hasPictureQuestions(lesson) || (isGridExercise(lesson) && lesson.Txtpic0 > displays.text)
-const copiesPictures = ({ Txtpic6 }: LessonForm, step: number) => Txtpic6 > displays.text && (!step || step === stepKinds.copy)
+const hasPictures = (lesson: LessonForm) => hasPictureQuestions(lesson) || (isGridExercise(lesson) && hasPicture(lesson.Txtpic0))
+const copiesPictures = ({ Txtpic6 }: LessonForm, step: number) => hasPicture(Txtpic6) && (!step || step === stepKinds.copy)
 
 export const hasDisplay = (lesson: LessonForm, step: number) =>
   itemTraits(lesson).pages || hasPictures(lesson) || (isGridExercise(lesson) && copiesPictures(lesson, step))
 
 /** A question on a grid page has a picture of its own, besides the page's background. */
-export const hasQuestionPicture = (lesson: LessonForm, item: ItemForm) =>
-  itemTraits(lesson).grid(item) && item.Txtpic > displays.text
+export const hasQuestionPicture = (lesson: LessonForm, item: ItemForm) => itemTraits(lesson).grid(item) && hasPicture(item.Txtpic)
 
 export const pictureFrame = (when?: When): Fields<ItemForm> => [
   anyColour('背景颜色', 'Picbgcolor', when),

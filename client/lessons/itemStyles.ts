@@ -1,5 +1,5 @@
-import { displays } from '../../records/item0'
-import { type Item, pageTypes } from '../../records/item'
+import { displays, hasPicture, hasText } from '../../records/item0'
+import { isPlacedPage, type Item, pageTypes } from '../../records/item'
 import { lessonTypes } from '../../records/lesson'
 import { stepKinds } from '../../records/lessonstep'
 import type { Fields } from '../kit/fields'
@@ -46,7 +46,7 @@ const asksOnlyText: When = ({ Txtpic }) => Txtpic === displays.text
 const never: When = () => false
 
 type StyledItem = Pick<Item, 'Type' | 'Txtpic' | 'Col3'>
-const isGrid = ({ Type }: StyledItem) => [pageTypes.choice, pageTypes.ordering, pageTypes.relation].includes(Type)
+const isGrid = ({ Type }: StyledItem) => !isPlacedPage(Type)
 
 function conditionsFor(item: StyledItem, step: number) {
   const at = (...steps: number[]) => !step || steps.includes(step)
@@ -63,16 +63,16 @@ export const hasItemTexts = (item: StyledItem, step: number): When =>
       either(
         asksText,
         answersText,
-        both(({ Txtpic6 }) => Txtpic6 !== displays.picture, !step || step === copying),
+        both(({ Txtpic6 }) => hasText(Txtpic6), !step || step === copying),
       ),
     ),
-    both(pageLesson, item.Type === pageTypes.free || (isGrid(item) && item.Txtpic !== displays.picture)),
+    both(pageLesson, item.Type === pageTypes.free || (isGrid(item) && hasText(item.Txtpic))),
   )
 
 export const hasItemPictures = (item: StyledItem, step: number): When =>
   either(
     both(gridExercise, either(asksPictures, answersPictures, both(copiesPictures, !step || step === copying))),
-    both(pageLesson, isGrid(item) && item.Txtpic !== displays.text),
+    both(pageLesson, isGrid(item) && hasPicture(item.Txtpic)),
   )
 
 /** Returns the rows for columns, orientation and contents. */

@@ -1,8 +1,8 @@
-import { displays, type Item0 } from '../../records/item0'
+import { hasPicture, hasText, type Item0 } from '../../records/item0'
 
 /** Returns what a child sees of an answer: its text, its picture or both, as `display` says; '' for an invisible one. */
 const looksOf = ({ Title, Picfilename }: Item0, display: number) =>
-  [display !== displays.picture && Title.trim(), display !== displays.text && Picfilename].filter(Boolean).join('\n')
+  [hasText(display) && Title.trim(), hasPicture(display) && Picfilename].filter(Boolean).join('\n')
 
 /**
  * Returns whether it is an answer's turn among those that remain to be put in order. Of answers that look alike any may

@@ -1,5 +1,5 @@
 import { elementsOf, type Item } from '../../records/item'
-import { displays, type Item0, untitledArea, uses } from '../../records/item0'
+import { hasText, type Item0, untitledArea, uses } from '../../records/item0'
 
 /** So many texts of a page are taken to say what a writing area is for. */
 const maxTexts = 2
@@ -14,7 +14,7 @@ export function writingTask(area: Item0, page?: Item) {
   const distance = (text: Item0) =>
     Math.hypot(text.Left0 + text.Width0 / 2 - area.Left0 - area.Width0 / 2, middle(text) - middle(area))
   return elementsOf(page ?? {})
-    .filter(({ Static, Txtpic }) => Static <= uses.static && Txtpic !== displays.picture)
+    .filter(({ Static, Txtpic }) => Static <= uses.static && hasText(Txtpic))
     .toSorted((a, b) => distance(a) - distance(b))
     .slice(0, maxTexts)
     .toSorted((a, b) => a.Top0 - b.Top0 || a.Left0 - b.Left0)

@@ -19,14 +19,14 @@ const { lessons, items, pictures } = context.tables
 
 let files = 0
 /** Stores a file without a look at its content. */
-function newFile(Type = mediaKinds.picture) {
+function newFile(Type: number = mediaKinds.picture) {
   const Filename = `${++files}.png`
   writeFileSync(mediaPath(context.folder, Filename), Filename)
   return { ...noFile, Type, Filename }
 }
 const newLibraryPicture = () => pictures.insert({ Tid: pictureFolders.selectpictreeID, Cid: administrator.ID, ...newFile() })
 
-function newPages(count: number, Feeid = feeKinds.free) {
+function newPages(count: number, Feeid: number = feeKinds.free) {
   const me = { ...author, device: 0 }
   const lesson = newLesson(context, me, { Title: '春', Type: lessonTypes.pages, Feeid })
   return { lesson, pages: Array.from({ length: count }, () => items.get(newItem(context, me, { Lid: lesson }))!) }

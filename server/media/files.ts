@@ -27,7 +27,7 @@ export interface StoredFile {
 /** The content of a file, or the path of one in the data folder, which is moved when it is stored. */
 export type FileSource = string | Uint8Array
 
-export const anyMediaKind = [mediaKinds.picture, mediaKinds.video, mediaKinds.sound, mediaKinds.package]
+export const anyMediaKind = Object.values(mediaKinds).filter((kind) => kind !== mediaKinds.none)
 
 /** A proxy may serve the media itself; the data folder above keeps everybody else out. */
 export const mediaFolderMode = 0o755

@@ -1,6 +1,6 @@
 import { open, readFile, stat, writeFile } from 'node:fs/promises'
 import sharp from 'sharp'
-import { mediaKinds } from '../../records/media'
+import { type FileKind, mediaKinds } from '../../records/media'
 import { refuse } from '../http/endpoint'
 import { MissingProgram } from '../services/run'
 import { ffmpeg, measureVideo, probe } from './ffmpeg'
@@ -9,8 +9,7 @@ import { sanitizeSvg } from './svg'
 
 /** What a file is, judged by its content and never by its name. */
 export interface FileInfo {
-  /** see `mediaKinds` */
-  Type: number
+  Type: FileKind
   extension: string
   /** pixels, after rotation */
   Width: number

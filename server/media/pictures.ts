@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises'
 import { extname } from 'node:path'
 import { pictureFolders } from '../../records/folders'
-import { mediaKinds, picinfo, type Picture } from '../../records/media'
+import { isPictureOrVideo, mediaKinds, picinfo, type Picture } from '../../records/media'
 import { roles } from '../../records/user'
 import { editsMedium, checkEditsMedia, checkUsesMedia, isUsable, mayUseMedia, mediumOrRefuse } from '../access/media'
 import { readablePostsSql } from '../access/posts'
@@ -58,7 +58,7 @@ export function pictureEndpoints(context: ServerContext): Endpoints {
     const picture = mayUseMedia(context, 'picture', user, [id]) ? tables.pictures.get(id) : undefined
     if (!picture?.Filename) return picinfo
     const main = mediaPath(context.folder, picture.Filename)
-    const isMeasured = picture.Type === mediaKinds.picture || picture.Type === mediaKinds.video
+    const isMeasured = isPictureOrVideo(picture.Type)
     const thumbnail = picture.Filename_0 && (await measure(mediaPath(context.folder, picture.Filename_0)))
     return {
       ...picinfo,

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import sharp from 'sharp'
-import { mediaKinds } from '../../records/media'
+import { type FileKind, mediaKinds } from '../../records/media'
 import { limitConcurrency } from '../services/limitConcurrency'
 import { ffmpeg } from './ffmpeg'
 import { type FileInfo, sharpLimits } from './inspect'
@@ -11,15 +11,19 @@ const maxSidePixels = 360
 /** sharp runs on the four threads that also read every file. Some must stay free, or all requests wait. */
 export const withSharpThread = limitConcurrency(2)
 
-/** Makes the thumbnail that lists show, in the work folder. Sounds and packages have none. */
-export async function makeThumbnail(
-  file: string,
-  info: FileInfo,
-  workFolder: string,
-): Promise<{ Type: number; path: string } | undefined> {
-  if (info.Type === mediaKinds.picture) return { Type: info.Type, path: await shrinkPicture(file, info, workFolder) }
-  if (info.Type === mediaKinds.video) return { Type: info.Type, path: await shrinkVideo(file, info, workFolder) }
-  return undefined
+type Shrink = (file: string, info: FileInfo, workFolder: string) => Promise<string>
+/** Sounds and packages have no thumbnail. */
+const shrinks: Record<FileKind, Shrink | undefined> = {
+  [mediaKinds.picture]: shrinkPicture,
+  [mediaKinds.video]: shrinkVideo,
+  [mediaKinds.sound]: undefined,
+  [mediaKinds.package]: undefined,
+}
+
+/** Makes the thumbnail that lists show, in the work folder. */
+export async function makeThumbnail(file: string, info: FileInfo, workFolder: string) {
+  const path = await shrinks[info.Type]?.(file, info, workFolder)
+  return path === undefined ? undefined : { Type: info.Type, path }
 }
 
 /** Writes a still picture and returns its path. Only an SVG is enlarged. */

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { pageTypes } from '../../records/item'
+import { feeKinds, lessonTypes } from '../../records/lesson'
 import { Store } from '../db/store'
 import { openTables } from '../db/tables'
 import { Ledger } from './ledger'
@@ -12,16 +14,16 @@ seedRows(new Ledger(store), tables.syss, syss)
 const valuesOf = (node: number) => tables.syss.where({ Pid: node, Dir: 0 })
 
 test.each([
-  [11, [1, 2, 3, 4, 5]],
-  [12, [0, 1, 2, 3]],
-  [14, [1, 2, 3, 4, 5, 6, 7]],
+  [11, Object.values(pageTypes)],
+  [12, Object.values(feeKinds)],
+  [14, Object.values(lessonTypes)],
   [36, [1, 2, 3, 4, 5, 6, 7, 8]],
   [41, [11, 13]],
   [45, [1, 14, 8]],
   [46, [1, 15, 8]],
   [47, [0, 1, 2]],
 ])('list %i offers the numbers that records and screens know', (node, numbers) => {
-  expect(valuesOf(node).map((value) => value.Vinteger)).toEqual(numbers)
+  expect(new Set(valuesOf(node).map((value) => value.Vinteger))).toEqual(new Set(numbers))
 })
 
 test.each([

@@ -3,6 +3,8 @@ import { favouriteRoot, lessonRoot } from '../../records/folders'
 import { fontFaces } from '../../records/fonts'
 import { pageTypes } from '../../records/item'
 import { feeKinds, lessonTypes } from '../../records/lesson'
+import { titled } from '../../records/record'
+import { shareStatuses } from '../../records/share'
 import { audioset, voiceFamilies } from '../../records/speech'
 import { type Sys, sysNodes } from '../../records/sys'
 import type { SeedRow } from './rows'
@@ -50,31 +52,31 @@ const directories: Directory[] = [
       {
         ID: sysNodes.lessonTypes,
         Title: '课程类型',
-        values: {
-          练习课: lessonTypes.steps,
-          综合课: lessonTypes.combined,
-          填空课: lessonTypes.fillIn,
-          排序课: lessonTypes.sorting,
-          关系课: lessonTypes.relations,
-          写字课: lessonTypes.writing,
-          阅读课: lessonTypes.pages,
-        },
+        values: titled(lessonTypes, {
+          steps: '练习课',
+          combined: '综合课',
+          fillIn: '填空课',
+          sorting: '排序课',
+          relations: '关系课',
+          writing: '写字课',
+          pages: '阅读课',
+        }),
       },
       {
         ID: sysNodes.pageTypes,
         Title: '页面类型',
-        values: {
-          选择题: pageTypes.choice,
-          阅读页: pageTypes.reading,
-          互动页: pageTypes.free,
-          排序题: pageTypes.ordering,
-          关系题: pageTypes.relation,
-        },
+        values: titled(pageTypes, {
+          choice: '选择题',
+          reading: '阅读页',
+          free: '互动页',
+          ordering: '排序题',
+          relation: '关系题',
+        }),
       },
       {
         ID: sysNodes.feeKinds,
         Title: '费用',
-        values: { 免费: feeKinds.free, 公开: feeKinds.public, 收费: feeKinds.charged, 精品: feeKinds.premium },
+        values: titled(feeKinds, { free: '免费', public: '公开', charged: '收费', premium: '精品' }),
       },
       {
         ID: sysNodes.exerciseSteps,
@@ -213,13 +215,17 @@ const directories: Directory[] = [
   {
     Title: '共享与授权',
     folders: [
-      { ID: sysNodes.shareStatuses, Title: '共享状态', values: { 待处理: 0, 已同意: 1, 已拒绝: 2 } },
+      {
+        ID: sysNodes.shareStatuses,
+        Title: '共享状态',
+        values: titled(shareStatuses, { pending: '待处理', agreed: '已同意', refused: '已拒绝' }),
+      },
       {
         ID: sysNodes.rightTypes,
         Title: '授权类型',
-        values: { 查看: rightTypes.read, 修改: rightTypes.change, 删除: rightTypes.remove },
+        values: titled(rightTypes, { read: '查看', change: '修改', remove: '删除' }),
       },
-      { ID: sysNodes.rightRules, Title: '授权规则', values: { 允许: rightRules.allow, 禁止: rightRules.forbid } },
+      { ID: sysNodes.rightRules, Title: '授权规则', values: titled(rightRules, { allow: '允许', forbid: '禁止' }) },
       // Each moderator is one value: his name as the title, his ID as the number.
       { ID: sysNodes.boardAdministrators, Title: '提问管理员' },
     ],

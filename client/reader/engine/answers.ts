@@ -1,4 +1,4 @@
-import { elementsOf, isPlacedPage, item, type Item, pageTypes } from '../../../records/item'
+import { elementsOf, type GridPage, gridPages, isPlacedPage, item, type Item, pageTypes } from '../../../records/item'
 import { answerKinds, item0, type Item0 } from '../../../records/item0'
 import { mediaKinds } from '../../../records/media'
 import { bySeq } from '../../../records/order'
@@ -16,21 +16,20 @@ export const isBeingAnswered = (element?: Pick<Item0, 'Correct'>) => element?.Co
 export const isSettled = (element: Item0) =>
   element.Correct === answerKinds.right || (element.Correct === answerKinds.wrong && !asksAnswer(element))
 
+const isRightAnswer = ({ Correct }: Item0) => Correct === answerKinds.right
+const answersInGrid: Record<GridPage, (items: readonly Item0[]) => Item0[]> = {
+  [gridPages.choice]: (items) => items.filter(isRightAnswer),
+  [gridPages.ordering]: (items) => items.filter(isRightAnswer).toSorted(bySeq),
+  [gridPages.relation]: (items) => items.filter(asksAnswer),
+}
+
 /** Returns the page's right answers, in the order in which they must be found if there is one. */
 export function getCorrectItem(page: Item): Item0[] {
   const items = page.itemvs ?? []
-  switch (page.Type) {
-    case pageTypes.choice:
-      return items.filter((element) => element.Correct === answerKinds.right)
-    case pageTypes.ordering:
-      return items.filter((element) => element.Correct === answerKinds.right).toSorted(bySeq)
-    case pageTypes.relation:
-      return items.filter(asksAnswer)
-    default: {
-      const answers = items.filter((element) => asksAnswer(element) || element.Correct === answerKinds.right)
-      return Number(page.Ano) === 1 ? answers.toSorted(bySeq) : answers
-    }
-  }
+  const inGrid = answersInGrid[page.Type as GridPage]
+  if (inGrid) return inGrid(items)
+  const answers = items.filter((element) => asksAnswer(element) || isRightAnswer(element))
+  return Number(page.Ano) === 1 ? answers.toSorted(bySeq) : answers
 }
 
 /** Returns whether an answer counts now. Where the order matters, only the first remaining one does, or one equal to it. */

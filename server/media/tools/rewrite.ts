@@ -1,4 +1,4 @@
-import { mediaKinds, type Picture } from '../../../records/media'
+import { isPictureOrVideo, type Picture } from '../../../records/media'
 import type { ServerContext } from '../../db/context'
 import { Refusal, refuse } from '../../http/endpoint'
 import { inWorkFolder } from '../../services/workFolder'
@@ -9,7 +9,7 @@ import { fileFields, setPictureFile, storeFiles } from '../records'
 export function editablePicture({ tables }: ServerContext, id: number): Picture {
   const picture = tables.pictures.get(id)!
   if (picture.Linkid) refuse('引用的图片/视频不能修改！')
-  return picture.Type === mediaKinds.picture || picture.Type === mediaKinds.video ? picture : refuse('没有找到图片/视频文件！')
+  return isPictureOrVideo(picture.Type) ? picture : refuse('没有找到图片/视频文件！')
 }
 
 /** Makes a new file from the stored one, whose path is `source`. */
