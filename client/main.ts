@@ -7,6 +7,7 @@ import { isReported, withSpinner } from './core/api/http'
 import { mendBrokenPictures } from './core/files/brokenPictures'
 import { guard } from './core/guard'
 import { loadCode, Outdated } from './core/loadCode'
+import { logFault } from './core/logFault'
 import { report } from './core/report'
 import { ask, closeOldProblems, notifyError, notifySuccess } from './kit/messages'
 import { routes } from './routes'
@@ -20,7 +21,7 @@ guard(router)
 router.afterEach(closeOldProblems)
 
 const app = createApp(App).use(router)
-app.config.errorHandler = (error) => isReported(error) || console.error(error)
+app.config.errorHandler = logFault
 addEventListener('unhandledrejection', (event) => isReported(event.reason) && event.preventDefault())
 
 // During IME composition every key belongs to the input method: Escape dismisses its candidates and must close no dialog.

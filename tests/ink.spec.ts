@@ -304,6 +304,19 @@ test('a drawing that fails to load is kept, and so are the strokes written over 
   await expect(page.locator('.page').getByText('夏').first()).toBeVisible()
 })
 
+test('a fault of the code is told apart from a picture that fails to load: it is logged with its stack', async ({ page }) => {
+  const logged = page.waitForEvent('console', (message) => /TypeError: no canvas\s+at /.test(message.text()))
+  await page.evaluate(() => {
+    OffscreenCanvas.prototype.getContext = () => {
+      throw new TypeError('no canvas')
+    }
+  })
+  await drag(page, [100, 200], [300, 200])
+  await button(page, '下一页').click()
+  await expect(page.getByText('笔迹图片加载失败，无法保存修改！')).toBeVisible()
+  await logged
+})
+
 test("a child's drawing is saved when he leaves, and stays on its page when another one is withheld", async ({
   page,
   post,

@@ -25,9 +25,5 @@ EventBus.on('seek-audio', (seconds) => {
 })
 
 myAudio.addEventListener('timeupdate', () => EventBus.emit('audio-time-update', myAudio.currentTime))
-myAudio.addEventListener('loadedmetadata', () =>
-  EventBus.emit('audio-loaded', { duration: myAudio.duration, src: myAudio.currentSrc }),
-)
-myAudio.addEventListener('play', () => EventBus.emit('audio-play'))
-myAudio.addEventListener('pause', () => EventBus.emit('audio-pause'))
+myAudio.addEventListener('loadedmetadata', () => EventBus.emit('audio-loaded', myAudio))
 myAudio.addEventListener('ended', () => EventBus.emit('audio-ended'))

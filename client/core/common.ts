@@ -93,7 +93,7 @@ export const common = reactive({
   showItemdesign: false,
   showRecord: false,
   showDict: false,
-  showdict: false,
+  showWriting: false,
   showLitem: false,
 
   // View.

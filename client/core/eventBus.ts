@@ -9,12 +9,8 @@ interface Events {
   'seek-audio': number
   // Events from the shared audio player.
   'audio-time-update': number
-  'audio-loaded': { duration: number; src: string }
-  'audio-play': void
-  'audio-pause': void
+  'audio-loaded': { duration: number }
   'audio-ended': void
-  /** another pane is the active one, or the window was split anew */
-  'activewindow-changed': void
 }
 
 type Handler = (payload: never) => void

@@ -22,7 +22,7 @@ export function screenKind(fullPath: string) {
     showRecord: route.startsWith('/kidrecordshow'),
     /** the dictionary on its own, and as the player of a writing lesson */
     showDict: dictionary && !withLesson,
-    showdict: dictionary && withLesson,
+    showWriting: dictionary && withLesson,
     showLitem: route.startsWith('/lessonitemmgmt'),
   }
 }

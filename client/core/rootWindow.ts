@@ -5,7 +5,6 @@ import type { Lessonstep } from '../../records/lessonstep'
 import type { Picture } from '../../records/media'
 import { playStates } from '../../records/playback'
 import { common, type PaneName } from './common'
-import { EventBus } from './eventBus'
 
 /** The names by which the play settings and the toolbar know the screens that show a lesson. */
 export type ScreenName = PlayerName | 'itemdesign' | 'itemmgmt' | 'itemmgmt0' | 'showrecord' | 'showlitem'
@@ -120,6 +119,5 @@ export async function setActivePane(name: PaneName) {
     await activePane()?.savehand?.()
   } finally {
     common.activewindow = name
-    EventBus.emit('activewindow-changed')
   }
 }

@@ -4,8 +4,8 @@ import { fieldsOf, toBody } from '../../records/record'
 import type { ElementLayout } from './boxes'
 
 /**
- * What has been moved, resized or turned since it was stored: the changed fields by element ID. Nothing else is written into
- * a loaded lesson, so dropping these entries restores it.
+ * What has been moved, resized or turned since it was stored: the changed fields by element ID. The loaded lesson keeps what
+ * is stored, so dropping these entries restores it.
  */
 export const layouts = shallowReactive(new Map<number, Partial<ElementLayout>>())
 

@@ -1,5 +1,5 @@
 import { onMounted, onScopeDispose, type Ref, ref, shallowRef, watch } from 'vue'
-import { notifyError } from '../kit/messages'
+import { notifyFailure } from '../kit/messages'
 import { type Mark, paintScaled } from './paintMarks'
 import type { Painting } from './Painting'
 import { pixelRatio, type Size } from './pictures'
@@ -71,7 +71,7 @@ export function useBitmapView(
   watch(
     () => bitmap.version,
     async (version) => {
-      const loaded = await load().catch(() => void notifyError('笔迹图片加载失败！'))
+      const loaded = await load().catch(notifyFailure('笔迹图片加载失败！'))
       if (version !== bitmap.version) return
       // Taking the memory and painting on it within one frame would hold the page up.
       if (loaded && canvas.value && !isUsed.value) clear()

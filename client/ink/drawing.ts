@@ -1,5 +1,5 @@
 import type { Box } from '../kit/box'
-import { notifyError, notifySuccess } from '../kit/messages'
+import { notifyError, notifyFailure, notifySuccess } from '../kit/messages'
 import type { BitmapView } from './bitmapView'
 import { toColour, toRgba } from './floodFill'
 import { inWorker } from './inWorker'
@@ -78,7 +78,7 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
   /** the cached version, undefined while there is none */
   let undoPic: unknown
   const blank = () => ({ width: size().width * density(), height: size().height * density() })
-  const reportFailure = () => void notifyError('笔迹图片加载失败，无法保存修改！')
+  const reportFailure = notifyFailure('笔迹图片加载失败，无法保存修改！')
 
   /** the commands that ask for a change only after a while */
   const running = new Set<Promise<unknown>>()
@@ -112,9 +112,9 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
           .toData()
           .filter((group) => !merged.has(group)),
       )
-    } catch {
+    } catch (error) {
       if (!pad()) bitmap.unmerged.push(...groups)
-      reportFailure()
+      reportFailure(error)
     } finally {
       bitmap.merging.delete(shown)
       for (const group of groups) merging.delete(group)
@@ -149,8 +149,8 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
     try {
       await bitmap.change(draw, blank())
       return true
-    } catch {
-      return reportFailure()
+    } catch (error) {
+      return reportFailure(error)
     }
   }
 

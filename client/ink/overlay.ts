@@ -1,7 +1,7 @@
 import { shallowReactive, watch } from 'vue'
 import { extensionOf } from '../core/files/content'
 import type { Box } from '../kit/box'
-import { notifyError } from '../kit/messages'
+import { notifyError, notifyFailure } from '../kit/messages'
 import { type Drawable, loadPicture } from './pictures'
 import { blurStamp, mirrorStamp, svgStamp, textStamp } from './stamps'
 import type { Tools } from './tools'
@@ -34,10 +34,10 @@ export function useOverlay(tools: Tools, scale: () => { density: number; paneWid
     try {
       const stamp = rendering instanceof Promise ? await rendering : rendering
       if (latest === rendering) overlay.stamp = stamp
-    } catch {
+    } catch (error) {
       // A damaged SVG source would fail again with every change of the pen.
       if (latest === rendering) overlay.svg = ''
-      notifyError('嵌入图片加载失败！')
+      notifyFailure('嵌入图片加载失败！')(error)
     }
   }
 

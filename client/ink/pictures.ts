@@ -1,4 +1,4 @@
-import { fetchFile, toBlob, toDataUrl } from '../core/files/content'
+import { fetchFile, toBlob, toDataUrl, UnreadableFile } from '../core/files/content'
 import { loadImage } from '../core/files/image'
 
 export interface Size {
@@ -25,6 +25,9 @@ export function createContext({ width, height }: Size) {
 /** Loads and decodes a picture off the main thread. Only an image element can show SVG, and it runs no scripts. */
 export async function loadPicture(source: string | Blob): Promise<Drawable> {
   const content = await (typeof source === 'string' && !source.startsWith('data:') ? fetchFile(source) : toBlob(source))
-  if (!content.type.startsWith('image/svg')) return createImageBitmap(content)
-  return loadImage(await toDataUrl(content))
+  try {
+    return await (content.type.startsWith('image/svg') ? loadImage(await toDataUrl(content)) : createImageBitmap(content))
+  } catch (error) {
+    throw new UnreadableFile(error)
+  }
 }

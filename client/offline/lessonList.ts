@@ -3,7 +3,7 @@ import type { FileLesson } from '../../records/lessonFile'
 import { seqStep } from '../../records/order'
 import { withSpinner } from '../core/api/http'
 import { copyUnsaved } from '../core/unsaved'
-import { ask, notifyError } from '../kit/messages'
+import { ask, notifyFailure } from '../kit/messages'
 import { askFileName, askToInclude, extension, saveLessonFile } from '../lessons/exportFile'
 import { setLessonID } from './copies'
 import { releaseMedia } from './objectUrls'
@@ -77,7 +77,9 @@ export async function exportLessons(selected: readonly FileLesson[], deliver: ty
   // What is changed while the file is being written and delivered stays unsaved.
   const snapshots = await takeSnapshots(selected)
   const indent = deliver === saveLessonFile ? '  ' : ''
-  const packed = await withSpinner(pack(exported, indent)).catch(({ message }) => notifyError(`文件保存失败: ${message}`))
+  const packed = await withSpinner(pack(exported, indent)).catch((error) =>
+    notifyFailure(`文件保存失败: ${error.message}`)(error),
+  )
   if (!packed) return false
   const { file, unreadable } = packed
   if (unreadable && (await ask(`${unreadable}读不出来。要保存其余内容吗？`, { yes: '保存其余内容' })) !== 'yes') return false

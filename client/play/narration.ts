@@ -25,6 +25,9 @@ interface SpeakOptions {
   rate?: number
 }
 
+/** Ends the clip that is being spoken, as if it were over. */
+let endSpeech: (() => void) | undefined
+
 /**
  * Plays a clip on the shared audio element and resolves at its end; a clip that fails or never arrives counts as finished.
  * One that the device interrupts does too, and automatic play pauses with it.
@@ -42,6 +45,7 @@ export async function speak(
     const listeners = new AbortController()
     const untilDone = { signal: listeners.signal }
     const cleanUp = () => {
+      if (endSpeech === finish) endSpeech = undefined
       listeners.abort()
       cancelAnimationFrame(frame)
       progress(0)
@@ -50,6 +54,7 @@ export async function speak(
       cleanUp()
       resolve()
     }
+    endSpeech = finish
     /** A sound that came after all would play into the next one. */
     const giveUp = () => {
       audio.pause()
@@ -125,7 +130,7 @@ export function playEffect(file: string, volume = common.volumee, rate = common.
 export function playAnswer(file: string) {
   if (!file) return
   holdAudio()
-  audio.dispatchEvent(new Event('ended'))
+  endSpeech?.()
   playEffect(file, common.volume)
 }
 

@@ -64,7 +64,7 @@ export const backTool: Command = { label: '返回', icon: IconBack, when: () => 
 /** Returns a test of whether the active screen has a lesson and the given member. */
 const paneSupports = (what: keyof PaneScreen) => () => Boolean(activePane()?.pvData && activePane()?.[what])
 const isPaused = () => common.stay === playStates.paused
-const inPlayer = () => paneSupports('pvData')() && (common.showLesson || common.showdict)
+const inPlayer = () => paneSupports('pvData')() && (common.showLesson || common.showWriting)
 
 const hasPlaySettings = () =>
   paneSupports('pvData')() && (inPlayer() || common.showItemdesign || common.showDict || common.showRecord || common.showLitem)
@@ -110,7 +110,7 @@ export const overflowTools: Command[] = [
   {
     label: '分享链接',
     icon: IconShare,
-    when: () => inPlayer() && !(common.showdict && sourceOnScreen().isFile),
+    when: () => inPlayer() && !(common.showWriting && sourceOnScreen().isFile),
     run: sharelesson,
   },
   whiteboardTool,

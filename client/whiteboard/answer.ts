@@ -6,7 +6,7 @@ import type { Drawing } from '../ink/drawing'
 import { stretch, toFile } from '../ink/inWorker'
 import { Painting } from '../ink/Painting'
 import { loadPicture } from '../ink/pictures'
-import { notifyError } from '../kit/messages'
+import { notifyError, notifyFailure } from '../kit/messages'
 import { maxUploadBytes, pickPicture } from '../kit/pickFiles'
 import { atOrigin, composition } from './geometry'
 import { reportUpload } from './reportUpload'
@@ -84,8 +84,7 @@ export function createAnswer(sheet: Sheet, { url, underlay: firstUnderlay, write
       await sheet.settled()
       await Promise.allSettled([handingOver])
       await handOver().catch((error: unknown) => {
-        console.error(error)
-        notifyError('写的没有存上，请再试一次！')
+        notifyFailure('写的没有存上，请再试一次！')(error)
         throw error
       })
     },

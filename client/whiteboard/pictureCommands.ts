@@ -5,23 +5,19 @@ import { inWorker, toFile } from '../ink/inWorker'
 import { type Matrix, Painting } from '../ink/Painting'
 import { type Drawable, loadPicture, type Size } from '../ink/pictures'
 import type { Encoding } from '../ink/pixelWorker'
-import { notifyError, notifyInfo, notifySuccess, notifyWarning } from '../kit/messages'
+import { notifyError, notifyFailure, notifyInfo, notifySuccess, notifyWarning } from '../kit/messages'
 import { captureScreen, printPicture } from './device'
 import { atOrigin, firstSize, scaleBox, scaleSize } from './geometry'
 import { type Sheet, versionOf } from './Sheet'
 
 /** Returns a sheet as a file, with the version that it holds, or undefined after a failure, which is shown. */
 export async function exportSheet(sheet: Sheet, encoding?: Encoding) {
-  const taken = await sheet
-    .extend()
-    .then(sheet.take)
-    .catch(() => notifyError('背景图片加载失败！'))
+  const taken = await sheet.extend().then(sheet.take).catch(notifyFailure('背景图片加载失败！'))
   if (!taken) return undefined
   try {
     return { file: await toFile(taken.picture, encoding), version: taken.version }
   } catch (error) {
-    console.error(error)
-    return notifyError('图片没有存上，请再试一次！')
+    return notifyFailure('图片没有存上，请再试一次！')(error)
   }
 }
 

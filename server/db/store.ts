@@ -148,7 +148,10 @@ export class Store {
     for (const name of this.db.prepare(sql).pluck().all(names) as string[]) this.deleteFile(name)
   }
 
-  /** Runs synchronous work in one write transaction, or in the one that is already open. An exception rolls it back. */
+  /**
+   * Runs synchronous work in one write transaction, or as a part of the one that is already open. An exception rolls back the
+   * whole transaction when it leaves that, and nothing if it is caught before.
+   */
   transaction<T>(work: () => T): T {
     return this.db.inTransaction ? work() : this.db.transaction(work).immediate()
   }

@@ -52,7 +52,10 @@ export async function toBase64(blob: Blob): Promise<string> {
   return url.slice(url.indexOf(',') + 1)
 }
 
-export class UnreadableFile extends Error {
+/** A file that has not arrived or can't be read. The network or the file is to blame, and not the code. */
+export class FileFailure extends Error {}
+
+export class UnreadableFile extends FileFailure {
   constructor(cause: unknown) {
     super('文件读取失败，请检查文件格式或权限。', { cause })
   }
@@ -113,7 +116,8 @@ export async function download(location: string, signal?: AbortSignal): Promise<
     try {
       return await tryToDownload(location, signal)
     } catch (error) {
-      if (tries >= maxTries || signal?.aborted) throw error
+      if (signal?.aborted) throw error
+      if (tries >= maxTries) throw new FileFailure((error as Error).message, { cause: error })
     }
   }
 }

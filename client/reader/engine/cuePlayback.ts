@@ -2,7 +2,7 @@ import { computed, shallowRef } from 'vue'
 import type { Item0 } from '../../../records/item0'
 import { speak } from '../../play/narration'
 import type { Task } from '../../play/task'
-import { type Cue, cueAt, cuesOf } from './cues'
+import { type PlayedCue, cueAt, playedCues } from './cues'
 import type { ReaderState } from './state'
 
 // When the browser blocks playback the video simply stays paused.
@@ -15,18 +15,18 @@ export function createCuePlayback(state: ReaderState, narration: Task) {
   const cues = computed(() =>
     statics()
       .filter(({ ID }) => ID === state.videoID)
-      .flatMap(cuesOf),
+      .flatMap(playedCues),
   )
-  const speaking = shallowRef<Cue>()
+  const speaking = shallowRef<PlayedCue>()
   /** cues that have started since the child last paused the video or moved its position */
-  let started = new Set<Cue>()
+  let started = new Set<PlayedCue>()
   /** the video waits for the cue that speaks */
   let isWaiting = false
   let running: HTMLVideoElement | undefined
   /** the video that was paused when reading stopped, since its next cue would speak again */
   let held: HTMLVideoElement | undefined
 
-  function speakCue(cue: Cue, player: HTMLVideoElement) {
+  function speakCue(cue: PlayedCue, player: HTMLVideoElement) {
     started.add(cue)
     const element = statics().find(({ ID }) => ID === cue.ID)
     if (!element) return
@@ -100,7 +100,7 @@ export function createCuePlayback(state: ReaderState, narration: Task) {
 
   /** Makes a clicked video the one whose cues play, if it has any. */
   function changeVideoid(element: Item0) {
-    if (cuesOf(element).length) state.videoID = element.ID
+    if (playedCues(element).length) state.videoID = element.ID
   }
 
   return { videoEvents: { ...videoEvents, onErrorCapture }, holdVideo, releaseVideo, isVisibleByCue, changeVideoid }

@@ -3,7 +3,7 @@ import { item, itemReplyFields, type Item, pageTypes } from '../../../records/it
 import { answerKinds, item0, type Item0, item0ReplyFields } from '../../../records/item0'
 import { mediaKinds } from '../../../records/media'
 import { choicesFor, getCorrectAno, getCorrectItem, isMute, readable } from './answers'
-import { cueAt, cuesOf } from './cues'
+import { cueAt, playedCues } from './cues'
 import { linkOf } from './links'
 import { linkedPages } from './paneLinks'
 import { isMedalVisible, isStarVisible } from './rewardVisibility'
@@ -87,9 +87,9 @@ test.each([
 })
 
 test('of stretches of a video the one that began last speaks; a text that lists none has none', () => {
-  const cues = cuesOf({ Pictype: mediaKinds.video, Audioids: '[{"ID":2,"T1":"4","T2":"8"},{"ID":1,"T1":"2","T2":"5"}]' })
+  const cues = playedCues({ Pictype: mediaKinds.video, Audioids: '[{"ID":2,"T1":"4","T2":"8"},{"ID":1,"T1":"2","T2":"5"}]' })
   expect([1, 2, 4.5, 8, 9].map((time) => cueAt(cues, time)?.ID)).toEqual([undefined, 1, 2, 2, undefined])
-  expect(['', '{}', '[', '[]'].flatMap((Audioids) => cuesOf({ Pictype: mediaKinds.video, Audioids }))).toEqual([])
+  expect(['', '{}', '[', '[]'].flatMap((Audioids) => playedCues({ Pictype: mediaKinds.video, Audioids }))).toEqual([])
 })
 
 test('elements lead to pages, to the web and to the question board, nowhere else', () => {
