@@ -60,7 +60,7 @@ test('a mark stays on what the child marked, zoomed in, on another screen and at
   })
   const places = [10, 50, 90].map((Left0) => ({ Left0, Width0: 8, Fsize0: 3 }))
   const worksheet = {
-    ...lessonPage({ Picfilecontent: picture('题'), Bgheight: 90 }),
+    ...lessonPage({ Picfilecontent: picture('题'), Bgfixed: 1, Bgheight: 100 }),
     itemvs: places.map((place, i) => element({ Title: `空${i}`, ...place, Top0: 20 + 25 * i, Seq: 10 * (i + 1) })),
   }
   const lid = await createLesson(post, { itemvs: [question, worksheet] })
@@ -75,7 +75,8 @@ test('a mark stays on what the child marked, zoomed in, on another screen and at
   await page.getByRole('tab', { name: '显示' }).click()
   await page.getByRole('slider', { name: '缩放比例' }).fill('1.6')
   await click(page, '关闭')
-  await mark(page, answer('空1'))
+  // At this zoom it is beyond the window's edge.
+  await mark(page, answer('空2'))
   await saveRecord(page)
 
   for (const size of [laptop, tablet, laptop]) {
@@ -91,6 +92,10 @@ test('a mark stays on what the child marked, zoomed in, on another screen and at
           [0, 1, 2].map((i) => answer(`空${i}`)),
         ),
       )
-      .toEqual(['空1'])
+      .toEqual(['空2'])
   }
+  // The browser's own print shows the whole page, without the buttons.
+  await page.emulateMedia({ media: 'print' })
+  await expect(answer('空2')).toBeInViewport({ ratio: 0.99 })
+  await expect(page.getByRole('button', { name: '导出PDF' })).toBeHidden()
 })

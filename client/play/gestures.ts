@@ -38,7 +38,7 @@ const pointsOf = ({ touches }: TouchEvent) => [...touches].map(({ clientX, clien
 export function createGestures(pane: PaneName, { enabled = () => true, next, previous }: SwipeActions) {
   let from: ReturnType<typeof pointsOf> = []
   let to = from
-  let startScrollTop = 0
+  let startScroll = { left: 0, top: 0 }
 
   async function swipe(area: Node) {
     const direction = swipeDirection(from[0]!, to[0]!)
@@ -58,18 +58,24 @@ export function createGestures(pane: PaneName, { enabled = () => true, next, pre
     ignoreDoubleTap: doubleTapFilter(),
     touchstart(event: TouchEvent) {
       from = to = pointsOf(event)
-      startScrollTop = (event.currentTarget as Element).scrollTop
+      const { scrollLeft: left, scrollTop: top } = event.currentTarget as Element
+      startScroll = { left, top }
     },
     touchmove(event: TouchEvent) {
       if (event.touches.length !== from.length) return
       to = pointsOf(event)
       // Browsers scroll by one finger only, so scrolling by several is done here.
-      const distance = from.reduce((sum, { clientY }, i) => sum + clientY - to[i]!.clientY, 0) / from.length
-      if (from.length > 1) (event.currentTarget as Element).scrollTop = startScrollTop + distance
+      if (from.length < 2) return
+      const distance = (axis: 'clientX' | 'clientY') =>
+        from.reduce((sum, start, i) => sum + start[axis] - to[i]![axis], 0) / from.length
+      const [left, top] = [startScroll.left + distance('clientX'), startScroll.top + distance('clientY')]
+      ;(event.currentTarget as Element).scrollTo({ left, top, behavior: 'instant' })
     },
     touchend(event: TouchEvent) {
       if (event.touches.length || haveOpendialog() || common.hand) return
-      if (from.length === 1) void swipe((event.currentTarget as Node).parentNode!)
+      // A swipe over a zoomed page scrolls it, and turns it only from its edge.
+      const { scrollLeft, parentNode } = event.currentTarget as Element
+      if (from.length === 1 && scrollLeft === startScroll.left) void swipe(parentNode!)
       if (from.length === 2) pinch()
     },
   }

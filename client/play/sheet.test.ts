@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { item, itemReplyFields } from '../../records/item'
-import { placeOf, sheetOf, sheetTransform } from './sheet'
+import { placeOf, scrollArea, sheetOf, sheetTransform } from './sheet'
 
 const laptop = { width: 1280, height: 670, width0: 1280, scrollWidth: 21 }
 const tablet = { width: 800, height: 1130, width0: 800, scrollWidth: 21 }
@@ -32,4 +32,18 @@ test('a sheet is moved and enlarged as a whole', () => {
   const place = placeOf(sheet, { scale: 2, positionLeft: 0.1, positionTop: -0.5 })
   expect(place).toEqual({ left: expect.closeTo(125.9), top: expect.closeTo(-629.5), scale: expect.closeTo((2 * 1259) / 779) })
   expect(sheetTransform(placeOf(sheetOf(laptop, page), { scale: 1, positionLeft: 0, positionTop: 0 }))).toBeUndefined()
+})
+
+test.each([
+  ['a page as it is', { width: 100, height: 200 }, { left: 0, top: 0 }, { left: 0, top: 0, width: 100, height: 200 }],
+  [
+    'a smaller one keeps its place',
+    { width: 50, height: 100 },
+    { left: 20, top: 0 },
+    { left: 0, top: 0, width: 100, height: 200 },
+  ],
+  ['a larger one', { width: 160, height: 320 }, { left: 0, top: 10 }, { left: 0, top: 0, width: 160, height: 330 }],
+  ['one moved up and left', { width: 160, height: 320 }, { left: -80, top: -10 }, { left: 80, top: 10, width: 180, height: 320 }],
+])('scrolling reaches all of the content: %s', (_, content, place, area) => {
+  expect(scrollArea({ width: 100, height: 200 }, content, place)).toEqual(area)
 })

@@ -1,6 +1,7 @@
 import type { Item } from '../../records/item'
 import { isFixedPage } from '../../records/item'
 import type { PaneShape } from '../../records/result'
+import type { Size } from '../ink/pictures'
 import { type Pane, pageSize } from './geometry'
 
 /**
@@ -35,6 +36,19 @@ export const placeOf = (
   { scale, positionLeft, positionTop }: { scale: number; positionLeft: number; positionTop: number },
 ) => ({ left: width * fit * positionLeft, top: height * fit * positionTop, scale: fit * scale })
 export type SheetPlace = ReturnType<typeof placeOf>
+
+/**
+ * Returns the size of the area in which a page is scrolled, and where the page begins in it. It holds the page at 100 % and
+ * wherever the user has moved and zoomed its content, so that all of it can be reached. Everything is in pixels of the window.
+ */
+export function scrollArea(page: Size, content: Size, { left, top }: Pick<SheetPlace, 'left' | 'top'>) {
+  const from = { left: Math.max(0, -left), top: Math.max(0, -top) }
+  return {
+    ...from,
+    width: from.left + Math.max(page.width, left + content.width),
+    height: from.top + Math.max(page.height, top + content.height),
+  }
+}
 
 /** Returns the CSS transform of a sheet, none where it lies as it was laid out. */
 export const sheetTransform = ({ left, top, scale }: SheetPlace) =>

@@ -38,11 +38,13 @@ export async function pagePicture(view: Element, state: ReaderState, options: Pa
 
   // A fixed background belongs to the pane and lies behind the page. It repeats where the page is higher, as if scrolled.
   context.globalCompositeOperation = 'destination-over'
-  const background = view.querySelector<HTMLElement>(':scope > .page-background')
+  const background = view.querySelector<HTMLElement>('.scroller > .page-background')
   if (background) {
-    const [paneWidth, paneHeight] = [background.offsetWidth * scale, background.offsetHeight * scale]
+    // It is as large as in the window, with the user's zoom.
+    const shownScale = width / sheet.getBoundingClientRect().width
+    const [paneWidth, paneHeight] = [background.offsetWidth * shownScale, background.offsetHeight * shownScale]
     const left = (width - paneWidth) / 2
-    const backdrop = await snapshot(background, { scale })
+    const backdrop = await snapshot(background, { scale: shownScale })
     isComplete &&= backdrop.isComplete
     for (let top = 0; top < height; top += paneHeight) context.drawImage(backdrop.canvas, left, top, paneWidth, paneHeight)
   }
