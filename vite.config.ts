@@ -1,3 +1,4 @@
+import { readdirSync } from 'node:fs'
 import vue from '@vitejs/plugin-vue'
 import IconsResolver from 'unplugin-icons/resolver'
 import Icons from 'unplugin-icons/vite'
@@ -5,6 +6,11 @@ import { ElementPlusResolver } from 'unplugin-vue-components/resolvers'
 import Components from 'unplugin-vue-components/vite'
 import { defineConfig } from 'vitest/config'
 import { serviceWorker } from './scripts/serviceWorker.ts'
+
+const widgets = 'element-plus/es/components'
+const widgetStyles = readdirSync(`node_modules/${widgets}`, { recursive: true, encoding: 'utf8' })
+  .filter((file) => /^[\w-]+.style.css\.mjs$/.test(file))
+  .map((file) => `${widgets}/${file.replaceAll('\\', '/').slice(0, -'.mjs'.length)}`)
 
 export default defineConfig({
   plugins: [
@@ -22,6 +28,12 @@ export default defineConfig({
     target: ['safari16.4', 'chrome120', 'firefox121'],
     chunkSizeWarningLimit: 1200,
     rolldownOptions: { checks: { pluginTimings: false } },
+  },
+  // A package that is first met when a screen is opened would reload the page, with all that was typed. So those are named here
+  // that are found too late: what the plugins import, and what only workers do.
+  optimizeDeps: {
+    entries: ['index.html', 'client/**/*Worker.ts', '!client/serviceWorker.ts'],
+    include: ['element-plus/es', ...widgetStyles],
   },
   server: {
     proxy: {

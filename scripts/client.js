@@ -5,13 +5,14 @@ import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { brotliCompress, constants, gzip } from 'node:zlib'
+import { pathsIn } from './changes.js'
 import { replaceFolder } from './packages.js'
 import { runTool } from './tool.js'
 
 export const built = 'dist'
 /** holds the fingerprint of what the client was built from */
 const note = join(built, '.source')
-const sources = [
+export const sources = [
   'client',
   'records',
   'scripts',
@@ -23,14 +24,7 @@ const sources = [
 
 function fingerprint() {
   const hash = createHash('sha256')
-  for (const source of sources) {
-    const names = statSync(source).isDirectory()
-      ? readdirSync(source, { recursive: true }).map((name) => join(source, name))
-      : [source]
-    // The build writes this file itself.
-    for (const name of names.toSorted())
-      if (statSync(name).isFile() && !name.endsWith('components.d.ts')) hash.update(`${name}\n`).update(readFileSync(name))
-  }
+  for (const path of pathsIn(sources).toSorted()) if (statSync(path).isFile()) hash.update(`${path}\n`).update(readFileSync(path))
   return hash.digest('hex')
 }
 

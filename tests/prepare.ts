@@ -1,14 +1,20 @@
-import { cpSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { execSync } from 'node:child_process'
+import { cpSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { isOutdated } from '../scripts/changes.js'
+import { built, sources } from '../scripts/client.js'
 import { createApp } from '../server/app'
 import { callApi } from '../server/testing/callApi'
 import { firstStart } from '../server/seed'
 import { accountHelpers } from '../server/testing/testServer'
 
-/** Seeds a data folder with an account of every role and no lessons. Each test's server starts from a copy of it. */
-export default async function prepare() {
-  const folder = mkdtempSync(join(tmpdir(), 'qelvo-first-'))
+/** The data folders that the last run made. Filling them takes longer than most tests. */
+const kept = 'node_modules/.cache/browser-tests'
+const storeSources = ['server', 'records', 'tests/prepare.ts', 'node_modules/.package-lock.json']
+
+/** Fills a data folder with an account of every role and no lessons, and another one that has the sample lessons too. */
+async function fill(folder: string, withSamples: string) {
   const { app, context } = createApp({ folder, client: folder })
   const password = (await firstStart(context))!
   const address = await app.listen({ port: 0, host: '127.0.0.1' })
@@ -16,7 +22,6 @@ export default async function prepare() {
   const administrator = await signIn('admin', password)
   const author = await account(administrator, 'author', '王老师')
   const student = await account(author, 'student', '小明')
-  const withSamples = mkdtempSync(join(tmpdir(), 'qelvo-samples-'))
   cpSync(folder, withSamples, { recursive: true })
 
   // The sample lessons are deleted, so that each test sees only its own, unless it asks for them.
@@ -24,7 +29,25 @@ export default async function prepare() {
   await callApi(address, administrator, 'lesson/deletelessons', { body: samples.map(({ ID }) => ID) })
   await app.close()
   writeFileSync(join(folder, 'people.json'), JSON.stringify({ administrator, author, student }))
+}
+
+/**
+ * Builds the client and fills the data folders, if their sources have changed since the last run. Each test's server starts from
+ * a copy of one of these folders.
+ */
+export default async function prepare() {
+  if (!process.env.DIST && isOutdated(join(built, 'index.html'), sources))
+    execSync('npx --no-install vite build --logLevel warn', { stdio: 'inherit' })
+
+  const run = mkdtempSync(join(tmpdir(), 'qelvo-first-'))
+  const [folder, withSamples] = [join(run, 'first'), join(run, 'samples')]
+  if (isOutdated(join(kept, 'first/people.json'), storeSources)) {
+    mkdirSync(folder)
+    await fill(folder, withSamples)
+    rmSync(kept, { recursive: true, force: true })
+    cpSync(run, kept, { recursive: true })
+  } else cpSync(kept, run, { recursive: true })
   process.env.PREPARED = folder
   process.env.PREPARED_WITH_SAMPLES = withSamples
-  return () => [folder, withSamples].forEach((each) => rmSync(each, { recursive: true }))
+  return () => rmSync(run, { recursive: true })
 }
