@@ -48,7 +48,7 @@ const test = base.extend<{ webkit: WebDriver }>({
 const isMissing = ['WebKitWebDriver', 'Xvfb'].some((program) => spawnSync(program, ['-help']).error)
 test.skip(isMissing, 'WebKitWebDriver or Xvfb is not installed')
 
-test('in WebKit a lesson is read, a photo is drawn on, a PDF becomes a lesson, and a reload loses no lesson', async ({
+test('in WebKit a lesson is read, a photo is drawn on, a PDF becomes a lesson, and a reload loses nothing', async ({
   webkit,
   server,
   people,
@@ -130,13 +130,17 @@ test('in WebKit a lesson is read, a photo is drawn on, a PDF becomes a lesson, a
   await until('no copy', async () => {
     const opening = indexedDB.open('lessons-left-open')
     await new Promise((resolve) => (opening.onsuccess = resolve))
-    const request = opening.result.transaction('lessons').objectStore('lessons').getAllKeys()
+    const request = opening.result.transaction('lessons').objectStore('lessons').getAll()
     await new Promise((resolve) => (request.onsuccess = resolve))
     opening.result.close()
-    const kinds = (request.result as [string][]).map(([kind]) => kind)
-    return kinds.includes('reading') && kinds.includes('lessons')
+    const left = request.result as { lessons?: unknown; handpic?: object }[]
+    return left.some(({ lessons }) => lessons) && left.some(({ handpic }) => Object.values(handpic ?? {}).some(Boolean))
   })
 
   await webkit.navigate().refresh()
+  await click('接着做')
+  await seeInk()
+  await click('返回')
+  await click('不保存')
   await see('语文')
 })

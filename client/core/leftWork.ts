@@ -1,5 +1,6 @@
 import type { Lesson } from '../../records/lesson'
 import { common } from './common'
+import { copyUnsaved } from './unsaved'
 
 /*
  * What waits on this device: work that its owner left open when he signed out, or that was unsaved when the page was closed. It
@@ -47,15 +48,46 @@ export const putLeft = (key: Key, content: unknown) => inStore((waiting) => wait
 export const getLeft = <T>(key: Key) => inStore<T | undefined>((waiting) => waiting.get(key))
 export const deleteLeft = (key: Key) => inStore((waiting) => waiting.delete(key))
 
+/** A page that is closed or reloaded may hold its lock until after the next one has started. */
+const maxClosingMs = 2000
+
+async function isClosed(page: string) {
+  if (page === pageName) return false
+  const signal = AbortSignal.timeout(maxClosingMs)
+  // Without HTTPS there are no locks, and no page is known to be open.
+  return (await navigator.locks?.request(page, { mode: 'shared', signal }, () => true).catch(() => false)) ?? true
+}
+
 /** Returns the keys of one person's work of a kind. What another open page has left is still its own. */
 export async function keysLeft(kind: string, owner: number): Promise<Key[]> {
   const range = IDBKeyRange.bound([kind, owner], [kind, owner, []])
   const keys = (await inStore((waiting) => waiting.getAllKeys(range))) as Key[]
-  const open = new Set((await navigator.locks?.query())?.held?.map(({ name }) => name))
-  return keys.filter((key) => !key.some((part) => open.has(String(part))))
+  const pagesOf = (key: Key) => key.map(String).filter((part) => part.startsWith('page '))
+  const areLeft = await Promise.all(keys.map(async (key) => (await Promise.all(pagesOf(key).map(isClosed))).every(Boolean)))
+  return keys.filter((_, i) => areLeft[i])
 }
 
-/** Returns the copy of what somebody does in a lesson. `take` returns what an earlier page has left, and deletes it. */
+/**
+ * Passes on what a closed page has left. It belongs to this page from then on, so that no other takes it too, and is deleted when
+ * `take` has copied what is still unsaved.
+ */
+export async function takeLeft<Content>(key: Key, take: (content: Content) => Promise<unknown>) {
+  const taken: Key = [...key, pageName]
+  const content = await inStore<Content | undefined>((waiting) => {
+    const request = waiting.get(key)
+    request.addEventListener('success', () => {
+      if (!request.result) return
+      waiting.put(request.result, taken)
+      waiting.delete(key)
+    })
+    return request
+  })
+  if (!content) return
+  await take(content)
+  await deleteLeft(taken)
+}
+
+/** Returns the copy of what somebody does in a lesson. `resume` passes on what an earlier page has left. */
 export function lessonCopy<Content extends object>(kind: 'reading' | 'exercise', { ID, Title }: Pick<Lesson, 'ID' | 'Title'>) {
   const owner = common.userID
   const key: Key = [kind, owner, ID, pageName]
@@ -64,12 +96,13 @@ export function lessonCopy<Content extends object>(kind: 'reading' | 'exercise',
     put: (content: Content) =>
       putLeft(key, { ...content, offer: { name: `在《${Title}》里做的`, path: location.hash.slice(1) } } satisfies Left),
     forget: () => deleteLeft(key),
-    async take(): Promise<Content | undefined> {
+    async resume(goOn: (content: Content) => void) {
       const [left] = (await keysLeft(kind, owner)).filter(([, , lesson]) => lesson === ID)
-      if (!left) return undefined
-      const content = await getLeft<Content>(left)
-      await deleteLeft(left)
-      return content
+      if (!left) return
+      await takeLeft<Content>(left, (content) => {
+        goOn(content)
+        return copyUnsaved()
+      })
     },
   }
 }

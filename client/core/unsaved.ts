@@ -62,7 +62,8 @@ export async function copyUnsaved() {
       if (!wantsCopy(work)) forget(work)
     }
   }
-  pauseMs = Math.max(minPauseMs, 10 * (performance.now() - start))
+  const end = performance.now()
+  nextCopy = end + 3 * (end - start)
 }
 
 /** What a way out ends, or the one piece of work that it drops. */
@@ -128,18 +129,18 @@ globalThis.addEventListener?.('beforeunload', (event) => {
 })
 
 /**
- * An iPad asks nothing, and gives a page no time when it is closed. So work is copied whenever its user pauses for so long. Large
- * work, whose copy takes a while, waits for a longer pause.
+ * An iPad asks nothing, and gives a page no time when it is closed. So work is copied whenever its user pauses between two strokes
+ * or words. Large work, whose copy takes a while, is copied less often.
  */
-const minPauseMs = 1500
-let pauseMs = minPauseMs
+const pauseMs = 400
+let nextCopy = 0
 let pause: ReturnType<typeof setTimeout>
 for (const event of ['pointerup', 'keyup'])
   globalThis.addEventListener?.(
     event,
     () => {
       clearTimeout(pause)
-      pause = setTimeout(copyUnsaved, pauseMs)
+      pause = setTimeout(copyUnsaved, Math.max(pauseMs, nextCopy - performance.now()))
     },
     true,
   )

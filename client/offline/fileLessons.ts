@@ -37,6 +37,7 @@ import { clearPicture, clearSound, pictureSlotOf, putPicture, putSound, soundIn,
 import { addImagePages, setDependents, newCover, newFileLesson, newFileItem, renumberByPosition, reuseMedia } from './items'
 import { loadPdf } from './loadPdf'
 import { toPageImage } from './pageImage'
+import { lessonsResumed } from './leftOpen'
 import { itemForReply, lessonForReply } from './replies'
 import { voiceCalls } from './voices'
 
@@ -56,7 +57,8 @@ const fromLibrary = (url: string) => withSpinner(fetchFile(url)).catch(() => ref
 export const fileLessons: LessonSource = {
   isFile: true,
   async getLesson(id, _setseq, _fromwhat, _sharetreeid, lessonaudioid) {
-    const lesson = lessons.value.find(({ ID }) => ID === id)
+    const find = () => lessons.value.find(({ ID }) => ID === id)
+    const lesson = find() ?? (await lessonsResumed(), find())
     if (lesson) return lessonForReply(lesson, lessonaudioid)
     report.error('这门课程没有打开！')
     throw new Refused()

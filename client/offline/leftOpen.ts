@@ -3,8 +3,8 @@ import type { FileLesson } from '../../records/lessonFile'
 import { withSpinner } from '../core/api/http'
 import { common } from '../core/common'
 import { sourceOnScreen } from '../core/lessonSource'
-import { deleteLeft, getLeft, keysLeft, type Left, pageName, putLeft } from '../core/leftWork'
-import { holdWork, isUnsaved, mayLeave } from '../core/unsaved'
+import { deleteLeft, getLeft, keysLeft, type Left, pageName, putLeft, takeLeft } from '../core/leftWork'
+import { copyUnsaved, holdWork, isUnsaved, mayLeave } from '../core/unsaved'
 import { saveLessonFile } from '../lessons/exportFile'
 import { addLessons, exportLessons } from './lessonList'
 import { objectUrlsIn, urlsIn } from './objectUrls'
@@ -99,29 +99,35 @@ watch(
   },
 )
 
-/** Opens the lessons again that the user had left open, also those of a page that was closed with unsaved changes. */
-export async function resumeLessons() {
+async function resume({ lessons: left, unsaved, urls }: LeftOpen) {
   const user = common.userID
-  for (const key of await keysLeft('lessons', user)) {
-    const left = (await getLeft<LeftOpen>(key))!
-    countOnFrom(left.lessons)
-    const urls = new Map<unknown, string>()
-    for (const url of left.urls) {
-      const medium = await getLeft<LeftMedium | Blob>(['medium', user, url])
-      if (!medium) continue
-      const content = medium instanceof Blob ? medium : medium.content
-      urls.set(url, URL.createObjectURL(new Blob([content], { type: medium.type })))
-    }
-    for (const { url, field, records } of left.lessons.flatMap((lesson) => [...objectUrlsIn(lesson)]))
-      records.at(-1)![field] = urls.get(url)
-    addLessons(
-      left.lessons,
-      false,
-      left.lessons.filter(({ ID }) => !left.unsaved.includes(ID)),
-    )
-    // What is unsaved, or written on, is copied for this page before the old copy goes.
-    const written = new Set((await keysLeft('reading', user)).map(([, , lesson]) => lesson))
-    if (left.unsaved.length || left.lessons.some(({ ID }) => written.has(ID))) await fileChanges.putAside!()
-    for (const done of [key, ...left.urls.map((url) => ['medium', user, url] as const)]) await deleteLeft([...done])
+  countOnFrom(left)
+  const restored = new Map<unknown, string>()
+  for (const url of urls) {
+    const medium = await getLeft<LeftMedium | Blob>(['medium', user, url])
+    if (!medium) continue
+    const content = medium instanceof Blob ? medium : medium.content
+    restored.set(url, URL.createObjectURL(new Blob([content], { type: medium.type })))
   }
+  for (const { url, field, records } of left.flatMap((lesson) => [...objectUrlsIn(lesson)]))
+    records.at(-1)![field] = restored.get(url)
+  const saved = left.filter(({ ID }) => !unsaved.includes(ID))
+  addLessons(left, false, saved)
+  // What is unsaved, or written on, is copied for this page before the old copy goes.
+  const written = new Set((await keysLeft('reading', user)).map(([, , lesson]) => lesson))
+  if (unsaved.length) await copyUnsaved()
+  else if (left.some(({ ID }) => written.has(ID))) await fileChanges.putAside!()
+  for (const url of urls) await deleteLeft(['medium', user, url])
+}
+
+let resuming: Promise<unknown> = Promise.resolve()
+/** Resolves when the lessons that were left open are there again. */
+export const lessonsResumed = () => resuming
+
+/** Opens the lessons again that the user had left open, also those of a page that was closed with unsaved changes. */
+export function resumeLessons() {
+  const resumeAll = async () => {
+    for (const key of await keysLeft('lessons', common.userID)) await takeLeft(key, resume)
+  }
+  resuming = resumeAll().catch(console.error)
 }

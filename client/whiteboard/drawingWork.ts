@@ -69,6 +69,8 @@ export function holdDrawings({ boards, opening, openersSheet, answer, drawingOn 
     // A board may have been opened meanwhile.
     if (!left || boards.sheet !== sheet || sheet.version.load || isUnsaved(sheet)) return
     sheet.setPicture({ load: loaderOf(left.picture), size: left.size })
+    // It is copied for this page before the old copy goes.
+    await copyUnsaved()
     await deleteLeft(key)
   }
   resume().catch(console.error)

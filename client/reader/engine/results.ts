@@ -75,6 +75,21 @@ export const noteProgress = () => ({
   handpic: { ...reading.handpic },
 })
 
+/** Shows the pages as they were when they were drawn on. */
+function showAsDrawnOn(record: Pick<Result, 'Shown'>) {
+  reading.shown = shownPages(record)
+  // An answer that was added since comes last, so that the others keep their places.
+  for (const { ID, itemvs = [] } of reading.lesson?.itemvs ?? [])
+    if (reading.shown[ID]) reading.shuffled.set(ID, [...reading.shown[ID].order, ...itemvs.map((answer) => answer.ID)])
+}
+
+/** Returns what a later start can go on with, also on a device that is held another way. */
+export const copyProgress = () => ({ ...noteProgress(), Shown: JSON.stringify(reading.shown) })
+export function resumeProgress({ Shown, ...progress }: ReturnType<typeof copyProgress>) {
+  Object.assign(reading, progress)
+  showAsDrawnOn({ Shown })
+}
+
 function parse(text: string): Partial<Readresult> {
   try {
     return JSON.parse(text) ?? {}
@@ -110,10 +125,7 @@ function restoreProgress(saved?: Result) {
   reading.getstars = stars ?? reading.getstars
   reading.result = result ?? []
   reading.handpic = drawingsOf(progress, saved.Pages, lessonPages())
-  reading.shown = shownPages(saved)
-  // An answer that was added since comes last, so that the others keep their places.
-  for (const { ID, itemvs = [] } of reading.lesson?.itemvs ?? [])
-    if (reading.shown[ID]) reading.shuffled.set(ID, [...reading.shown[ID].order, ...itemvs.map((answer) => answer.ID)])
+  showAsDrawnOn(saved)
   reading.positionLeft = positionleft ?? 0
   reading.positionTop = positiontop ?? 0
   reading.saved = noteProgress()
