@@ -121,6 +121,7 @@ export const overflowTools: Command[] = [
     get label() {
       return common.isFullscreen ? '退出全屏' : '全屏'
     },
+    widest: '退出全屏',
     get icon() {
       return common.isFullscreen ? IconWindow : IconFullscreen
     },
