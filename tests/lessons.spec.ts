@@ -192,7 +192,11 @@ async function choose(page: Page, menu: string, command: string) {
 test.describe('on a tablet', () => {
   test.use({ viewport: { width: 1024, height: 768 }, hasTouch: true })
 
-  test('a swipe turns the page, but over a wide table it scrolls to the hidden columns', async ({ page, signIn, fillFolder }) => {
+  test('a table that is too wide becomes cards, which hide nothing, and a swipe turns their page', async ({
+    page,
+    signIn,
+    fillFolder,
+  }) => {
     await fillFolder(11)
     await signIn('administrator', '/#/lessonmgmt?lpagesize=10')
     await expect(page.getByRole('cell', { name: '第1课' })).toBeVisible()
@@ -206,10 +210,10 @@ test.describe('on a tablet', () => {
       }
       await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
     }
+    const table = page.locator('.data-table')
+    expect(await table.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0)
+    await expect(table.locator('[data-label=顺序]:visible').first()).toBeInViewport()
     await swipeOver('第1课')
-    await expect.poll(() => page.locator('.data-table').evaluate(({ scrollLeft }) => scrollLeft)).toBeGreaterThan(100)
-    await expect(page.getByRole('cell', { name: '第1课' })).toBeVisible()
-    await swipeOver('批量删除')
     await expect(page.getByRole('cell', { name: '第11课' })).toBeVisible()
   })
 })

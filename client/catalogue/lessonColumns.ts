@@ -1,7 +1,7 @@
 import type { Lesson } from '../../records/lesson'
 import { sysNodes } from '../../records/sys'
 import { isAdministrator } from '../core/common'
-import { type Column, stackedDateTime } from '../kit/columns'
+import type { Column } from '../kit/columns'
 import type { Field } from '../kit/fields'
 import { sysOptions } from '../kit/sysOptions'
 
@@ -34,18 +34,18 @@ export const filterFields = (ownOnly: boolean): Field<typeof emptyFilter>[] => [
 
 export function lessonColumns(ownOnly: boolean): Column<Lesson>[] {
   const authors: Column<Lesson>[] = [
-    { label: '作者', field: 'Realname', width: 88 },
-    { label: '作者ID', field: 'Cid', width: 88 },
+    { label: '作者', field: 'Realname', width: 80 },
+    { label: '作者ID', field: 'Cid', width: 84 },
   ]
-  const fees: Column<Lesson>[] = [{ label: '收费', field: 'Feeid', width: 80, options: sysOptions(sysNodes.feeKinds) }]
+  const fees: Column<Lesson>[] = [{ label: '收费', field: 'Feeid', width: 72, options: sysOptions(sysNodes.feeKinds) }]
   return [
     { label: 'ID', field: 'ID', width: 80 },
     { label: '标题', field: 'Title' },
     ...(ownOnly ? [] : authors),
     ...(isAdministrator() ? fees : []),
-    { label: '类型', field: 'Type', width: 120, options: sysOptions(sysNodes.lessonTypes) },
-    stackedDateTime('日期', 'Cdate'),
+    { label: '类型', field: 'Type', width: 88, options: sysOptions(sysNodes.lessonTypes) },
+    { label: '日期', field: 'Cdate', as: 'datetime' },
     { label: '目录', field: 'Classifytitle' },
-    { label: '顺序', field: 'Seq', width: 80 },
+    { label: '顺序', field: 'Seq', width: 72 },
   ]
 }

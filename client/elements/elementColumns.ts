@@ -24,6 +24,6 @@ export function elementColumns(lessonType: number, pageType: number): Column<Ite
     { label: '说明', field: 'Content' },
     ...(isReading ? [] : [kindColumn]),
     { label: '顺序', field: 'Seq', width: 80 },
-    { label: '日期', field: 'Cdate', width: 184, as: 'datetime' },
+    { label: '日期', field: 'Cdate', as: 'datetime' },
   ]
 }

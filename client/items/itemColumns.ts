@@ -1,7 +1,7 @@
 import type { Item } from '../../records/item'
 import { isPageLesson, lessonTypes } from '../../records/lesson'
 import { sysNodes } from '../../records/sys'
-import { type Column, stackedDateTime } from '../kit/columns'
+import type { Column } from '../kit/columns'
 import type { Field } from '../kit/fields'
 import { sysOptions } from '../kit/sysOptions'
 
@@ -23,6 +23,6 @@ export function itemColumns(lessonType: number): Column<Item>[] {
     { label: lessonType === lessonTypes.fillIn ? '答案' : '说明', field: 'Content' },
     ...(isPageLesson(lessonType) ? typeColumn : []),
     { label: '顺序', field: 'Seq', width: 80 },
-    stackedDateTime('日期', 'Cdate'),
+    { label: '日期', field: 'Cdate', as: 'datetime' },
   ]
 }

@@ -8,14 +8,6 @@ export interface Column<R> extends Pick<Field<R>, 'label' | 'field' | 'as' | 'op
   text?(row: R): string
 }
 
-/** Returns a column that shows a date above its time, for tables with too many columns for one line. */
-export const stackedDateTime = <R>(label: string, field: Column<R>['field']): Column<R> => ({
-  label,
-  field,
-  as: 'datetime',
-  text: (row) => dateYMDHMSFormat(row[field] as string).replace(' ', '\n'),
-})
-
 export function cellText<R>({ field, as, options, sys, text }: Column<R>, row: R): string {
   if (text) return text(row)
   const value = row[field]
