@@ -62,7 +62,7 @@ export function useCatalogue(
     list.currentPage = 1
     return reload()
   }
-  watch(tab, loaded.clear)
+  watch([tab, () => query.folder], loaded.clear)
   watch([tab, () => query.folder, () => query.searchText], reload, { immediate: true })
 
   async function folderForNew() {
@@ -82,10 +82,10 @@ export function useCatalogue(
     returnQuery: () => ({ ...query.returnQuery(from), ...extraQuery() }),
   })
 
-  const isUseful = ({ needs, accepts = () => true }: CatalogueCommand) => needs === 'none' || list.pvData.some(accepts)
-  const commands = computed(() =>
-    tab.value.commands.filter((command) => command.label && (tab.value.keepsCommands || isUseful(command))),
-  )
+  const commands = computed(() => tab.value.commands.filter(({ label }) => label))
+  /** Returns whether a command works on any of the lessons, or may once they are loaded. */
+  const isUseful = ({ needs, accepts = () => true }: CatalogueCommand) =>
+    !lessons.value || tab.value.keepsCommands || needs === 'none' || list.pvData.some(accepts)
 
   async function runCommand({ needs, clickedOnly, onNoneTicked, validate, accepts, run }: CatalogueCommand) {
     const ticked = list.ticked.filter(({ ID }) => !clickedOnly || !tickedByBox.has(ID))
@@ -98,5 +98,5 @@ export function useCatalogue(
     if (await run(ticked, context)) await reload()
   }
 
-  return { query, tab, tabChoices, tabName, loaded, list, pageTicked, toggle, reload, restart, commands, runCommand }
+  return { query, tab, tabChoices, tabName, loaded, list, pageTicked, toggle, reload, restart, commands, isUseful, runCommand }
 }

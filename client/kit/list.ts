@@ -100,6 +100,13 @@ export function useList<R extends Row, F extends object>(options: ListOptions<R,
     return load()
   }
 
+  /** Lists something else, such as another folder. The former rows go at once, so that they never stand under its name. */
+  function listAnother() {
+    pvData.value = []
+    chosenPage.value = 1
+    return handleSearch()
+  }
+
   /**
    * Runs `step` for one row after another, then reloads the list. A step that returns 'closed' ends the walk: that row and
    * those after it stay ticked, and the list is reloaded only if an earlier step wrote something.
@@ -167,6 +174,7 @@ export function useList<R extends Row, F extends object>(options: ListOptions<R,
     load,
     loadReversed: () => request(1),
     handleSearch,
+    listAnother,
     requireTicked,
     deleting,
     walk,
