@@ -133,10 +133,13 @@ test('a second is cut out of a recording and kept as WAV; without it the slot ca
   expect([file.length, file.toString('latin1', 0, 4), file.readUInt32LE(24)]).toEqual([44 + 2 * 16000, 'RIFF', 16000])
   expect(await page.evaluate(() => new URL(window.played.at(-1)!).pathname)).toBe(Aufilename)
 
+  await page.getByRole('button', { name: '标题语音', exact: true }).click()
   await page.getByRole('dialog', { name: '语音合成' }).getByRole('button', { name: '删除' }).click()
   await page.getByRole('dialog', { name: '警告' }).getByRole('button', { name: '确定' }).click()
   await page.getByRole('button', { name: '标题语音（还没有）' }).click()
-  await click(page, '合成')
+  // Nobody leaves without a sound unasked.
+  await page.getByRole('dialog', { name: '语音合成' }).getByRole('button', { name: '确定' }).click()
+  await page.getByRole('dialog', { name: '提示' }).getByRole('button', { name: '合成' }).click()
   await expect(page.getByRole('dialog', { name: '语音合成' }).getByRole('button', { name: '停止' })).toBeVisible()
 })
 
@@ -164,6 +167,7 @@ test('a recording is asked for before it is lost, and 确定 waits for its end',
   await expect(recorder).toBeHidden()
   const first = await file()
   expect(first).toMatch(/\.wav$/)
+  await page.getByRole('button', { name: '标题语音', exact: true }).click()
 
   // The sound that is there comes back when a new recording is cancelled during the countdown.
   await click(page, '录制')

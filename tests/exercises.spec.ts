@@ -355,6 +355,20 @@ test('a large 开始 opens the first card and turns automatic play on, and it co
   await expect(start).toBeHidden()
 })
 
+test('in the preview a tap on the next card counts, although the last one still covers it', async ({ page, sample, signIn }) => {
+  const { ID, itemvs } = await sample('小动物')
+  await signIn('student', `/#/showlessonreme?lid=${ID}`)
+  const cards = step(page, '预习').locator('.item-card')
+  await tap(page, cards.first())
+  for (const index of [1, 5]) {
+    await expect(popup(page)).toBeVisible()
+    const { x, y, width, height } = (await cards.nth(index).boundingBox())!
+    await page.clock.fastForward(1000)
+    await page.touchscreen.tap(x + width / 2, y + height / 2)
+    await expect(popup(page)).toHaveAccessibleName(itemvs![index]!.itemvs!.find(isRight)!.Title)
+  }
+})
+
 test('a guest plays a public lesson by its link and saves nothing; a lesson of another type is refused', async ({
   page,
   sample,

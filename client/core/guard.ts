@@ -3,7 +3,7 @@ import type { RouteLocationNormalized, Router } from 'vue-router'
 import { isSignInExpired } from './api/send'
 import { common } from './common'
 import { followRoute, haveLessonFiles, showsLessonFile } from './lessonSource'
-import { stopPanes } from './rootWindow'
+import { rootWindow, stopPanes } from './rootWindow'
 import { isUnsaved, mayLeave } from './unsaved'
 
 /** Screens that guests may see: the public home, every player, the dictionary and two tools that work on local files. */
@@ -51,7 +51,10 @@ export function guard(router: Router) {
   router.afterEach((to, from, failure) => {
     if (failure) return
     // A screen that stays has shown its lesson's title meanwhile.
-    if (screenKey(to) !== screenKey(from)) document.title = [common.appTitle, to.meta.title].filter(Boolean).join(' : ')
+    if (screenKey(to) !== screenKey(from)) {
+      document.title = [common.appTitle, to.meta.title].filter(Boolean).join(' : ')
+      rootWindow.lessonBefore = Number(from.query.lid) || 0
+    }
     Object.assign(common, screenKind(to.fullPath))
     followRoute(to)
     // The screen that was refused kept what was typed. Loaded anew, the page offers to sign in, or uses another tab's sign-in.

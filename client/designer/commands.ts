@@ -7,6 +7,7 @@ import IconNewPage from '~icons/ph/file-plus-duotone'
 import IconPpt from '~icons/ph/file-ppt-duotone'
 import IconEditPage from '~icons/ph/file-text-duotone'
 import IconSave from '~icons/ph/floppy-disk-duotone'
+import IconPlay from '~icons/ph/play-duotone'
 import IconEditElement from '~icons/ph/pencil-simple-duotone'
 import IconNewElement from '~icons/ph/plus-square-duotone'
 import IconRecognise from '~icons/ph/scan-duotone'
@@ -30,6 +31,7 @@ interface Actions {
   editItem00(): unknown
   ocrItem0(): unknown
   update(): unknown
+  play(): unknown
 }
 
 const hasPages = ({ pvData }: Design) => !!pvData && isPageLesson(pvData.Type)
@@ -82,6 +84,7 @@ export function designCommands(design: Design, actions: Actions): PaneCommand[] 
       run: actions.ocrItem0,
     },
     { label: '保存位置', icon: IconSave, when: () => hasPages(design) && !!design.Item, run: actions.update },
+    { label: '播放', icon: IconPlay, when: () => !!design.Item, run: actions.play },
   ]
 }
 

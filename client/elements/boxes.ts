@@ -34,6 +34,8 @@ export function growToFit(text: string, element: ElementLayout): Partial<Element
 
 /** A window is about half as high as it is wide. */
 export const windowHeight = 50
+/** Below this, a player's buttons may cover what stands in the window. */
+export const readableHeight = 41
 
 /** Returns the page's height in percent of its width. The height of a fixed page is in percent of the window's. */
 export const pageHeightOf = (page: Pick<Item, 'Bgheight' | 'Bgfixed'>) =>

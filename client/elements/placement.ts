@@ -2,7 +2,7 @@ import { clamp } from '../../records/clamp'
 import { displays, hasPicture, type Item0, item0, uses } from '../../records/item0'
 import { bySeq, seqAfter } from '../../records/order'
 import { pick } from '../../records/record'
-import { type ElementLayout, freeTop, growToFit, maxTextWidth, windowHeight } from './boxes'
+import { type ElementLayout, freeTop, growToFit, maxTextWidth, readableHeight, windowHeight } from './boxes'
 
 type NewElement = ElementLayout & Pick<Item0, 'Title' | 'Txtpic' | 'Static'>
 
@@ -18,6 +18,17 @@ export type Placed = ElementLayout & Pick<Item0, 'Txtpic' | 'Pictype'>
 /** Returns an element's height. A picture gets its own when it is chosen, and is taken to be square until then. */
 const heightOf = ({ Txtpic, Pictype, Width0, Height0 }: Placed) =>
   hasPicture(Txtpic) && !Pictype && Height0 === item0.Height0 ? Width0 : Height0
+
+/**
+ * Returns a place for texts on a page. The first text beside pictures is often their title, and stands where no button covers it:
+ * below them, or else above them.
+ */
+function topForText(top: number, height: number, others: readonly Placed[], pageHeight: number) {
+  const isTitle = others.length > 0 && others.every(({ Txtpic }) => Txtpic === displays.picture)
+  return (
+    (isTitle ? freeTop(top, height, others, pageHeight, readableHeight) : undefined) ?? freeTop(top, height, others, pageHeight)
+  )
+}
 
 /** Returns where an element that follows `previous` begins: directly below it, or undefined if it has no place there. */
 export function topBelow(previous: Placed & Pick<Item0, 'Static'>, pageHeight: number) {
@@ -87,8 +98,9 @@ export function placeNew(element: NewElement, elements: readonly Placed[], pageH
   // An author who works further down a long page stays there.
   const bottom = box.Top0 <= windowHeight ? Math.min(windowHeight, pageHeight) : pageHeight
   // The lines of a poem stay in order, also where it reaches past the window's edge.
-  const lowest = element.Txtpic === displays.text && !isHand ? pageHeight : bottom
-  box.Top0 = freeTop(box.Top0, height, others, pageHeight, lowest) ?? freeTop(box.Top0, height, others, pageHeight) ?? box.Top0
+  const isText = element.Txtpic === displays.text && !isHand
+  const inView = isText ? undefined : freeTop(box.Top0, height, others, pageHeight, bottom)
+  box.Top0 = inView ?? topForText(box.Top0, height, others, pageHeight) ?? box.Top0
   return { ...box, ...placeEffect(box, elements, pageHeight, [box.Top0, box.Top0 + height]) }
 }
 
@@ -108,7 +120,7 @@ export function placeLines(
   const step = Math.min(sized.Height0, pageHeight / lines.length)
   const total = step * lines.length
   const others = elements.map((other) => ({ ...other, Height0: heightOf(other) }))
-  const top = freeTop(first.Top0, total, others, pageHeight) ?? clamp(first.Top0, 0, pageHeight - total)
+  const top = topForText(first.Top0, total, others, pageHeight) ?? clamp(first.Top0, 0, pageHeight - total)
   return lines.map((_, i) => {
     const line = { ...sized, Top0: Math.round(100 * (top + i * step)) / 100 }
     return {
@@ -119,8 +131,10 @@ export function placeLines(
 }
 
 /** In percent of the page's width: a new picture is at most so high, and where the window has less room, at least so high. */
-const pictureHeights = { max: 36, min: 16 }
+const pictureHeights = { max: 30, min: 16 }
 const pictureMargin = 3
+/** Above the first picture of a page there is room for a title. */
+const titleHeight = 8
 
 /** Returns the layout of a picture in its own shape, in the middle of the page and in view while there is room. */
 export function placePicture(
@@ -131,7 +145,7 @@ export function placePicture(
   const others = elements.map((other) => ({ ...other, Height0: heightOf(other) }))
   const view = Math.min(windowHeight, pageHeight)
   const lowest = Math.max(
-    0,
+    titleHeight,
     ...others.filter(({ Height0 }) => Height0 < pageHeight / 2).map((other) => other.Top0 + other.Height0),
   )
   const room = view - lowest - 2 * pictureMargin

@@ -37,6 +37,8 @@ export interface EditorParams {
   after?: Item0
   /** A new element takes over the settings of this one. */
   model?: Item0
+  /** What a new element is for, see `uses`. By default it is what `model` is for. */
+  use?: number
   /** The element being pasted, from any lesson. The new one copies its texts, boxes and media. */
   pasted?: CopiedElement
   /** More elements are queued for editing, so 暂存 goes on to the next. */
@@ -121,13 +123,13 @@ export function useElementEditor(reload: () => unknown) {
   }
 
   /** Returns the form of a new element, and how it came to its boxes. */
-  function newElement({ after, model, pasted, lesson, page }: EditorParams): Shape {
+  function newElement({ after, model, pasted, use, lesson, page }: EditorParams): Shape {
     const copied = pasted && pick(pasted, ['Title', 'Content', 'Static', 'Fcolor0', ...boxFieldNames])
     const inherited = formForNew(context.value, { Lid: lesson.ID, Pid: page.ID, Seq: seqAfter(after), ...copied }, model)
     // The unused box of an answer in a grid says nothing about the page.
     const below = after && isPositioned(context.value, after) ? topBelow(after, pageHeightOf(page)) : undefined
     if (!pasted) inherited.Top0 = below ?? item0.Top0
-    const typed = { ...inherited }
+    const typed = { ...inherited, Static: use ?? inherited.Static }
     // It has no picture yet, and what is typed next is to be seen.
     if (!pasted && isPositioned(context.value, typed) && typed.Txtpic === displays.picture) typed.Txtpic = displays.text
     return reshape({ form: inherited, chosen: inherited, isPlaced: !!pasted }, typed, surroundings())

@@ -73,13 +73,21 @@ function fit(lesson: Lesson, question: Item | undefined, groups: Cards[], height
   return sizes.map((size, index) => size * blocks[index]!.enlargement)
 }
 
-/** Returns the columns and the font size of the grid of all questions. It scrolls, so only each card has to fit. */
+/** As many rows of all questions are seen whole. With more the grid scrolls, so only each card has to fit. */
+const rowsInView = 2
+
+/** Returns the columns and the font size of the grid of all questions. */
 export function listLayout(lesson: Lesson, smallest?: number) {
   const records = lesson.itemvs ?? []
   const titles = titlesOf(records, lesson.Type === lessonTypes.fillIn ? displays.text : lesson.Txtpic)
   const cols = columnsFor(asShown(lesson)[0].Col1, titles)
-  const cards = { records, kind: gridSlots.list, display: displays.text, width: cellWidth(cols) }
-  return { cols, size: fit(lesson, undefined, [cards], heightShare.list * stepHeight(), smallest)[0]! }
+  const rows = Math.ceil(records.length / cols)
+  const isInView = rows > 1 && rows <= rowsInView
+  const card = { records, kind: gridSlots.list, display: displays.text, width: cellWidth(cols) }
+  const [cards, height] = isInView
+    ? [{ ...card, display: lesson.Txtpic, rows }, stepHeight()]
+    : [card, heightShare.list * stepHeight()]
+  return { cols, size: fit(lesson, undefined, [cards], height, smallest)[0]! }
 }
 
 export function learnSize(lesson: Lesson, question: Item) {

@@ -37,6 +37,8 @@ export interface ControlOptions {
   min?: number
   max?: number
   step?: number
+  /** the lines that a long text has room for from the start, by default 3 */
+  rows?: number
   /** a slider with two handles */
   pair?: boolean
   /** a slider that shows its number in place of a box to type it */

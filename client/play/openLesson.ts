@@ -107,5 +107,11 @@ export function useOpenLesson(player: Player) {
   /** Returns the ID of the lesson on screen, or else of the one that is awaited. */
   const lessonId = () => player.current()?.ID ?? (loader.lessonId || Number(query.lid))
 
-  return { source, from, loader, lessonId, openFromRoute, changeVoice, back: () => goBack(router, backRoute(query, lessonId())) }
+  /** An author who tries his lesson out goes back to the designer. */
+  function back() {
+    const before = String(history.state?.back)
+    return goBack(router, before.startsWith('/itemdesign') ? before : backRoute(query, lessonId()))
+  }
+
+  return { source, from, loader, lessonId, openFromRoute, changeVoice, back }
 }
