@@ -1,6 +1,6 @@
 import { computed, proxyRefs, reactive, ref, shallowRef, watch } from 'vue'
 import type { Item } from '../../records/item'
-import { answerKinds, displays, type Item0, item0, item0ReplyFields, uses } from '../../records/item0'
+import { answerKinds, displays, type Item0, item0, item0ReplyFields, type Use, uses } from '../../records/item0'
 import type { Lesson } from '../../records/lesson'
 import { seqAfter } from '../../records/order'
 import { fieldsOf, isDone, pick } from '../../records/record'
@@ -38,7 +38,7 @@ export interface EditorParams {
   /** A new element takes over the settings of this one. */
   model?: Item0
   /** What a new element is for, see `uses`. By default it is what `model` is for. */
-  use?: number
+  use?: Use
   /** The element being pasted, from any lesson. The new one copies its texts, boxes and media. */
   pasted?: CopiedElement
   /** More elements are queued for editing, so 暂存 goes on to the next. */
