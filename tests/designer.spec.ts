@@ -584,7 +584,7 @@ test("words become each other's answers, and their author tries them out from th
   await click(page, '返回')
   await page.getByRole('button', { name: /用题目做答案/ }).click()
   await expect(page.getByRole('button', { name: /用题目做答案/ })).toBeHidden()
-  const answers = (await stored()).itemvs!.map(({ itemvs }) => itemvs!.map(({ Title, Correct }) => [Title, Correct]).sort())
+  const answers = (await stored()).itemvs!.map(({ itemvs }) => itemvs!.map(({ Title, Correct }) => [Title, Correct]).toSorted())
   expect(answers[1]).toEqual([
     ['人', 0],
     ['地', 1],
