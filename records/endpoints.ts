@@ -1,170 +1,220 @@
-/** The operations of every resource. Client and server both take their endpoints' names from here. */
-interface Operations {
-  alipay: 'deletealipay' | 'deletealipays' | 'getalipays'
-  au:
-    | 'copyaudio'
-    | 'copyaudio0'
-    | 'copyaudio1'
-    | 'deleteaudio'
-    | 'deleteaudios'
-    | 'deleteautree'
-    | 'getaudios'
-    | 'getaudioset'
-    | 'getautrees'
-    | 'insertaudio'
-    | 'insertautree'
-    | 'makeaudio'
-    | 'testaudio'
-    | 'updateaudio'
-    | 'updateaudioset'
-    | 'updateautree'
-    | 'updatepspeedm'
-    | 'uploadaudio'
-    | 'uploadaudios'
-    | 'uploadaudiospeak'
-  bbs: 'deletebbs' | 'getbbss' | 'insertbbs' | 'updatebbs'
-  cartoon: 'deletecartoons' | 'downloadcartoon' | 'getcartoons' | 'insertcartoon' | 'updatecartoon' | 'uploadcartoon'
-  dept:
-    | 'adduserresource'
-    | 'deletedept'
-    | 'getdept'
-    | 'getdeptmember'
-    | 'getdepts'
-    | 'getmasterdept'
-    | 'getmasters'
-    | 'insertdept'
-    | 'updatedept'
-    | 'updatedeptmaster'
-  film: 'addfilmlessons' | 'deletefilm' | 'deletefilmlessons' | 'getfilmlessons' | 'getfilmtitles' | 'insertfilm' | 'updatefilm'
-  item:
-    | 'additems'
-    | 'updateitem0positions'
-    | 'updatestaytimes'
-    | 'uploadpdf'
-    | 'uploadpdf1'
-    | 'uploadpictures'
-    | 'uploadppt'
-    | 'uploadppt1'
-    | 'uploadvtfile'
-  lesson:
-    | 'copyitem'
-    | 'copyitem0'
-    | 'copylesson'
-    | 'createitem0'
-    | 'deleteitem0s'
-    | 'deleteitems'
-    | 'deletelessons'
-    | 'deletelessonvoiceid'
-    | 'deleteresult'
-    | 'deleteresults'
-    | 'downloaditem'
-    | 'downloaditem0'
-    | 'downloadlesson'
-    | 'getcomponents'
-    | 'getdeletioneffects'
-    | 'getitems'
-    | 'getlesson'
-    | 'getresultlesson'
-    | 'getlessonitem0titles'
-    | 'getlessonitems'
-    | 'getlessonitemtitles'
-    | 'getlessons'
-    | 'getlessonvoiceids'
-    | 'getresults'
-    | 'insertitem'
-    | 'insertlesson'
-    | 'insertresult'
-    | 'movelesson'
-    | 'updateitem'
-    | 'updateitemall'
-    | 'updateitemdid'
-    | 'updateitemseq'
-    | 'updatelesson'
-    | 'uploaditem'
-    | 'uploaditem0'
-    | 'uploadlesson'
-    | 'uploadpdf'
-    | 'uploadpdf1'
-    | 'uploadppt'
-    | 'uploadppt1'
-  lessonaudio: 'deletelessonaudio' | 'getlessonaudios' | 'insertlessonaudio' | 'setdefaultlessonaudio' | 'updatelessonaudio'
-  lessonstep:
-    'deletelessonstep' | 'deletelessonsteps' | 'getlessonstep' | 'getrunlessonstep' | 'insertlessonstep' | 'updatelessonstep'
-  log: 'deletelog' | 'deletelogs' | 'getlogs' | 'getlogvs' | 'insertlessonlog' | 'insertlog' | 'updatelog'
-  ocr: 'gettxt'
-  pay: 'alipay' | 'deletepay' | 'deletepays' | 'getowned' | 'getpays' | 'getsetup' | 'status' | 'wxpay'
-  pic:
-    | 'addpictovideo'
-    | 'addvideotovideo'
-    | 'compresspicture'
-    | 'compresspicture0'
-    | 'copypicture'
-    | 'createpicture'
-    | 'deletepictree'
-    | 'deletepicture'
-    | 'getaudios'
-    | 'getbishun'
-    | 'getlinks'
-    | 'getpicinfo'
-    | 'getpictrees'
-    | 'getpictures'
-    | 'insertpictree'
-    | 'linkpicture'
-    | 'updatepic'
-    | 'updatepictree'
-    | 'updatepicture'
-    | 'uploadpicture'
-    | 'uploadpictures'
-    | 'videocut'
-    | 'videotrans'
-  selectcartoon:
-    'deleteselectcartoon' | 'deleteselectcartoons' | 'getrunselectcartoons' | 'getselectcartoons' | 'insertselectcartoon'
-  selectlesson:
-    | 'deleteselectlessons'
-    | 'getformerstudents'
-    | 'getselectlesson'
-    | 'getselectlessons'
-    | 'insertselectlesson'
-    | 'moveselectlesson'
-    | 'updateselectlesson'
-  share:
-    'deleteshare' | 'deleteshares' | 'getshare' | 'getshares' | 'getsharetrees' | 'getsharetrees1' | 'insertshare' | 'updateshare'
-  sys:
-    | 'deleteauthorize'
-    | 'deleteauthorizes'
-    | 'deletesys'
-    | 'deletesyss'
-    | 'getaudiotoken'
-    | 'getauthorizes'
-    | 'getocrtoken'
-    | 'getpublickey'
-    | 'getsyss'
-    | 'getsyss1'
-    | 'getvaluesyss'
-    | 'getvilgtoken'
-    | 'getvoices'
-    | 'insertauthorize'
-    | 'insertsys'
-    | 'updateauthorize'
-    | 'updatesys'
-  template: 'gettemplates' | 'updatetemplate'
-  timbre: 'deletetimbre' | 'deletetimbres' | 'gettimbres' | 'inserttimbre' | 'traintimbre' | 'updatetimbre'
-  user:
-    | 'deleteuser'
-    | 'getuser'
-    | 'getusers'
-    | 'getusertree'
-    | 'getusertree2'
-    | 'insertuser'
-    | 'login'
-    | 'logout'
-    | 'register'
-    | 'reregisteruser'
-    | 'unregisteruser'
-    | 'updatepassword'
-    | 'updateuser'
-  whiteboard: 'deletewhiteboards' | 'getwhiteboards' | 'insertwhiteboard' | 'updatewhiteboard'
-  wxpay: 'deletewxpay' | 'deletewxpays' | 'getwxpays'
-}
-
-export type EndpointName = 'testnet' | 'testtoken' | { [R in keyof Operations]: `${R}/${Operations[R]}` }[keyof Operations]
+/** Client and server accept no other names. */
+export const endpointNames = [
+  'testnet',
+  'testtoken',
+  'alipay/deletealipay',
+  'alipay/deletealipays',
+  'alipay/getalipays',
+  'au/copyaudio',
+  'au/copyaudio0',
+  'au/copyaudio1',
+  'au/deleteaudio',
+  'au/deleteaudios',
+  'au/deleteautree',
+  'au/getaudios',
+  'au/getaudioset',
+  'au/getautrees',
+  'au/insertaudio',
+  'au/insertautree',
+  'au/makeaudio',
+  'au/testaudio',
+  'au/updateaudio',
+  'au/updateaudioset',
+  'au/updateautree',
+  'au/updatepspeedm',
+  'au/uploadaudio',
+  'au/uploadaudios',
+  'au/uploadaudiospeak',
+  'bbs/deletebbs',
+  'bbs/getbbss',
+  'bbs/insertbbs',
+  'bbs/updatebbs',
+  'cartoon/deletecartoons',
+  'cartoon/downloadcartoon',
+  'cartoon/getcartoons',
+  'cartoon/insertcartoon',
+  'cartoon/updatecartoon',
+  'cartoon/uploadcartoon',
+  'dept/adduserresource',
+  'dept/deletedept',
+  'dept/getdept',
+  'dept/getdeptmember',
+  'dept/getdepts',
+  'dept/getmasterdept',
+  'dept/getmasters',
+  'dept/insertdept',
+  'dept/updatedept',
+  'dept/updatedeptmaster',
+  'film/addfilmlessons',
+  'film/deletefilm',
+  'film/deletefilmlessons',
+  'film/getfilmlessons',
+  'film/getfilmtitles',
+  'film/insertfilm',
+  'film/updatefilm',
+  'item/additems',
+  'item/updateitem0positions',
+  'item/updatestaytimes',
+  'item/uploadpdf',
+  'item/uploadpdf1',
+  'item/uploadpictures',
+  'item/uploadppt',
+  'item/uploadppt1',
+  'item/uploadvtfile',
+  'lesson/copyitem',
+  'lesson/copyitem0',
+  'lesson/copylesson',
+  'lesson/createitem0',
+  'lesson/deleteitem0s',
+  'lesson/deleteitems',
+  'lesson/deletelessons',
+  'lesson/deletelessonvoiceid',
+  'lesson/deleteresult',
+  'lesson/deleteresults',
+  'lesson/downloaditem',
+  'lesson/downloaditem0',
+  'lesson/downloadlesson',
+  'lesson/getcomponents',
+  'lesson/getdeletioneffects',
+  'lesson/getitems',
+  'lesson/getlesson',
+  'lesson/getresultlesson',
+  'lesson/getlessonitem0titles',
+  'lesson/getlessonitems',
+  'lesson/getlessonitemtitles',
+  'lesson/getlessons',
+  'lesson/getlessonvoiceids',
+  'lesson/getresults',
+  'lesson/insertitem',
+  'lesson/insertlesson',
+  'lesson/insertresult',
+  'lesson/movelesson',
+  'lesson/updateitem',
+  'lesson/updateitemall',
+  'lesson/updateitemdid',
+  'lesson/updateitemseq',
+  'lesson/updatelesson',
+  'lesson/uploaditem',
+  'lesson/uploaditem0',
+  'lesson/uploadlesson',
+  'lesson/uploadpdf',
+  'lesson/uploadpdf1',
+  'lesson/uploadppt',
+  'lesson/uploadppt1',
+  'lessonaudio/deletelessonaudio',
+  'lessonaudio/getlessonaudios',
+  'lessonaudio/insertlessonaudio',
+  'lessonaudio/setdefaultlessonaudio',
+  'lessonaudio/updatelessonaudio',
+  'lessonstep/deletelessonstep',
+  'lessonstep/deletelessonsteps',
+  'lessonstep/getlessonstep',
+  'lessonstep/getrunlessonstep',
+  'lessonstep/insertlessonstep',
+  'lessonstep/updatelessonstep',
+  'log/deletelog',
+  'log/deletelogs',
+  'log/getlogs',
+  'log/getlogvs',
+  'log/insertlessonlog',
+  'log/insertlog',
+  'log/updatelog',
+  'ocr/gettxt',
+  'pay/alipay',
+  'pay/deletepay',
+  'pay/deletepays',
+  'pay/getowned',
+  'pay/getpays',
+  'pay/getsetup',
+  'pay/status',
+  'pay/wxpay',
+  'pic/addpictovideo',
+  'pic/addvideotovideo',
+  'pic/compresspicture',
+  'pic/compresspicture0',
+  'pic/copypicture',
+  'pic/createpicture',
+  'pic/deletepictree',
+  'pic/deletepicture',
+  'pic/getaudios',
+  'pic/getbishun',
+  'pic/getlinks',
+  'pic/getpicinfo',
+  'pic/getpictrees',
+  'pic/getpictures',
+  'pic/insertpictree',
+  'pic/linkpicture',
+  'pic/updatepic',
+  'pic/updatepictree',
+  'pic/updatepicture',
+  'pic/uploadpicture',
+  'pic/uploadpictures',
+  'pic/videocut',
+  'pic/videotrans',
+  'selectcartoon/deleteselectcartoon',
+  'selectcartoon/deleteselectcartoons',
+  'selectcartoon/getrunselectcartoons',
+  'selectcartoon/getselectcartoons',
+  'selectcartoon/insertselectcartoon',
+  'selectlesson/deleteselectlessons',
+  'selectlesson/getformerstudents',
+  'selectlesson/getselectlesson',
+  'selectlesson/getselectlessons',
+  'selectlesson/insertselectlesson',
+  'selectlesson/moveselectlesson',
+  'selectlesson/updateselectlesson',
+  'share/deleteshare',
+  'share/deleteshares',
+  'share/getshare',
+  'share/getshares',
+  'share/getsharetrees',
+  'share/getsharetrees1',
+  'share/insertshare',
+  'share/updateshare',
+  'sys/deleteauthorize',
+  'sys/deleteauthorizes',
+  'sys/deletesys',
+  'sys/deletesyss',
+  'sys/getaudiotoken',
+  'sys/getauthorizes',
+  'sys/getocrtoken',
+  'sys/getpublickey',
+  'sys/getsyss',
+  'sys/getsyss1',
+  'sys/getvaluesyss',
+  'sys/getvilgtoken',
+  'sys/getvoices',
+  'sys/insertauthorize',
+  'sys/insertsys',
+  'sys/updateauthorize',
+  'sys/updatesys',
+  'template/gettemplates',
+  'template/updatetemplate',
+  'timbre/deletetimbre',
+  'timbre/deletetimbres',
+  'timbre/gettimbres',
+  'timbre/inserttimbre',
+  'timbre/traintimbre',
+  'timbre/updatetimbre',
+  'user/deleteuser',
+  'user/getuser',
+  'user/getusers',
+  'user/getusertree',
+  'user/getusertree2',
+  'user/insertuser',
+  'user/login',
+  'user/logout',
+  'user/register',
+  'user/reregisteruser',
+  'user/unregisteruser',
+  'user/updatepassword',
+  'user/updateuser',
+  'whiteboard/deletewhiteboards',
+  'whiteboard/getwhiteboards',
+  'whiteboard/insertwhiteboard',
+  'whiteboard/updatewhiteboard',
+  'wxpay/deletewxpay',
+  'wxpay/deletewxpays',
+  'wxpay/getwxpays',
+] as const
+export type EndpointName = (typeof endpointNames)[number]

@@ -4,6 +4,7 @@ import { audioSlot, pictureSlot } from './slots'
 
 /** The author places the elements of these pages freely. */
 export const placedPages = { reading: 2, free: 3 } as const
+export type PlacedPage = (typeof placedPages)[keyof typeof placedPages]
 /** These pages show a question above its answers in a grid. */
 export const gridPages = { choice: 1, ordering: 4, relation: 5 } as const
 export type GridPage = (typeof gridPages)[keyof typeof gridPages]
@@ -120,6 +121,12 @@ export const tooManyPages = `一次最多导入${maxPages}页，请按页码分�
 
 /** Returns whether a page has freely placed elements. The others show their answers in a grid. */
 export const isPlacedPage = (type: number) => isOneOf(Object.values(placedPages), type)
+
+const readsAloud: Record<PlacedPage, boolean> = { [placedPages.reading]: true, [placedPages.free]: false }
+/** Returns whether such a page is read aloud, and each of its elements shows its effect face meanwhile. */
+export const isReadingPage = (type?: number) => readsAloud[type as PlacedPage] === true
+/** Returns whether a child does something with the elements of such a page: he follows their links and matches them. */
+export const isFreePage = (type?: number) => readsAloud[type as PlacedPage] === false
 
 const judges: Record<GridPage, boolean> = { [gridPages.choice]: true, [gridPages.ordering]: true, [gridPages.relation]: false }
 /** Returns whether the answers on such a page are marked right or wrong. */

@@ -1,4 +1,4 @@
-import { type Item, isJudgedPage, isPlacedPage, pageTypes } from '../../records/item'
+import { isFreePage, isJudgedPage, isPlacedPage, isReadingPage, type Item, pageTypes } from '../../records/item'
 import { hasPicture, hasText, isPause, type Item0, uses } from '../../records/item0'
 import { isPageLesson, type Lesson, lessonTypes } from '../../records/lesson'
 
@@ -30,8 +30,8 @@ export function elementContext({ Type, Txtpic0 }: Pick<Lesson, 'Type' | 'Txtpic0
     lessonType: Type,
     onPage,
     placed,
-    reading: onPage && page.Type === pageTypes.reading,
-    free: onPage && page.Type === pageTypes.free,
+    reading: onPage && isReadingPage(page.Type),
+    free: onPage && isFreePage(page.Type),
     relation: onPage && page.Type === pageTypes.relation,
     judged: onPage ? isJudgedPage(page.Type) : Type === lessonTypes.steps || Type === lessonTypes.sorting,
     answerDisplay: Txtpic0,

@@ -1,4 +1,4 @@
-import { pageTypes } from '../../records/item'
+import { isReadingPage } from '../../records/item'
 import { type AnswerKind, answerKinds, type Item0, uses } from '../../records/item0'
 import { lessonTypes } from '../../records/lesson'
 import type { Column } from '../kit/columns'
@@ -16,7 +16,7 @@ const formatCorrect = ({ Static, Correct }: Pick<Item0, 'Static' | 'Correct'>) =
   Static === uses.dynamic || Static === uses.hand ? (answerKindTitles[Correct as AnswerKind] ?? '未知') : useTitles[Static]
 
 export function elementColumns(lessonType: number, pageType: number): Column<Item0>[] {
-  const isReading = lessonType === lessonTypes.combined && pageType === pageTypes.reading
+  const isReading = lessonType === lessonTypes.combined && isReadingPage(pageType)
   const kindColumn: Column<Item0> = { label: '类型', field: 'Correct', width: 88, text: formatCorrect }
   return [
     { label: 'ID', field: 'ID', width: 80 },

@@ -1,5 +1,5 @@
 import type { LocationQueryRaw } from 'vue-router'
-import { type Item, pageTypes } from '../../records/item'
+import { isReadingPage, type Item } from '../../records/item'
 import { type Lesson, lessonTypes } from '../../records/lesson'
 
 /** A screen that the item list links to, with the query that it needs besides the list's own. */
@@ -33,5 +33,5 @@ export const toDesigner = (lesson: Lesson, item?: Pick<Item, 'Title' | 'Type'> &
 /** Returns what an item's children are called. A fill-in question has none. */
 export function elementsLabel(lessonType: number, { Type }: Item) {
   if (lessonType === lessonTypes.fillIn) return ''
-  return lessonType === lessonTypes.combined && Type === pageTypes.reading ? '题目' : '答案'
+  return lessonType === lessonTypes.combined && isReadingPage(Type) ? '题目' : '答案'
 }

@@ -1,5 +1,5 @@
 import { displays, hasPicture, hasText } from '../../records/item0'
-import { isPlacedPage, type Item, pageTypes } from '../../records/item'
+import { isFreePage, isPlacedPage, type Item } from '../../records/item'
 import { lessonTypes } from '../../records/lesson'
 import { stepKinds } from '../../records/lessonstep'
 import type { Fields } from '../kit/fields'
@@ -66,7 +66,7 @@ export const hasItemTexts = (item: StyledItem, step: number): When =>
         both(({ Txtpic6 }) => hasText(Txtpic6), !step || step === copying),
       ),
     ),
-    both(pageLesson, item.Type === pageTypes.free || (isGrid(item) && hasText(item.Txtpic))),
+    both(pageLesson, isFreePage(item.Type) || (isGrid(item) && hasText(item.Txtpic))),
   )
 
 export const hasItemPictures = (item: StyledItem, step: number): When =>

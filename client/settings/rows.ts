@@ -1,4 +1,4 @@
-import { pageTypes, isPlacedPage } from '../../records/item'
+import { isPlacedPage, isReadingPage } from '../../records/item'
 import { isPageLesson, lessonTypes } from '../../records/lesson'
 import { sysNodes } from '../../records/sys'
 import type { templateFields } from '../../records/template'
@@ -107,11 +107,7 @@ export const basicRows = [
   ),
   ...final(
     toggle('显示题目', 'showdiv0', designsPage(isPlacedPage)),
-    toggle(
-      '显示效果',
-      'showdiv1',
-      designsPage((type) => type === pageTypes.reading),
-    ),
+    toggle('显示效果', 'showdiv1', designsPage(isReadingPage)),
     toggle(
       '显示题目',
       'showdiv4',

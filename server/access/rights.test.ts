@@ -1,4 +1,5 @@
 import { afterAll, expect, test } from 'vitest'
+import { endpointNames } from '../../records/endpoints'
 import type { Person, Reach, Rights } from '../testing/rights'
 import { startTestServer } from '../testing/testServer'
 
@@ -14,8 +15,9 @@ const reaches = (reach: Reach, who: Person, owner: Person) =>
   (reach === 'family' && owner.Pid === who.ID) ||
   (reach === 'parent' && owner.ID === who.Pid)
 
-test('every endpoint has its line', () => {
-  expect(Object.keys(rights).toSorted()).toEqual(Object.keys(server.endpoints).toSorted())
+test('every endpoint has its handler and its line', () => {
+  expect(Object.keys(server.endpoints).toSorted()).toEqual(endpointNames.toSorted())
+  expect(Object.keys(rights).toSorted()).toEqual(endpointNames.toSorted())
 })
 
 test.for(Object.entries(rights))('%s', async ([endpoint, [asGuest, asStudent, asAuthor, asAdministrator, request]]) => {

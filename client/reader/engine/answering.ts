@@ -1,4 +1,4 @@
-import { pageTypes } from '../../../records/item'
+import { isFreePage, isReadingPage } from '../../../records/item'
 import { answerKinds, type Item0 } from '../../../records/item0'
 import { playStates } from '../../../records/playback'
 import { common } from '../../core/common'
@@ -43,7 +43,7 @@ export function createAnswering(state: ReaderState, { host, matching, setSMeffec
     const loaded = page.itemvs!.find(({ ID }) => ID === element.ID)!
     const undoRestore = matching.restore(loaded)
     if (matchesByClick(page, loaded)) {
-      if (page.Type !== pageTypes.reading) matching.match(loaded, 'clicked')
+      if (!isReadingPage(page.Type)) matching.match(loaded, 'clicked')
       return
     }
     changeElement(loaded, { Correct: beingAnswered })
@@ -73,7 +73,7 @@ export function createAnswering(state: ReaderState, { host, matching, setSMeffec
   function acceptRightAnswer(element: Item0) {
     playAnswer(element.Aufilename0)
     setSMeffect(element.ID)
-    if (state.runItem!.Type === pageTypes.free) matching.match(element, 'answered')
+    if (isFreePage(state.runItem!.Type)) matching.match(element, 'answered')
   }
 
   return { judgeRead, answer }

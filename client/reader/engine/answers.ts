@@ -1,4 +1,4 @@
-import { elementsOf, type GridPage, gridPages, isPlacedPage, item, type Item, pageTypes } from '../../../records/item'
+import { elementsOf, type GridPage, gridPages, isPlacedPage, isReadingPage, item, type Item } from '../../../records/item'
 import { answerKinds, item0, type Item0 } from '../../../records/item0'
 import { mediaKinds } from '../../../records/media'
 import { bySeq } from '../../../records/order'
@@ -44,9 +44,7 @@ export const readable = (elements: readonly Item0[], pausesShown: boolean) =>
 
 /** Elements that are answered by copying from one another need no keyboard. */
 export const matchesByClick = (page: Item, { Piclink, Txtlink }: Item0) =>
-  page.Type === pageTypes.reading
-    ? Piclink === 3 || Txtlink === 3
-    : [Piclink, Txtlink].some((action) => action >= 1 && action <= 4)
+  isReadingPage(page.Type) ? Piclink === 3 || Txtlink === 3 : [Piclink, Txtlink].some((action) => action >= 1 && action <= 4)
 
 /** Returns the page's choices if the element's answer is among them. They are stored as a comma list. */
 export function choicesFor(page: Item, element: Item0): string[] {

@@ -1,4 +1,4 @@
-import { isPlacedPage, type Item, pageTypes } from '../../../records/item'
+import { isFreePage, isPlacedPage, isReadingPage, type Item } from '../../../records/item'
 import { answerKinds, type Item0 } from '../../../records/item0'
 import { playStates } from '../../../records/playback'
 import { common } from '../../core/common'
@@ -77,13 +77,13 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
     state.staticID = 0
     const verdict = answering.judgeRead(element)
     if (verdict === 'refused') return
-    if (page.Type === pageTypes.reading) state.effectID = element.ID
+    if (isReadingPage(page.Type)) state.effectID = element.ID
     host.scrollToElement(element)
-    if (page.Type === pageTypes.free && linkOf(element)) return clickLink(element, false, byUser)
+    if (isFreePage(page.Type) && linkOf(element)) return clickLink(element, false, byUser)
     if (verdict === 'read') return say(element, signal, silent)
     pauseReading()
     await Promise.all([say(element, signal, silent), answering.answer(element, signal)])
-    if (page.Type !== pageTypes.reading) return
+    if (!isReadingPage(page.Type)) return
     await wait(elementStay(element.Staytime), signal)
     state.effectID = 0
   }

@@ -1,4 +1,4 @@
-import { pageTypes } from '../../../records/item'
+import { isReadingPage } from '../../../records/item'
 import { answerKinds, isPause, type Item0 } from '../../../records/item0'
 import type { PaneName } from '../../core/common'
 import { useTask } from '../../play/task'
@@ -64,7 +64,7 @@ export function useReader(pane: PaneName, host: ReaderHost) {
     if (isBeingAnswered(element)) return
     // A second click on the element being read stops it. On a reading page its effect face gets that click.
     const isSecondClick = state.currentID === element.ID && state.haveread !== 0
-    if (!isSecondClick || state.runItem?.Type === pageTypes.reading) autoplay.readFrom(element)
+    if (!isSecondClick || isReadingPage(state.runItem?.Type)) autoplay.readFrom(element)
     else if (!state.playing) autoplay.clickItem1()
   }
 
