@@ -61,7 +61,8 @@ export async function speakTitles(task: Task): Promise<number> {
   speechRuns.push(run)
   await speakAll(run)
   endedRuns.set(run.lid, (endedRuns.get(run.lid) ?? 0) + 1)
-  if (run.isRunning && !run.failures.length) notifySuccess(`合成语音成功！共 ${run.done} 个`)
+  // Nothing is left to be said of a lesson that was deleted meanwhile.
+  if (run.isRunning && run.done && !run.failures.length) notifySuccess(`合成语音成功！共 ${run.done} 个`)
   run.isRunning = false
   if (!run.failures.length) removeRun(run)
   return run.done
@@ -76,7 +77,8 @@ async function speakAll(run: SpeechRun) {
     const spoken: Line[] = []
     for (const [index, line] of pending.entries()) {
       // Nobody speaks on in the name of a user who has signed out.
-      if (!run.isRunning || common.userID !== user) return
+      if (common.userID !== user) removeRun(run)
+      if (!run.isRunning) return
       try {
         if (await speak(run, line, body)) spoken.push(line)
       } catch (error) {
@@ -85,7 +87,9 @@ async function speakAll(run: SpeechRun) {
         return
       }
     }
-    const titles = new Map((await run.source.getItems(run).catch(() => [])).map(({ ID, Title }) => [ID, Title]))
+    const titles = new Map(
+      (await run.source.getItems(run, run.lessonaudioid).catch(() => [])).map(({ ID, Title }) => [ID, Title]),
+    )
     pending = spoken.filter(({ ID, Title }) => titles.has(ID) && titles.get(ID) !== Title)
     run.done -= pending.length
   }
@@ -94,7 +98,7 @@ async function speakAll(run: SpeechRun) {
 /** Speaks a line as it is written now, and notes what was spoken. Returns whether it was. */
 async function speak(run: SpeechRun, line: Line, settings: Body<Audioset>): Promise<boolean> {
   const { source, lid, lessonaudioid } = run
-  const [row] = await source.getItems({ id: line.ID })
+  const [row] = await source.getItems({ id: line.ID }, lessonaudioid)
   // It was deleted meanwhile.
   if (!row) return false
   line.Title = row.Title
@@ -116,14 +120,15 @@ export function speakAgain(run: SpeechRun) {
   return speakTitles({ ...run, lines: run.failures.map(({ line }) => line) })
 }
 
-const isRunning = () => speechRuns.some((run) => run.isRunning)
+const running = () => speechRuns.filter((run) => run.isRunning)
 /** It ends with the session, whose user it speaks for. */
 holdWork({
   goesWith: 'session',
   name: () => '正在合成的语音',
-  isUnsaved: isRunning,
+  isUnsaved: () => running().length > 0,
   async save() {
-    while (isRunning()) await new Promise((resolve) => setTimeout(resolve, 200))
-    return !speechRuns.length
+    const runs = running()
+    while (running().length) await new Promise((resolve) => setTimeout(resolve, 200))
+    return runs.every(({ failures }) => !failures.length)
   },
 })

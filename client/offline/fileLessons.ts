@@ -76,12 +76,12 @@ export const fileLessons: LessonSource = {
     refreshList()
   }),
 
-  async getItems(filter) {
+  async getItems(filter, lessonaudioid) {
     const isMeant = (item: FileItem) =>
       'id' in filter ? item.ID === filter.id : item.Lid === filter.lid && item.Pid === filter.pid
     return allItems()
       .filter(isMeant)
-      .map((item) => itemForReply(item))
+      .map((item) => itemForReply(item, lessonaudioid))
   },
   insertItem: withReply((body, createitem0, media) => {
     const place = { Lid: Number(body.lid), Pid: Number(body.pid) || 0 }
@@ -179,9 +179,8 @@ export const fileLessons: LessonSource = {
     if (!reply.url) return refuse(reply.msg ?? '')
     const file = await fetchFile(reply.url)
     if (soundIn(Number(id), lessonaudioid).file !== before.file) refuse(soundKept)
-    const url = await putSound(Number(id), file, lessonaudioid, written || String(spoken.txt))
-    if (!lessonaudioid) await fileLessons.updateAudio({ txt: spoken.txt }, Number(id))
-    return { url }
+    const Txt = String(spoken.txt)
+    return { url: await putSound(Number(id), file, lessonaudioid, { Txt, Written: written || Txt }) }
   }),
   deleteAudio: withReply((id, _, lessonaudioid) => clearSound(id, lessonaudioid)),
   updateAudio: withReply(({ txt, pointspeed }, id) => {

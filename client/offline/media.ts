@@ -1,5 +1,5 @@
 import type { FileItem } from '../../records/lessonFile'
-import { audio, mediaKinds } from '../../records/media'
+import { type Audio, audio, mediaKinds } from '../../records/media'
 import { seqStep } from '../../records/order'
 import { pictureSlot } from '../../records/slots'
 import { common } from '../core/common'
@@ -45,19 +45,31 @@ export function soundIn(slotID: number, version = 0) {
 }
 
 /**
- * Puts a sound into a slot, for a voice version or for the default voice (0). Returns its URL. `Written` is what it was
- * synthesised for, '' for a sound that a person made.
+ * Puts a sound into a slot, for a voice version or for the default voice (0). Returns its URL. A synthesised one has the text
+ * that it says, and what that was `Written` for.
  */
-export async function putSound(slotID: number, file: File, Lessonaudioid = 0, Written = ''): Promise<string> {
+export async function putSound(
+  slotID: number,
+  file: File,
+  Lessonaudioid = 0,
+  { Txt, Written }: Partial<Pick<Audio, 'Txt' | 'Written'>> = {},
+): Promise<string> {
   const content = await copyFromDisk(file)
   const [item, slot] = soundSlotOf(slotID)
-  const sound = { Aufilecontent: URL.createObjectURL(content), Filename: localFilename(extensionOf(file.name).slice(1)), Written }
+  const Aufilecontent = URL.createObjectURL(content)
+  const sound = {
+    Aufilecontent,
+    Filename: localFilename(extensionOf(file.name).slice(1)),
+    Txt: Txt ?? '',
+    Written: Written ?? '',
+  }
   const variant = item.audios.find((one) => one.Alterid === slotID && one.Lessonaudioid === Lessonaudioid)
   if (!Lessonaudioid)
     Object.assign(item, {
       [`Aufilecontent${slot}`]: sound.Aufilecontent,
       [`Aufilename${slot}`]: sound.Filename,
-      [`Auwritten${slot}`]: Written,
+      [`Auwritten${slot}`]: sound.Written,
+      ...(Txt !== undefined && { [`Autxt${slot}`]: Txt }),
     })
   else if (variant) Object.assign(variant, sound)
   else item.audios.push({ ...audio, ...sound, ID: newID(), Cid: common.userID, Seq: seqStep, Alterid: slotID, Lessonaudioid })

@@ -26,10 +26,10 @@ function soundFields(item: FileItem, slot: '' | '0', version: number) {
   const variants = version ? item.audios.filter(({ Lessonaudioid }) => Lessonaudioid === version) : []
   const variant = variants.find(({ Alterid }) => Alterid === item[`Auid${slot}`])
   const own = item[`Aufilecontent${slot}`]
-  const [file, written] = variant?.Aufilecontent
-    ? [variant.Aufilecontent, variant.Written]
-    : [own, version ? own : item[`Auwritten${slot}`]]
-  return { [`Aufilename${slot}`]: file, [`Auwritten${slot}`]: written }
+  const [file, text, written] = variant?.Aufilecontent
+    ? [variant.Aufilecontent, variant.Written && variant.Txt, variant.Written]
+    : [own, item[`Autxt${slot}`], item[`Auwritten${slot}`] || (version ? own : '')]
+  return { [`Aufilename${slot}`]: file, [`Autxt${slot}`]: text, [`Auwritten${slot}`]: written }
 }
 
 /** A filled slot holds a picture or a video, whatever kind the lesson file claims. */

@@ -51,10 +51,12 @@ export const voiceCalls = {
         const variant = item.audios.find(({ Alterid, Lessonaudioid }) => Alterid === item[`Auid${slot}`] && Lessonaudioid === id)
         if (!variant?.Aufilecontent) continue
         const own = {
+          Txt: item[`Autxt${slot}`],
           Filename: item[`Aufilename${slot}`],
           Aufilecontent: item[`Aufilecontent${slot}`],
           Written: item[`Auwritten${slot}`],
         }
+        item[`Autxt${slot}`] = variant.Txt
         item[`Aufilename${slot}`] = variant.Filename
         item[`Aufilecontent${slot}`] = variant.Aufilecontent
         item[`Auwritten${slot}`] = variant.Written

@@ -34,7 +34,7 @@ export function itemEndpoints(context: ServerContext): Endpoints {
   const { tables } = context
   const { items, audios, lessons } = tables
 
-  function getItems({ user, body, query }: Call<ItemBody & Keys<'adate'>, 'seq'>) {
+  function getItems({ user, body, query }: Call<ItemBody & Keys<'adate'>, 'seq' | 'lessonaudioid'>) {
     const { id, title, content, correct, lid, pid, adate } = body
     // The lesson is checked before the search, so that a refusal tells nothing about its texts.
     const Lid = int(lid) || lessonsOf(context, [int(pid) || int(id)])[0]
@@ -43,7 +43,9 @@ export function itemEndpoints(context: ServerContext): Endpoints {
     const filter = { id, title, content, correct, Lid, pid, adate }
     const order = query.seq === '1' ? 'Seq DESC, ID DESC' : undefined
     const found = lessons.get(Lid) ? items.searchIDs(filter, order) : []
-    return new BatchedList(found, (ID) => itemsForReply(context, visibleToStudent(context, user, items.where({ ID }, order))))
+    return new BatchedList(found, (ID) =>
+      itemsForReply(context, visibleToStudent(context, user, items.where({ ID }, order)), int(query.lessonaudioid)),
+    )
   }
 
   /** Creates an item, or with `copyof` a copy of another, with its media in every voice. The body's fields win. */

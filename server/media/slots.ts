@@ -59,10 +59,7 @@ export function addPictureSlots<R extends object>({ store }: ServerContext, rows
 
 const noAudio = { Slot: 0, Tid: 0, Txt: '', Filename: '', Written: '' }
 
-/**
- * Adds the fields of their audio slots to records. The file is that of the slot's variant in the given voice version, if it
- * has one. The text is always the slot's own, because saving the record writes it back there.
- */
+/** Adds the fields of their audio slots to records: those of the slot's variant in the given voice version, if it has one. */
 export function addAudioSlots<R extends object>(
   { store }: ServerContext,
   rows: R[],
@@ -73,14 +70,16 @@ export function addAudioSlots<R extends object>(
   const own = store.db
     .prepare(
       // What a version takes from the default voice stays there when the version gets its own sound.
-      `SELECT ID AS Slot, Tid, Txt, Filename, ${lessonaudioid ? 'Filename AS Written' : 'Written'}
+      `SELECT ID AS Slot, Tid, Txt, Filename, ${lessonaudioid ? "coalesce(nullif(Written, ''), Filename) AS Written" : 'Written'}
       FROM audio WHERE ID IN (SELECT value FROM json_each(?))`,
     )
     .all(ids)
   const variants = lessonaudioid
     ? store.db
         .prepare(
-          `SELECT own.ID AS Slot, own.Tid, own.Txt, variant.Filename, variant.Written FROM audio variant JOIN audio own ON own.ID = variant.Alterid
+          // A recording doesn't say the text that was spoken before it.
+          `SELECT own.ID AS Slot, own.Tid, iif(variant.Written = '', '', variant.Txt) AS Txt, variant.Filename, variant.Written
+          FROM audio variant JOIN audio own ON own.ID = variant.Alterid
           WHERE variant.Lessonaudioid = ? AND variant.Filename <> '' AND own.ID IN (SELECT value FROM json_each(?))`,
         )
         .all(lessonaudioid, ids)

@@ -1,4 +1,6 @@
 import { customPinyin, pinyin } from 'pinyin-pro'
+import { toned, writeOutLatin } from './writeOutLatin'
+import { writeOutNumbers } from './writeOutNumbers'
 
 // The dictionary misreads these words of children's books, or lacks their neutral tone.
 customPinyin({
@@ -27,14 +29,18 @@ customPinyin({
   还给: 'huán gěi',
   还书: 'huán shū',
   的差: 'de chā',
+  相差: 'xiāng chā',
+  每空: 'měi kòng',
+  个地数: 'gè de shǔ',
+  嗨: 'hāi',
 })
 
 /** Characters whose reading follows from their neighbours, which no dictionary of words can tell. */
 const readingsInContext: [place: RegExp, reading: string][] = [
   // 慢慢地走, 高兴地说
-  [/(?<=\1(.)|[兴声真心力细停讶急气过静速情敢豪奇奋快切步劲命忙柔齐惑然乐])地(?![方上下面里球板铁图点址带善])/g, 'de5'],
+  [/(?<=\1(.)|[么兴声真心力细停讶急气过静速情敢豪奇奋快切步劲命忙柔齐惑然乐])地(?![方上下面里球板铁图点址带善])/g, 'de5'],
   // 跑得快
-  [/(?<=[^我你他她它们获取难求赢夺心所不只非必应总还])得(?![到意分以知奖病瓜])/g, 'de5'],
+  [/(?<=[^我你他她它们获取难求赢夺心所不只非必应总还一二三四五六七八九])得(?![到意分以知奖病瓜])/g, 'de5'],
   // 我得走了
   [/(?<=[我你他她它们总还])得(?![到了意分奖])/g, 'dei3'],
   // 长得高, 长出叶子, 长了翅膀
@@ -45,52 +51,6 @@ const readingsInContext: [place: RegExp, reading: string][] = [
   [/教(?=[我你他她它给])/g, 'jiao1'],
 ]
 
-const digitNames = '零一二三四五六七八九'
-const digitByDigit = (number: string) => number.replace(/\d/g, (digit) => digitNames[Number(digit)]!)
-const measureWords = '个只条本张头匹把件双对位名朵棵颗粒块片座间辆艘架支枝根首句杯碗瓶盘次遍天岁元'
-
-const signNames: Record<string, string> = { '+': '加', '-': '减', '×': '乘', '÷': '除以', '=': '等于', '>': '大于', '<': '小于' }
-const unitNames: Record<string, string> = { mm: '毫米', cm: '厘米', dm: '分米', m: '米', km: '千米', g: '克', kg: '千克' }
-/** What a bracketed sum is called by its last operator of the lowest rank. */
-const resultNames: Record<string, string> = { '+': '和', '-': '差', '×': '积', '÷': '商' }
-const nameResult = (sum: string) => `${sum}的${resultNames[(/.*([+-])/.exec(sum) ?? /.*([×÷])/.exec(sum))![1]!]}`
-
-/** What is to be filled in is "how many" beside a number or a measure word, and otherwise called by its shape. */
-const gapsBesideNumbers = new RegExp(
-  `(?<=[\\d+×÷=<>多少第-] ?)(?:\\( *\\)|□|__+)(?![里中内])|(?:\\( *\\)|□|__+)(?= ?[+×÷=<>${measureWords}-])`,
-  'g',
-)
-
-/** Writes out numbers and signs as people say them. By itself espeak-ng skips them, or reads them in English. */
-export const writeOutNumbers = (text: string) =>
-  text
-    .replace(/[０-９Ａ-Ｚａ-ｚ＋－＝＜＞％．／（）＿　½¼¾]/g, (wide) => wide.normalize('NFKC'))
-    .replace(/[①-⑳]/g, (circled) => `${circled.normalize('NFKC')}、`)
-    .replace(/[−–]|(?<=\d)[~～](?=\d)/g, '-')
-    .replace(/(?<!\d)(\d{4})-(\d{1,2})-(\d{1,2})(?!\d)/g, '$1年$2月$3日')
-    .replace(/[12]\d{3}(?<!000)(?=年)/g, digitByDigit)
-    .replace(
-      /(?<![\d:：])(\d{1,2})[:：](\d\d)(?![\d:：])/g,
-      (_, hour, minute) => `${hour}点${minute === '00' ? '' : `${minute}分`}`,
-    )
-    .replace(/(?<=\d)[:：](?=\d)/g, '比')
-    .replace(/(?<=\d ?)([cdk]?m|mm|k?g)(?![a-z])/gi, (unit) => unitNames[unit.toLowerCase()]!)
-    .replace(/(\d+(?:\.\d+)?)%/g, '百分之$1')
-    .replace(/(?<=\d)\.(\d+)/g, (_, decimals: string) => `点${digitByDigit(decimals)}`)
-    .replace(/(?<![\d/])(\d+)[/⁄](\d+)(?![\d/])/g, '$2分之$1')
-    .replace(new RegExp(`(?<![\\da-z点第])2(?=[${measureWords}])`, 'g'), '两')
-    .replace(gapsBesideNumbers, '几')
-    .replace(/\( *\)/g, '括号')
-    .replace(/□/g, '方框')
-    .replace(/(?<![一二三四五六七八九])○/g, '圆圈')
-    .replace(/√/g, '勾')
-    .replace(/(?<=[画打][“"]?)×/g, '叉')
-    // 3-5岁
-    .replace(/(?<=\d)-(?=\d+(?![等是得的])\p{sc=Han})/gu, '到')
-    .replace(/\(([\d几点 ]+(?:[+×÷-][\d几点 ]+)+)\)/g, (_, sum: string) => nameResult(sum))
-    .replace(/(?<=[\d几和差积商两] ?)-(?= ?[\d几])|(?<![a-z"/])[+×÷=<>](?![a-z"/])/gi, (sign) => signNames[sign]!)
-    .replace(/\//g, '、')
-
 /** Spells Han characters in pinyin with tone numbers. The neutral tone is 5 for espeak-ng. */
 function spell(han: string) {
   const syllables = pinyin(han, { type: 'array', toneType: 'num', v: true }).map((syllable) => syllable.replace('0', '5'))
@@ -98,13 +58,12 @@ function spell(han: string) {
   return ` ${syllables.join(' ')} `
 }
 
-const toned = 'āáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜ'
 /** Matches pinyin with its tones, as marks or as numbers, and the toneless syllables that may follow it. */
-const typedPinyin = `(?:[a-zü]*[${toned}][a-zü${toned}]*|(?:[zcs]h|[b-df-hj-np-tw-z])?[aeiouüv]{1,3}(?:ng?|r)?[1-5](?!\\d))(?: (?:de|le|ma|ne|ba|a|ya|zi|men|tou|me)(?![a-z${toned}]))*`
+const typedPinyin = `(?:[A-Za-z]*[${toned}][a-z${toned}]*|(?:[zcs]h|[b-df-hj-np-tw-z])?[aeiouüv]{1,3}(?:ng?|r)?[1-5](?!\\d))(?: (?:de|le|ma|ne|ba|a|ya|zi|men|tou|me)(?![a-z${toned}\\d]))*`
 const word = `[A-Za-z]+(?:['’][A-Za-z]+)*`
 const between = `[ ,.;:!?'"-]+`
-/** Matches English words, with the numbers among them. */
-const english = `(?:\\d+ +)?${word}(?:${between}(?:\\d+${between})?${word})*(?: \\d+(?= *(?:$|[\\n,.!?，。！？])))?`
+/** Matches English words, with the numbers among them. Those after single letters, as in "A. 3 B. 4", are not. */
+const english = `(?:\\d+ +(?=[A-Za-z]{2}))?${word}(?:${between}(?:(?<!(?<![a-z'’])[A-Z]${between})\\d+${between})?${word})*(?: \\d+(?= *(?:$|[\\n,.!?，。！？])))?`
 const latin = new RegExp(`(?<typed>${typedPinyin})|${english}`, 'g')
 
 /** After words of another language, espeak-ng doesn't return to the voice that it was started with. */
@@ -117,7 +76,7 @@ const inMandarin = (part: string) =>
  * read them, since the Mandarin one takes "he" and "name" for pinyin.
  */
 export function mandarinMarkup(text: string, otherLanguage = 'en-gb') {
-  const script = writeOutNumbers(text).replace(/[<>&]/g, ' ')
+  const script = writeOutNumbers(writeOutLatin(text)).replace(/[<>&]/g, ' ')
   const foreign = [...script.matchAll(latin)].filter(({ groups }) => !groups!.typed)
   let end = 0
   let spoken = ''

@@ -2,10 +2,11 @@ import { type Audioset, voiceFamilies } from '../../records/speech'
 import type { ServerContext } from '../db/context'
 import { refuse } from '../http/endpoint'
 import { currentSender } from '../http/turns'
-import { mandarinMarkup, writeOutNumbers } from './mandarinMarkup'
+import { mandarinMarkup } from './mandarinMarkup'
 import { checkSetUp, generateSpeech } from './outside'
 import { MissingProgram, queues, run } from './run'
 import { spendQuota } from './spendQuota'
+import { writeOutNumbers } from './writeOutNumbers'
 
 /** Converts each outside family's speed setting to a factor. The protocol has no field for pitch, volume or emotion. */
 const speedFactors: Partial<Record<number, (settings: Audioset) => number>> = {

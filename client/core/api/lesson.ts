@@ -65,16 +65,16 @@ type ItemFilter = Filter<'id' | 'title' | 'content' | 'correct' | 'cdate' | 'ada
 export const getItemList = <R extends Item | Item0>(filter: ItemFilter, seq?: 0 | 1) =>
   list<R>('lesson/getitems', filter, { seq })
 
-/** Returns one page, question, element or answer, or all of a lesson (`pid` 0) or page, for work in the background. */
-export const getItems = (filter: { id: number } | { lid: number; pid: number }) =>
+/**
+ * Returns one page, question, element or answer, or all of a lesson (`pid` 0) or page, with the sounds of a voice version, for
+ * work in the background.
+ */
+export const getItems = (filter: { id: number } | { lid: number; pid: number }, lessonaudioid: number) =>
   list<Item & Item0>(
     'lesson/getitems',
     pick(filter as { id: number; lid: number; pid: number }, ['id', 'lid', 'pid']),
-    undefined,
-    {
-      silent: true,
-      background: true,
-    },
+    { lessonaudioid },
+    { silent: true, background: true },
   )
 
 /** Stored media to begin with: files to copy, and a picture record to refer to. */
