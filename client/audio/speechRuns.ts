@@ -98,7 +98,8 @@ async function speakAll(run: SpeechRun) {
 /** Speaks a line as it is written now, and notes what was spoken. Returns whether it was. */
 async function speak(run: SpeechRun, line: Line, settings: Body<Audioset>): Promise<boolean> {
   const { source, lid, lessonaudioid } = run
-  const [row] = await source.getItems({ id: line.ID }, lessonaudioid)
+  const read = () => source.getItems({ id: line.ID }, lessonaudioid)
+  const [row] = await read()
   // It was deleted meanwhile.
   if (!row) return false
   line.Title = row.Title
@@ -107,7 +108,7 @@ async function speak(run: SpeechRun, line: Line, settings: Body<Audioset>): Prom
   const reply = await source.makeAudio(body, lessonaudioid, { silent: true, background: true })
   if (isDone(reply)) line.Aufilename = reply.url!
   else if (reply.msg !== soundKept) {
-    run.failures = [...run.failures, { line, msg: reply.msg ?? '' }]
+    if ((await read()).length) run.failures = [...run.failures, { line, msg: reply.msg ?? '' }]
     return false
   }
   run.done++

@@ -16,6 +16,8 @@ afterAll(server.close)
 const { author } = server.people
 
 vi.stubGlobal('navigator', { userAgent: '' })
+const { fetch } = globalThis
+vi.stubGlobal('fetch', (path: string, options?: RequestInit) => fetch(new URL(path, server.address), options))
 vi.doMock('../../client/core/common', () => ({
   common: { userID: author.ID, token: author.Token, serverPath: server.address, pointspeed: 10 },
   isAdministrator: () => false,
@@ -186,6 +188,16 @@ describe.each(sources)('$name', ({ source, insertPage, keptSounds }) => {
     await source.deleteLessonaudio(mother, lesson)
     expect(await voicesOf(lesson)).toMatchObject([{ ID: father }])
     expect(await soundsIn(mother)).toEqual([motherA, ownB])
+  })
+
+  test('a corrected reading is remembered in its voice, until somebody records there', async () => {
+    const mother = await addVoice(ids.lesson, '妈妈')
+    const textIn = async (voice: number) => (await source.getItems({ id: ids.a }, voice))[0]!.Autxt
+    const { Auid } = (await readPages(ids.lesson))[0]!.itemvs![0]!
+    expect(await source.makeAudio({ id: Auid, lid: ids.lesson, txt: '哨小离家', title: '少小离家' }, mother)).toMatchObject({ code: 0 })
+    expect([await textIn(mother), await textIn(0)]).toEqual(['哨小离家', ''])
+    await source.uploadAudio({ id: Auid, lessonaudioid: mother, file: recording })
+    expect(await textIn(mother)).toBe('')
   })
 
   /** An exclamation mark stands for the sounds that a page has in a voice. The first voice has the number of another's here. */
