@@ -11,11 +11,13 @@ const { mayLeave } = await import('../core/unsaved')
 const { removeRun, speakTitles, speechRuns } = await import('./speechRuns')
 afterEach(() => speechRuns.slice().forEach(removeRun))
 
-/** Speaks lines of a lesson that answers as told. `isLast` is whether the line is gone once it was to be spoken. */
-function speak(lid: number, answer: () => Promise<{ code: number; msg: string }>, isLast = false) {
+type Reply = { code: number; msg: string }
+
+/** Speaks a line of a lesson whose server answers as told. With `isDeleted` the line is deleted meanwhile. */
+function speak(lid: number, answer: () => Promise<Reply>, isDeleted = false) {
   let rows = [{ ...item0, ...item0ReplyFields, ID: lid, Lid: lid, Title: '小草' } as Item & Item0]
   const makeAudio = async () => {
-    if (isLast) rows = []
+    if (isDeleted) rows = []
     return answer()
   }
   const source = { getItems: async () => rows, makeAudio } as unknown as LessonSource
@@ -32,7 +34,7 @@ test('a line that was deleted while it was spoken has not failed', async () => {
 
 test('signing out waits for what is being spoken, and not for what has failed before', async () => {
   await speak(1, async () => ({ code: 1, msg: '一次最多合成2000个字！' }))
-  let end = (_: { code: number; msg: string }) => {}
+  let end!: (reply: Reply) => void
   const running = speak(2, () => new Promise((resolve) => (end = resolve)))
   vi.spyOn(report, 'ask').mockResolvedValue('yes')
   const leaving = mayLeave('session')
