@@ -194,7 +194,9 @@ describe.each(sources)('$name', ({ source, insertPage, keptSounds }) => {
     const mother = await addVoice(ids.lesson, '妈妈')
     const textIn = async (voice: number) => (await source.getItems({ id: ids.a }, voice))[0]!.Autxt
     const { Auid } = (await readPages(ids.lesson))[0]!.itemvs![0]!
-    expect(await source.makeAudio({ id: Auid, lid: ids.lesson, txt: '哨小离家', title: '少小离家' }, mother)).toMatchObject({ code: 0 })
+    expect(await source.makeAudio({ id: Auid, lid: ids.lesson, txt: '哨小离家', title: '少小离家' }, mother)).toMatchObject({
+      code: 0,
+    })
     expect([await textIn(mother), await textIn(0)]).toEqual(['哨小离家', ''])
     await source.uploadAudio({ id: Auid, lessonaudioid: mother, file: recording })
     expect(await textIn(mother)).toBe('')
