@@ -21,9 +21,12 @@ export function isComplete() {
 
 // Speech recognition runs without the GPU files that its runtime would download.
 const env = { ...process.env, ONNXRUNTIME_NODE_INSTALL: 'skip' }
-// What has to be compiled finds the headers of this Node.js beside it, where they are installed.
+// What has to be compiled finds the headers of this Node.js, where they are installed: beside it, or in the package that brought it.
+// Debian's npm would take those of Debian's own Node.js.
 const nodeFolder = join(dirname(process.execPath), '..')
-if (existsSync(join(nodeFolder, 'include/node/node.h'))) env.npm_config_nodedir = nodeFolder
+const nodePackage = join(nodeFolder, 'node_modules', `node-${process.platform}-${process.arch}`)
+const headers = [nodeFolder, nodePackage].find((folder) => existsSync(join(folder, 'include/node/node.h')))
+if (headers) env.npm_config_nodedir = headers
 /** npm explains itself at length, with stack traces, and keeps all of that in its logs. */
 const quietly = '--no-audit --no-fund --loglevel=silent'
 export const details = '详细记录在 ~/.npm/_logs。'

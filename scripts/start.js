@@ -15,9 +15,10 @@ if (hasPackages()) {
   const isCurrent = isComplete() && isBuilt()
   if (!isCurrent && !(await runTool('node --import tsx server/commands/checkFree.ts'))) process.exit(1)
 }
-if (!isComplete() && !(await install())) {
-  if (!hasPackages()) exitWith(`程序包没有装好。请检查网络和磁盘空间，然后再运行 npm start。${details}`)
-  console.error(`新的程序包没有装好，先使用原来的。请检查网络和磁盘空间，然后重新启动。${details}`)
+if (!isComplete()) {
+  if (await install()) await mendDriver()
+  else if (!hasPackages()) exitWith(`程序包没有装好。请检查网络和磁盘空间，然后再运行 npm start。${details}`)
+  else console.error(`新的程序包没有装好，先使用原来的。请检查网络和磁盘空间，然后重新启动。${details}`)
 }
 if (!isBuilt() && !(await build())) {
   if (!existsSync(built)) exitWith('网页没有生成，服务器没有启动。')
