@@ -48,6 +48,14 @@ export function guard(router: Router) {
     await new Promise((resolve) => setTimeout(resolve))
     return mayLeave('screen')
   })
+  // An address that was typed makes an entry of its own. The router takes it for the one before, and a refused way back would
+  // lead out of the app.
+  globalThis.addEventListener?.('popstate', ({ state }) => {
+    if (state) return
+    const entry = router.options.history.state
+    entry.position = Number(entry.position) + 1
+    history.replaceState(entry, '')
+  })
   router.afterEach((to, from, failure) => {
     if (failure) return
     // A screen that stays has shown its lesson's title meanwhile.

@@ -66,7 +66,7 @@ function asShown(form: ElementForm, { judged, onPage }: ElementContext): Element
 export function useElementEditor(reload: () => unknown) {
   const source = useLessonSource()
   /** Resolves to the ID of the saved element, or 0 if it was deleted. */
-  const question = useQuestion<number>()
+  const question = useQuestion<number>(() => [changed(fieldsOf(form)), layoutRows(layouts).filter(({ id }) => id !== form.ID0)])
   const params = shallowRef<EditorParams>()
   const form = reactive(newForm())
   const context = computed(() => elementContext(params.value!.lesson, params.value!.page))

@@ -51,6 +51,8 @@ function keepWithinBudget() {
 export abstract class Raster<Version = unknown> {
   /** for the `key` of its surface */
   readonly key = Symbol('raster')
+  /** What was cut out of a page and never pasted stays on it. A photo is saved without what was cut out of it. */
+  readonly takesBackCuts: boolean = true
   /** Strokes that could not be merged before their surface went away. The next surface shows them again. */
   unmerged: StrokeGroup[] = []
   /** The strokes on their way into the picture, for a surface that is opened meanwhile. */

@@ -64,7 +64,7 @@ export class StrokeEngine extends EventTarget {
   on() {
     this.off()
     this.listening = new AbortController()
-    const handlers = { begin: this.begin, move: this.update, end: this.end }
+    const handlers = { begin: this.begin, move: this.update, end: this.end, cancel: this.cancel }
     followStroke(this.canvas, handlers, this.listening.signal, this.settings.paneName === 'dict')
   }
 
@@ -163,6 +163,8 @@ export class StrokeEngine extends EventTarget {
     }
     this.emit('afterUpdateStroke', point)
   }
+
+  private cancel = () => this.fromData(this.groups.filter((group) => !this.isDrawing(group)))
 
   private end = (point?: StrokePoint) => {
     if (!this.current) return

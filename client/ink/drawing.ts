@@ -121,16 +121,19 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
     }
   }
 
+  const showsStamp = () => !!overlay.stamp && tools.overlayShown
+  const placeOfStamp = () => JSON.stringify(overlay.box)
+  const isWhereItWasCut = () => overlay.stamp === overlay.lifted.stamp && placeOfStamp() === overlay.lifted.place
   /** Returns whether a text or picture stands on the surface that is not in the bitmap yet. */
-  const hasStamp = () => !!overlay.stamp && tools.overlayShown
+  const hasStamp = () => showsStamp() && (bitmap.takesBackCuts || !isWhereItWasCut())
 
   /** Pastes the stamp. It is dropped at once, so that a double click pastes it once, and comes back after a failure. */
-  async function pasteStamp() {
+  async function paste() {
     const { stamp, box } = overlay
-    if (!stamp || !hasStamp()) return
+    if (!stamp) return
     void overlay.undoAddPic()
-    const paste = inBox(box, (context) => context.drawImage(stamp, -box.width / 2, -box.height / 2, box.width, box.height))
-    if (!(await burn(paste, turnedArea(box)))) await overlay.setStamp(stamp)
+    const mark = inBox(box, (context) => context.drawImage(stamp, -box.width / 2, -box.height / 2, box.width, box.height))
+    if (!(await burn(mark, turnedArea(box)))) await overlay.setStamp(stamp)
   }
 
   /** Resolves when the bitmap holds all that was asked for so far, also by commands that are still at work. */
@@ -216,7 +219,7 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
     command,
     hasStrokes: () => waitingStrokes().length > 0,
     hasStamp,
-    pasteStamp,
+    pasteStamp: async () => (hasStamp() ? paste() : undefined),
     /** There are strokes or commands whose change is not in the bitmap yet. */
     isBusy: () => waitingStrokes().length > 0 || running.size > 0 || bitmap.isBusy,
     /** Returns another picture that stands for the surface, with the pad's strokes. They stay on the pad. */
@@ -309,10 +312,11 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
       const picture = await read()
       if (!picture) return
       await overlay.setStamp(copyStamp(picture, bitmap.sizeOn(size(), picture), box))
+      overlay.lifted = { stamp: overlay.stamp, place: placeOfStamp() }
       if (cuts) await fillBox('', box)
     }),
 
-    doAddPic: async () => (hasStamp() ? pasteStamp() : notifyError(noStampMessage)),
+    doAddPic: async () => (showsStamp() ? paste() : notifyError(noStampMessage)),
   }
 }
 export type Drawing = ReturnType<typeof createDrawing>

@@ -5,6 +5,8 @@ import { distance, type StrokePoint } from './strokes'
 const secondFingerDelay = 100
 /** A finger that moves less than this many pixels may be a resting hand. */
 const restingDistance = 6
+/** A hand that comes to rest slides no farther than this, in pixels. */
+const slidingDistance = 40
 const maxTilt = 60
 
 export interface StrokeHandlers {
@@ -12,6 +14,8 @@ export interface StrokeHandlers {
   move?(point: StrokePoint): void
   /** `point` is missing when the stroke ended without a release of its own pointer. */
   end?(point?: StrokePoint): void
+  /** Takes the stroke back: a hand drew it as it came to rest. Without this function it ends. */
+  cancel?(): void
 }
 
 function toPoint(event: PointerEvent, { left, top }: DOMRect): StrokePoint {
@@ -27,26 +31,53 @@ function toPoint(event: PointerEvent, { left, top }: DOMRect): StrokePoint {
   }
 }
 
+/** A pointer on the element, with the samples that it has not drawn yet. */
+interface Pointer {
+  press: PointerEvent
+  held?: StrokePoint[]
+}
+
 /**
  * Reports the strokes of mouse, pen and finger on an element, with every coalesced sample, until `signal` aborts. A finger's
  * samples are held back for a moment, so that a gesture of two fingers draws nothing. With `immediate` they are held only until
  * it moves: the finger that moves writes, whether a hand came to rest on the pad before it or after it.
  */
 export function followStroke(element: HTMLElement, handlers: StrokeHandlers, signal: AbortSignal, immediate = false) {
-  /** The stroke under way. `held` are the samples of a finger that has not begun to draw. */
+  /** The stroke under way. `length` is how far it has gone, without the trembling of a finger that rests. */
   let stroke:
-    { press: PointerEvent; listening: AbortController; held?: StrokePoint[]; timer?: number; paused?: boolean } | undefined
+    (Pointer & { listening: AbortController; timer?: number; paused?: boolean; last: StrokePoint; length: number }) | undefined
 
-  /** the other fingers that have not moved yet, with their samples */
-  const resting = new Map<number, { press: PointerEvent; held: StrokePoint[] }>()
+  /** The other fingers, any of which may turn out to be the one that writes. `since` is the stroke's length as they came. */
+  const others = new Map<number, Required<Pointer> & { since: number }>()
+
+  const pointsOf = (event: PointerEvent) => {
+    const area = element.getBoundingClientRect()
+    const samples = event.getCoalescedEvents?.() ?? []
+    return (samples.length ? samples : [event]).map((sample) => toPoint(sample, area))
+  }
+
+  function draw(point: StrokePoint) {
+    const step = distance(stroke!.last, point)
+    if (step > restingDistance / 2) Object.assign(stroke!, { last: point, length: stroke!.length + step })
+    handlers.move?.(point)
+  }
 
   function begin() {
     const [first, ...rest] = stroke?.held ?? []
     if (!stroke || !first) return
-    resting.clear()
-    stroke.held = undefined
+    others.clear()
+    Object.assign(stroke, { held: undefined, last: first, length: 0 })
     handlers.begin(first)
-    for (const point of rest) handlers.move?.(point)
+    rest.forEach(draw)
+  }
+
+  /** Ends what has been drawn so far, because another pointer writes. What a hand smeared before that is taken back. */
+  function giveWay() {
+    if (!stroke || stroke.held) return
+    const isSmear = stroke.press.pointerType === 'touch' && stroke.length <= slidingDistance
+    if (isSmear && handlers.cancel) handlers.cancel()
+    else handlers.end?.()
+    stroke.held = []
   }
 
   function end(point?: StrokePoint) {
@@ -58,27 +89,37 @@ export function followStroke(element: HTMLElement, handlers: StrokeHandlers, sig
     if (hasBegun) handlers.end?.(point)
   }
 
+  /** Returns whether a finger writes, and the stroke under way is that of a hand. */
+  function writes({ press, held, since }: Required<Pointer> & { since: number }) {
+    const moved = distance(held[0]!, held.at(-1)!)
+    if (stroke!.held) return moved > restingDistance
+    // A hand covers more of the screen than a finger, where the device can tell.
+    if (press.width > 1.5 * stroke!.press.width) return false
+    const { length } = stroke!
+    return moved > (length > slidingDistance ? slidingDistance : restingDistance) + 2 * (length - since)
+  }
+
   function move(event: PointerEvent) {
-    const other = resting.get(event.pointerId)
-    if (other && stroke?.held) {
-      if (distance(other.held[0]!, toPoint(event, element.getBoundingClientRect())) <= restingDistance) return
-      // This finger writes, and the one that came after it belongs to the hand.
-      Object.assign(stroke, other)
+    if (!stroke) return
+    const other = others.get(event.pointerId)
+    if (other) {
+      other.held.push(...pointsOf(event))
+      if (!writes(other)) return
+      giveWay()
+      Object.assign(stroke, { press: other.press, held: other.held })
+      return begin()
     }
-    if (event.pointerId !== stroke?.press.pointerId || stroke.paused) return
+    if (event.pointerId !== stroke.press.pointerId || stroke.paused) return
     if (event.pointerType === 'mouse' && !(event.buttons & 1)) return end()
-    const area = element.getBoundingClientRect()
-    const samples = event.getCoalescedEvents?.() ?? []
-    for (const sample of samples.length ? samples : [event]) {
-      if (stroke?.held) stroke.held.push(toPoint(sample, area))
-      else handlers.move?.(toPoint(sample, area))
-    }
+    const points = pointsOf(event)
     const { held } = stroke
-    if (immediate && held && distance(held[0]!, held.at(-1)!) > restingDistance) begin()
+    if (!held) return points.forEach(draw)
+    held.push(...points)
+    if (immediate && distance(held[0]!, held.at(-1)!) > restingDistance) begin()
   }
 
   function release(event: PointerEvent) {
-    resting.delete(event.pointerId)
+    others.delete(event.pointerId)
     if (stroke?.paused) return end()
     if (event.pointerId !== stroke?.press.pointerId) return
     // A cancelled pointer has no position.
@@ -89,18 +130,20 @@ export function followStroke(element: HTMLElement, handlers: StrokeHandlers, sig
 
   function press(event: PointerEvent) {
     const isFinger = event.pointerType === 'touch'
-    const isResting = immediate && stroke?.held
-    if (stroke && isFinger && !isResting) {
-      // A hand that rests beside the pen does not disturb it.
-      if (immediate || stroke.press.pointerType !== 'touch') return
+    const held = [toPoint(event, element.getBoundingClientRect())]
+    if (stroke && isFinger && !(immediate && stroke.held)) {
+      // A hand that rests beside a pen does not disturb it.
+      if (stroke.press.pointerType !== 'touch') return
+      if (immediate) return void others.set(event.pointerId, { press: event, held, since: stroke.length })
       if (stroke.held) return end()
       stroke.paused = true
       return
     }
     if (event.button !== 0 || !(event.isPrimary || (isFinger && immediate))) return
-    if (stroke?.held && isResting) resting.set(stroke.press.pointerId, { press: stroke.press, held: stroke.held })
+    if (immediate && stroke?.held) others.set(stroke.press.pointerId, { press: stroke.press, held: stroke.held, since: 0 })
+    giveWay()
     end()
-    stroke = { press: event, listening: new AbortController(), held: [toPoint(event, element.getBoundingClientRect())] }
+    stroke = { press: event, listening: new AbortController(), held, last: held[0]!, length: 0 }
     const options = { signal: stroke.listening.signal }
     addEventListener('pointermove', move, options)
     addEventListener('pointerup', release, options)

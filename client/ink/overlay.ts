@@ -17,6 +17,8 @@ export function useOverlay(tools: Tools, scale: () => { density: number; paneWid
   const overlay = shallowReactive({
     box: initialBox(),
     stamp: undefined as Drawable | undefined,
+    /** the piece of the picture that was cut or copied last, and where it lay */
+    lifted: { stamp: undefined as Drawable | undefined, place: '' },
     /** The stamp's source, while it is a text or an SVG picture that follows the pen's style. */
     Txt: '',
     svg: '',

@@ -35,6 +35,7 @@ export const versionOf = (picture: Painting, size: Size): SheetVersion => ({ loa
  * screen at zoom 1. Its versions stay decoded, since encoding a photograph after each change would take seconds.
  */
 export class Sheet extends Raster<SheetVersion> {
+  readonly takesBackCuts = false
   readonly board = ref(atOrigin(defaultSize))
   readonly scale = ref(1)
   private current = shallowRef<SheetVersion>({ size: defaultSize })
