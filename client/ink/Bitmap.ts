@@ -48,7 +48,7 @@ export class Bitmap extends Raster<string> {
 
   read = (blank: Size) => this.enqueue(() => this.ground(blank))
 
-  change = (draw: Draw, blank: Size) => this.enqueue(async () => this.paint(draw, await this.ground(blank)))
+  change = (draw: Draw, blank: Size) => this.enqueueChange(async () => this.paint(draw, await this.ground(blank)))
 
   /** It is as wide as the page, and may reach further down than the page does now. */
   override sizeOn = ({ width }: Size, picture: Size) => ({ width, height: (width * picture.height) / picture.width })

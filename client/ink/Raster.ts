@@ -58,7 +58,8 @@ export abstract class Raster<Version = unknown> {
   /** The strokes on their way into the picture, for a surface that is opened meanwhile. */
   readonly merging = new Set<{ mark: Mark; done: Promise<unknown> }>()
   private queue: Promise<unknown> = Promise.resolve()
-  private waiting = 0
+  /** the number of changes that are under way */
+  private changes = 0
   private readonly steps: Step[] = []
 
   /** The current version. Reading it is reactive. */
@@ -84,16 +85,19 @@ export abstract class Raster<Version = unknown> {
 
   /** Runs a task after the changes that were asked for before it, whether or not they succeeded. */
   enqueue<T>(task: () => T | Promise<T>): Promise<T> {
-    this.waiting++
     const result = this.queue.then(task, task)
-    const isDone = () => this.waiting--
-    this.queue = result.then(isDone, isDone)
+    this.queue = result.catch(() => undefined)
     return result
   }
 
-  /** There are changes on their way into the picture. */
+  protected enqueueChange<T>(task: () => T | Promise<T>): Promise<T> {
+    this.changes++
+    return this.enqueue(task).finally(() => this.changes--)
+  }
+
+  /** There are changes on their way into the picture. Reading it, as for a copy, is none. */
   get isBusy() {
-    return this.waiting > 0
+    return this.changes > 0
   }
 
   /** Returns the version once the changes asked for so far are done. */
@@ -101,7 +105,7 @@ export abstract class Raster<Version = unknown> {
 
   /** Runs a function that puts another version in the place of this one, as one step. */
   replace(put: () => void) {
-    return this.enqueue(async () => {
+    return this.enqueueChange(async () => {
       const before = this.version
       const stepBack = this.noteVersion(await this.picture().catch(() => undefined))
       put()
@@ -111,7 +115,7 @@ export abstract class Raster<Version = unknown> {
 
   /** Takes back the last step. Returns false when there is none. */
   undo = () =>
-    this.enqueue(async () => {
+    this.enqueueChange(async () => {
       const step = this.steps.pop()
       await step?.undo()
       return step !== undefined
@@ -119,7 +123,7 @@ export abstract class Raster<Version = unknown> {
 
   /** Puts a version in the place of this one, and begins a new history with it. */
   restart(version: Version) {
-    return this.enqueue(() => {
+    return this.enqueueChange(() => {
       this.version = version
       this.steps.length = 0
     })

@@ -112,7 +112,7 @@ export class Sheet extends Raster<SheetVersion> {
 
   change(draw: Draw) {
     const scale = this.scale.value
-    return this.enqueue(async () => {
+    return this.enqueueChange(async () => {
       await this.picture().catch((error: unknown) => {
         this.onLoadFailure()
         throw error
