@@ -51,7 +51,7 @@ export const tabs: SettingsTab[] = [
     label: '分屏',
     when: canSplit,
     content: SplitTab,
-    buttons: [fullscreen, { label: '确定', run: okSetSplit, primary: true }, close],
+    buttons: [fullscreen, close, { label: '确定', run: okSetSplit, primary: true }],
   },
   { name: 'eighth', label: '播放', when: onReader, content: TransportTab },
   { name: 'seventh', label: '字体', content: FontTab, buttons: applyButtons },
