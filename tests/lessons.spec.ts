@@ -79,6 +79,33 @@ test('a click on the folder shown lists it anew', async ({ page, signIn, people,
   await expect(page.getByRole('cell', { name: '第0课' })).toBeVisible()
 })
 
+test('while another folder is read, nothing moves and no former lesson stands under its name', async ({
+  page,
+  signIn,
+  people,
+  fillFolder,
+}) => {
+  const { folder } = await fillFolder(11)
+  await signIn('author', `/#/lessonmgmt?cid=${people.author.ID}&treeid=${folder}`)
+  const lesson = page.getByRole('cell', { name: '第1课', exact: true })
+  await expect(lesson).toBeVisible()
+  const button = page.getByRole('button', { name: '新建', exact: true })
+  const place = await button.boundingBox()
+  let answer = () => {}
+  const reply = new Promise<void>((resolve) => (answer = resolve))
+  await page.route(/getlessons/, async (route) => {
+    await reply
+    await route.continue()
+  })
+  await page.getByRole('tree').getByText('未分类').click()
+  await expect(page.getByRole('heading', { name: '课程管理：未分类' })).toBeVisible()
+  await expect(lesson).toBeHidden()
+  expect(await button.boundingBox()).toEqual(place)
+  answer()
+  await expect(page.getByText('做第一课吧！')).toBeVisible()
+  expect(await button.boundingBox()).toEqual(place)
+})
+
 test('deleting a lesson warns of the records lost with it; its menu opens again when that is declined', async ({
   page,
   signIn,
@@ -215,6 +242,11 @@ test.describe('on a tablet', () => {
     await expect(table.locator('[data-label=顺序]:visible').first()).toBeInViewport()
     await swipeOver('第1课')
     await expect(page.getByRole('cell', { name: '第11课' })).toBeVisible()
+
+    // Held upright, the tablet has no room for the folders beside the list.
+    await expect(page.getByRole('tree')).toBeVisible()
+    await page.setViewportSize({ width: 768, height: 1024 })
+    await expect(page.getByRole('tree')).toBeHidden()
   })
 })
 

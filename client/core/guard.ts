@@ -58,11 +58,7 @@ export function guard(router: Router) {
   })
   router.afterEach((to, from, failure) => {
     if (failure) return
-    // A screen that stays has shown its lesson's title meanwhile.
-    if (screenKey(to) !== screenKey(from)) {
-      document.title = [common.appTitle, to.meta.title].filter(Boolean).join(' : ')
-      rootWindow.lessonBefore = Number(from.query.lid) || 0
-    }
+    if (screenKey(to) !== screenKey(from)) rootWindow.lessonBefore = Number(from.query.lid) || 0
     Object.assign(common, screenKind(to.fullPath))
     followRoute(to)
     // The screen that was refused kept what was typed. Loaded anew, the page offers to sign in, or uses another tab's sign-in.

@@ -1,6 +1,5 @@
 import { reactive } from 'vue'
 import { Refused } from '../core/api/http'
-import { common } from '../core/common'
 import { useTask } from './task'
 
 interface LoaderOptions {
@@ -17,7 +16,7 @@ interface LoaderOptions {
 export function useLessonLoader({ load, leave }: LoaderOptions) {
   const task = useTask()
   /** `lessonId` is the lesson that was last requested; another one may still be on screen. */
-  const loader = reactive({ lessonId: 0, failed: false, open, retry, setDocumentTitle })
+  const loader = reactive({ lessonId: 0, failed: false, open, retry })
 
   function open(lessonId: number): void {
     loader.lessonId = lessonId
@@ -36,11 +35,6 @@ export function useLessonLoader({ load, leave }: LoaderOptions) {
 
   function retry(): void {
     open(loader.lessonId)
-  }
-
-  /** Shows the lesson's title in the browser's tab until the screen is left. */
-  function setDocumentTitle(title: string): void {
-    document.title = `${common.appTitle} : ${title}`
   }
 
   return loader

@@ -76,7 +76,6 @@ export function useOpenLesson(player: Player) {
     // A writing lesson has a text in place of items.
     if (!lesson.itemvs?.length && !player.types?.includes(lessonTypes.writing)) return refuse('课程没有内容！', lesson.ID)
     rootWindow.Lessontype = lesson.Type
-    loader.setDocumentTitle(lesson.Title)
     const showing = player.show(lesson)
     logVisit(lesson)
     await Promise.all([showing, player.preload?.(lesson, signal)])
