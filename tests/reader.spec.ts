@@ -196,14 +196,19 @@ test('a number is answered on the wide pad while reading waits, wrong first and 
     const end = (await words)!.x + (await words)!.width
     expect(Math.abs((await sign)!.x - end)).toBeLessThan(60)
     if (verdict === '错') await page.getByText('13只小鸟').click()
-    await run(1)
   }
-  expect((await heard()).map(([, name]) => name)).toEqual(['第一页', '【?】只小鸟', '错', '【?】只小鸟', '对'])
-
-  // What is answered is not asked again.
+  // The page is solved, so reading goes on with what is left, and the next page comes.
+  await run(10)
+  const names = (await heard()).map(([, name]) => name)
+  expect(names).toEqual(['第一页', '【?】只小鸟', '错', '【?】只小鸟', '对', '飞走了', '翻页'])
+  // Whoever turns back to a solved page stays on it, until he wants to go on.
+  await button(page, '上一页').click()
+  await run(30)
+  await expect(page.getByText('12只小鸟')).toBeVisible()
+  await button(page, '暂停').click()
   await button(page, '播放').click()
-  await run(1)
-  expect((await heard()).at(-1)![1]).toBe('飞走了')
+  await run(10)
+  await expect(page.getByText('12只小鸟')).toBeHidden()
 })
 
 test('a video waits for what speaks with it, and is silent once reading is stopped', async ({ page, open }) => {

@@ -1,12 +1,11 @@
 import { isFreePage, isReadingPage } from '../../../records/item'
 import { answerKinds, type Item0 } from '../../../records/item0'
-import { playStates } from '../../../records/playback'
 import { common } from '../../core/common'
 import { type AnswerQuestion, answerKind, fillBlank, isRight, shortNumber } from '../../play/blank'
 import { playAnswer, playEffect } from '../../play/narration'
 import { asksAnswer, beingAnswered, choicesFor, getCorrectAno, matchesByClick } from './answers'
 import type { Matching } from './matching'
-import type { ReaderState } from './state'
+import { pauseToAnswer, type ReaderState } from './state'
 import { changeElement, reading, verdictSound } from './reading'
 
 export interface AnsweringHost {
@@ -18,11 +17,12 @@ interface Dependencies {
   host: AnsweringHost
   matching: Pick<Matching, 'restore' | 'match'>
   setSMeffect(id: number): void
+  noteMiss(id: number): void
   stopElement(): void
 }
 
 /** Judges the answers of placed elements and of blanks, plays the verdict, and applies what it changes on the page. */
-export function createAnswering(state: ReaderState, { host, matching, setSMeffect, stopElement }: Dependencies) {
+export function createAnswering(state: ReaderState, { host, matching, setSMeffect, noteMiss, stopElement }: Dependencies) {
   /** Judges an element that is about to be read, and returns whether to read it, ask for its answer, or refuse it. */
   function judgeRead(element: Item0): 'read' | 'ask' | 'refused' {
     const inOrder = getCorrectAno(state.items0, state.runItem!, element)
@@ -31,7 +31,7 @@ export function createAnswering(state: ReaderState, { host, matching, setSMeffec
     if (asksAnswer(element) && inOrder) return 'ask'
     if (!asksAnswer(element) && element.Correct > answerKinds.right) return 'read'
     const right = !asksAnswer(element) && element.Correct === answerKinds.right && inOrder
-    common.stay = playStates.paused
+    pauseToAnswer(state)
     playEffect(verdictSound(element, right))
     if (right) setSMeffect(element.ID)
     return asksAnswer(element) ? 'refused' : 'read'
@@ -63,6 +63,7 @@ export function createAnswering(state: ReaderState, { host, matching, setSMeffec
     })
     playEffect(verdictSound(loaded, right))
     if (right) acceptRightAnswer(loaded)
+    else noteMiss(loaded.ID)
   }
 
   function clearAnswer({ ID }: Item0) {

@@ -1,16 +1,17 @@
+import { watch } from 'vue'
 import { isFreePage, isPlacedPage, isReadingPage, type Item } from '../../../records/item'
-import { answerKinds, type Item0 } from '../../../records/item0'
+import { answerKinds, isPause, type Item0 } from '../../../records/item0'
 import { playStates } from '../../../records/playback'
 import { common } from '../../core/common'
-import { playEffect, speak, stopEffects } from '../../play/narration'
+import { effectsOver, playEffect, speak, stopEffects } from '../../play/narration'
 import { type Task, wait } from '../../play/task'
 import { asksAnswer, isSettled, readable } from './answers'
 import { turnCompletedPages } from './completion'
 import { turnLinkedPanes } from './linkedPanes'
 import { linkOf } from './links'
 import type { Answering } from './answering'
-import { reading } from './reading'
-import type { ReaderState } from './state'
+import { isFilledIn, reading } from './reading'
+import { pauseToAnswer, type ReaderState } from './state'
 
 export interface AutoplayHost {
   /** Asks whether to start again a lesson that was read to its end. */
@@ -53,21 +54,18 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
   function stop() {
     common.stay = playStates.paused
     narration.stop()
-    state.owesAnswerSound = false
+    state.owesAnswerSound = state.isInterrupted = false
     cancelPending()
     video.holdVideo()
     stopEffects()
   }
 
+  /** What is filled in is not asked again, and nothing is when the page is solved. */
+  const isAnswered = (element: Item0) => isFilledIn(element) || (state.isSolved && (asksAnswer(element) || isSettled(element)))
   /** Returns the first element that autoplay reads, or the first one after `element`. */
   const firstAfter = (element?: Item0) => {
     const index = state.elements.findIndex(({ ID }) => ID === element?.ID)
-    return readable(state.elements.slice(index + 1), Boolean(common.breaker0))[0]
-  }
-
-  /** Answering pauses autoplay where it would go on to the next element. A question page waits for its answers anyway. */
-  function pauseReading() {
-    if (isPlacedPage(state.runItem!.Type)) common.stay = playStates.paused
+    return readable(state.elements.slice(index + 1), Boolean(common.breaker0)).find((each) => !isAnswered(each))
   }
 
   /** Reads one element: judges it, shows its effect face, plays its sound, and opens the keyboard if it asks for an answer. */
@@ -81,7 +79,7 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
     host.scrollToElement(element)
     if (isFreePage(page.Type) && linkOf(element)) return clickLink(element, false, byUser)
     if (verdict === 'read') return say(element, signal, silent)
-    pauseReading()
+    pauseToAnswer(state)
     await Promise.all([say(element, signal, silent), answering.answer(element, signal)])
     if (!isReadingPage(page.Type)) return
     await wait(elementStay(element.Staytime), signal)
@@ -96,7 +94,8 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
         // A choice or a pause mark waits for the child.
         if (!byUser && element.Correct !== answerKinds.readAloud) {
           state.currentID = element.ID
-          common.stay = playStates.paused
+          if (isPause(element)) common.stay = playStates.paused
+          else pauseToAnswer(state)
           return
         }
         // The last plays are silent, for the child to read along.
@@ -132,19 +131,34 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
     narration.begin(playPage)
   }
 
-  /** Resumes where reading stopped; an element that the child has settled is not asked again. */
+  /** Starts or resumes playing when the user asks for it. */
   async function start() {
-    const page = state.runItem
+    const { runItem: page, runItem0: current } = state
+    state.staysOpen = false
+    const isAtEnd = state.currentPage === state.total && state.isComplete && !firstAfter(current)
+    if (page && isPlacedPage(page.Type) && current && isAtEnd && !common.filmlist) return offerRestart()
+    resume()
+  }
+
+  /** Goes on where reading stopped; an element that the child has settled is not asked again. */
+  function resume() {
+    const { runItem: page, runItem0: current } = state
+    common.stay = playStates.playing
+    state.isInterrupted = false
     state.staticID = 0
     video.releaseVideo()
     // A question page only waits for its answers.
     if (!page || !isPlacedPage(page.Type)) return
-    const current = state.runItem0
-    if (!current) return narration.begin((signal) => playPage(signal, true))
-    const isAtEnd = state.currentPage === state.total && state.isComplete && !firstAfter(current)
-    if (isAtEnd && !common.filmlist) return offerRestart()
-    narration.begin((signal) => (isSettled(current) ? readOn(firstAfter(current), signal) : readOn(current, signal, true)))
+    narration.begin(async (signal) => {
+      if (!current) return playPage(signal, true)
+      await effectsOver(signal)
+      await (isSettled(current) || isAnswered(current) ? readOn(firstAfter(current), signal) : readOn(current, signal, true))
+    })
   }
+  watch(
+    () => state.isInterrupted && !state.items0.length && !narration.isRunning.value,
+    (isOver) => isOver && resume(),
+  )
 
   async function offerRestart() {
     common.stay = playStates.paused
@@ -167,6 +181,7 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
     state.repeatL = common.repeatL
     state.repeatP = common.repeatP
     enterPage(page, true, ready)
+    state.staysOpen = false
   }
 
   let begin = () => {}
@@ -187,6 +202,7 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
   }
 
   function enterPage(page: number, isStart = false, ready?: Promise<void>) {
+    if (state.isInterrupted) common.stay = playStates.playing
     turnTo(page)
     narration.begin(async (signal) => {
       if (ready) await ready
@@ -249,18 +265,22 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
 
   /** Stops reading the current element and hides its effect face. */
   function clickItem1() {
-    pauseReading()
+    pauseToAnswer(state)
     narration.stop()
     state.effectID = 0
   }
 
-  turnCompletedPages(state, narration, () => forword1())
+  turnCompletedPages(state, narration, () => {
+    forword1()
+    state.staysOpen = false
+  })
 
   return {
     openLesson,
     mediaLoaded,
     playFrom,
     start,
+    resume,
     stop,
     readFrom,
     readQuestion,

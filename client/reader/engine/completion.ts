@@ -7,6 +7,9 @@ import { isMute } from './answers'
 import { isFilledIn, reading, writingOn } from './reading'
 import { type ReaderState, starStates } from './state'
 
+/** A child sees a star for this many seconds before the page turns. */
+const starStay = 4
+
 /** A place to write on waits until it is written on. A mute page stays until the child turns it, if he can. */
 function waitsForChild(page: Item) {
   if (isPlacedPage(page.Type) && page.itemvhands?.some((element) => !writingOn(element))) return true
@@ -33,17 +36,18 @@ export function turnCompletedPages(state: ReaderState, narration: Task, turn: ()
       state.owesAnswerSound = false
       await speak({ file: Aufilename0, lead: 0 }, { signal, progress: () => undefined })
     }
-    if (!state.playing) return
-    // A child has time to see the stars, which appear `Star - 1` seconds after the last answer.
-    if (state.showstar === starStates.earned) await wait(Math.max(0, ...itemvstars.map(({ Star }) => Star + 1)), signal)
+    if (!isDue()) return
+    // Stars appear `Star - 1` seconds after the last answer.
+    const stars = state.showstar === starStates.earned ? itemvstars.filter(({ Star }) => Star > 0) : []
+    await wait(Math.max(0, ...stars.map(({ Star }) => Star - 1 + starStay)), signal)
     await effectsOver(signal)
     await wait(pageStay(), signal)
     if (state.playing) turn()
   }
 
+  const isDue = () => state.playing && isComplete() && !state.staysOpen && !waitsForChild(state.runItem!)
   watch(
-    () =>
-      !narration.isRunning.value && (state.owesAnswerSound || (state.playing && isComplete() && !waitsForChild(state.runItem!))),
-    (isDue) => isDue && narration.begin(finishPage),
+    () => !narration.isRunning.value && (state.owesAnswerSound || isDue()),
+    (mayFinish) => mayFinish && narration.begin(finishPage),
   )
 }

@@ -38,6 +38,7 @@ export function useReader(pane: PaneName, host: ReaderHost) {
     host,
     matching,
     setSMeffect: stars.setSMeffect,
+    noteMiss: stars.noteMiss,
     stopElement: () => autoplay.clickItem1(),
   })
   const video = createCuePlayback(state, narration)
@@ -69,7 +70,7 @@ export function useReader(pane: PaneName, host: ReaderHost) {
   }
 
   const stepping = createStepping(state, autoplay)
-  const { openLesson, mediaLoaded, playFrom, start, stop, turnTo, handleCurrentChange, forword1, back1 } = autoplay
+  const { openLesson, mediaLoaded, playFrom, start, resume, stop, turnTo, handleCurrentChange, forword1, back1 } = autoplay
   return {
     state,
     showPage,
@@ -77,6 +78,7 @@ export function useReader(pane: PaneName, host: ReaderHost) {
     mediaLoaded,
     playFrom,
     start,
+    resume,
     stop,
     turnTo,
     handleCurrentChange,

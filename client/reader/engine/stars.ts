@@ -22,6 +22,8 @@ export function useStars(state: ReaderState, trigger: (element: Item0) => void) 
     // What was filled in on this page in another pane counts too.
     state.items0 = withoutFound(state.items0, id).filter((answer) => !isFilledIn(answer))
     if (state.items0.length) return
+    state.isSolved = true
+    state.staysOpen = false
     state.isComplete = state.owesAnswerSound = !isPlacedPage(state.runItem!.Type)
     if (state.showstar === starStates.available) earnStar()
   }
@@ -29,6 +31,14 @@ export function useStars(state: ReaderState, trigger: (element: Item0) => void) 
   /** A wrong choice forfeits the star of a page that has none yet. */
   function forfeitStar() {
     if (!reading.getstars.includes(state.runItem!.ID)) state.showstar = starStates.forfeited
+  }
+
+  /** Where the navigation is hidden, nobody could pass a question that he can't answer. It is given up after three misses. */
+  function noteMiss(id: number) {
+    state.missed.push(id)
+    if (!reading.lesson!.Hidenav || state.missed.filter((each) => each === id).length < 3) return
+    forfeitStar()
+    setSMeffect(id)
   }
 
   /**
@@ -83,6 +93,6 @@ export function useStars(state: ReaderState, trigger: (element: Item0) => void) 
     if (state.runItem) startMedals()
   }
 
-  return { setSMeffect, forfeitStar, resetForPage, cancelPending }
+  return { setSMeffect, noteMiss, forfeitStar, resetForPage, cancelPending }
 }
 export type Stars = ReturnType<typeof useStars>

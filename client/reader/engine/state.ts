@@ -21,8 +21,16 @@ const initialPageState = () => ({
   effectID: 0,
   /** found elements of an ordering page; they stand first */
   found: [] as number[],
+  /** IDs of the elements that were answered wrong on a keyboard, once for each time */
+  missed: [] as number[],
+  /** all right answers are found, on this visit or before, or were given up */
+  isSolved: false,
   /** everything on a question page is found, or a reading page has been read to its end; see `completion.ts` */
   isComplete: false,
+  /** The child came back to a page that he has solved. It stays until he turns it, or presses 播放. */
+  staysOpen: false,
+  /** An answer interrupted playing. It goes on by itself when all are found. */
+  isInterrupted: false,
   /** the page's answer sound has yet to be heard after its last right answer */
   owesAnswerSound: false,
   /** see `starStates` */
@@ -97,10 +105,20 @@ export function readerState(pane: PaneName) {
     const answers = getCorrectItem(item)
     const open = answers.filter((answer) => !isFound(item, answer))
     state.items0 = open.length ? open : answers
+    state.isSolved = answers.length > 0 && !open.length
     state.isComplete = !isPlacedPage(item.Type) && !open.length
+    // Where the navigation is hidden, nobody could turn it.
+    state.staysOpen = state.isSolved && !reading.lesson!.Hidenav
     state.videoID = cueVideoOf(item)?.ID ?? 0
   }
 
   return { state, showPage }
 }
 export type ReaderState = ReturnType<typeof readerState>['state']
+
+/** Pauses playing on a page that is read, for the child to answer. A question page waits for its answers anyway. */
+export function pauseToAnswer(state: ReaderState) {
+  if (!isPlacedPage(state.runItem!.Type)) return
+  state.isInterrupted ||= state.playing && state.items0.length > 0
+  common.stay = playStates.paused
+}
