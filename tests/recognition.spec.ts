@@ -119,6 +119,15 @@ test('on a phone on its side nothing of a panel lies under the bar of steps', as
   await expectAboveBar('.writing-panel')
 })
 
+test('a recording is kept when the child goes on without handing it in', async ({ page, post, signIn }) => {
+  const lid = await createLesson(post, exercise('花'))
+  await storeSteps(post, lid, { ...noSteps, Step5: 1, Skipable: 1 })
+  await signIn('author', `/#/showlessonreme?lid=${lid}`)
+  await record(page)
+  await click(page, '下一题')
+  await expect(page.getByRole('button', { name: '读', exact: true })).toBeVisible()
+})
+
 test('what is read aloud is kept where nobody judges it; with a service it earns the smiling face', async ({
   page,
   post,

@@ -1,4 +1,5 @@
 import { computed, reactive, watch } from 'vue'
+import type { Item } from '../../../records/item'
 import { type Drawings, drawingsOf, listDrawings, type Readresult, type Result, shownPages } from '../../../records/result'
 import { isDone, pick, type ServerReply } from '../../../records/record'
 import { common } from '../../core/common'
@@ -129,6 +130,13 @@ function restoreProgress(saved?: Result) {
   reading.positionLeft = positionleft ?? 0
   reading.positionTop = positiontop ?? 0
   reading.saved = noteProgress()
+}
+
+/** Returns the number of the first page that was written or drawn on, 1 if there is none. */
+export function firstWorkedPage() {
+  const written = new Set(reading.result.map(({ id }) => id))
+  const isWorked = ({ ID, itemvhands = [] }: Item) => !!reading.handpic[ID] || itemvhands.some((area) => written.has(area.ID))
+  return Math.max(0, reading.lesson!.itemvs!.findIndex(isWorked)) + 1
 }
 
 /** Returns the functions that list, save and delete the results of one user in one lesson. */
