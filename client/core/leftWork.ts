@@ -1,5 +1,6 @@
 import type { Lesson } from '../../records/lesson'
 import { common } from './common'
+import { sourceOnScreen } from './lessonSource'
 import { copyUnsaved } from './unsaved'
 
 /*
@@ -87,17 +88,21 @@ export async function takeLeft<Content>(key: Key, take: (content: Content) => Pr
   await deleteLeft(taken)
 }
 
+/** A lesson file has the IDs of the server that it came from. */
+export const lessonPlace = (id: number, inFile = sourceOnScreen().isFile) => `${inFile ? 'file' : 'server'} ${id}`
+
 /** Returns the copy of what somebody does in a lesson. `resume` passes on what an earlier page has left. */
 export function lessonCopy<Content extends object>(kind: 'reading' | 'exercise', { ID, Title }: Pick<Lesson, 'ID' | 'Title'>) {
   const owner = common.userID
-  const key: Key = [kind, owner, ID, pageName]
+  const place = lessonPlace(ID)
+  const key: Key = [kind, owner, place, pageName]
   return {
     lessonID: ID,
     put: (content: Content) =>
       putLeft(key, { ...content, offer: { name: `在《${Title}》里做的`, path: location.hash.slice(1) } } satisfies Left),
     forget: () => deleteLeft(key),
     async resume(goOn: (content: Content) => void) {
-      const [left] = (await keysLeft(kind, owner)).filter(([, , lesson]) => lesson === ID)
+      const left = (await keysLeft(kind, owner)).find(([, , where]) => where === place)
       if (!left) return
       await takeLeft<Content>(left, (content) => {
         goOn(content)

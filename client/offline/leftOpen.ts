@@ -3,7 +3,7 @@ import type { FileLesson } from '../../records/lessonFile'
 import { withSpinner } from '../core/api/http'
 import { common } from '../core/common'
 import { sourceOnScreen } from '../core/lessonSource'
-import { deleteLeft, getLeft, keysLeft, type Left, pageName, putLeft, takeLeft } from '../core/leftWork'
+import { deleteLeft, getLeft, keysLeft, type Left, lessonPlace, pageName, putLeft, takeLeft } from '../core/leftWork'
 import { copyUnsaved, holdWork, isUnsaved, mayLeave } from '../core/unsaved'
 import { saveLessonFile } from '../lessons/exportFile'
 import { addLessons, exportLessons } from './lessonList'
@@ -113,10 +113,11 @@ async function resume({ lessons: left, unsaved, urls }: LeftOpen) {
     records.at(-1)![field] = restored.get(url)
   const saved = left.filter(({ ID }) => !unsaved.includes(ID))
   addLessons(left, false, saved)
-  // What is unsaved, or written on, is copied for this page before the old copy goes.
-  const written = new Set((await keysLeft('reading', user)).map(([, , lesson]) => lesson))
+  // What is unsaved, or was being played, is copied for this page before the old copy goes.
+  const keys = [...(await keysLeft('reading', user)), ...(await keysLeft('exercise', user))]
+  const places = new Set(keys.map(([, , place]) => place))
   if (unsaved.length) await copyUnsaved()
-  else if (left.some(({ ID }) => written.has(ID))) await fileChanges.putAside!()
+  else if (left.some(({ ID }) => places.has(lessonPlace(ID, true)))) await fileChanges.putAside!()
   for (const url of urls) await deleteLeft(['medium', user, url])
 }
 
