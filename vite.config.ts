@@ -6,6 +6,7 @@ import { ElementPlusResolver } from 'unplugin-vue-components/resolvers'
 import Components from 'unplugin-vue-components/vite'
 import { defineConfig } from 'vitest/config'
 import { serviceWorker } from './scripts/serviceWorker.ts'
+import { wholeFiles } from './scripts/wholeFiles.ts'
 
 const widgets = 'element-plus/es/components'
 const widgetStyles = readdirSync(`node_modules/${widgets}`, { recursive: true, encoding: 'utf8' })
@@ -21,6 +22,7 @@ export default defineConfig({
       dts: 'client/components.d.ts',
     }),
     Icons({ compiler: 'vue3' }),
+    wholeFiles(),
     serviceWorker(),
   ],
   build: {

@@ -4,19 +4,32 @@ import { choose, click } from './actions'
 import { createLesson, lessonPage } from './reader/lessons'
 import { expect, test as base } from './start'
 
-/** What the network does to a write: its reply is lost, it is not passed on, or it gets a foreign page as answer. */
-const faults = ['lost', 'lost', 'foreign', 'dropped'] as const
+/** What the network does to a request: its reply is lost or cut, it isn't passed on, or never answered, or gets a foreign page. */
+type Fault = 'lost' | 'cut' | 'dropped' | 'silent' | 'foreign'
+/** The first requests for each write fail in these ways. */
+const faults: Fault[] = ['lost', 'lost', 'foreign', 'dropped']
+/** The first request for each script and style fails in the next of these ways. */
+const fileFaults: Fault[] = ['cut', 'foreign', 'dropped', 'cut', 'foreign', 'dropped', 'cut', 'silent']
 
-/** A school's network between the browser and the server. It spoils the first requests for each write. */
+/** A school's network between the browser and the server. */
 const test = base.extend<{ network: { address: string; writes: Map<string, number> } }>({
   network: async ({ server }, use) => {
     const writes = new Map<string, number>()
+    const files = new Set<string>()
+    const faultOf = (url: string, key: string): Fault | undefined => {
+      if (key) {
+        const tries = writes.get(key) ?? 0
+        writes.set(key, tries + 1)
+        return faults[tries]
+      }
+      if (!/\.(js|css)$/.test(url) || files.has(url)) return undefined
+      files.add(url)
+      return fileFaults[files.size % fileFaults.length]
+    }
     const proxy = createServer((asked, reply) => {
       const { method, url = '', headers } = asked
-      const key = String(headers.writekey ?? '')
-      const tries = writes.get(key) ?? 0
-      if (key) writes.set(key, tries + 1)
-      const fault = key ? faults[tries] : undefined
+      const fault = faultOf(url, String(headers.writekey ?? ''))
+      if (fault === 'silent') return
       if (fault === 'dropped') return asked.socket.destroy()
       if (fault === 'foreign') {
         asked.resume()
@@ -25,6 +38,7 @@ const test = base.extend<{ network: { address: string; writes: Map<string, numbe
       const passed = request(new URL(url, server), { method, headers }, (answer) => {
         if (fault === 'lost') return answer.resume().on('end', () => asked.socket.destroy())
         reply.writeHead(answer.statusCode!, answer.headers)
+        if (fault === 'cut') return answer.once('data', (part) => reply.write(part.subarray(1), () => asked.socket.destroy()))
         answer.pipe(reply)
       })
       passed.on('error', () => asked.socket.destroy())
@@ -38,7 +52,7 @@ const test = base.extend<{ network: { address: string; writes: Map<string, numbe
   baseURL: ({ network }, use) => use(network.address),
 })
 
-test('over a network that loses replies, two photos become two pages, and their teacher hears of no error', async ({
+test('over a network that lies, two photos become two pages, and their teacher hears of no error', async ({
   page,
   signIn,
   post,

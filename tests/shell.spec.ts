@@ -146,7 +146,7 @@ test('a page that is older than its server fetches the next screen anew', async 
 
 test('the spinner shows while a screen is fetched over a slow line', async ({ page }) => {
   await page.goto('/#/login')
-  const held = new Promise<Route>((resolve) => void page.route('**/assets/RegisterScreen*.js', resolve))
+  const held = new Promise<Route>((resolve) => void page.route('**/assets/RegisterScreen*.js', resolve, { times: 1 }))
   await page.getByRole('banner').getByRole('link', { name: '注册' }).click()
   const request = await held
   await expect(page.getByRole('status', { name: '请稍候' })).toBeVisible()

@@ -1,23 +1,16 @@
 import { type Component, defineAsyncComponent } from 'vue'
 import { Refused } from './api/http'
 import { failures, pauses } from './api/send'
+import { isOutdated } from './files/fetchWhole'
 import { report } from './report'
 import { dropWork, mayLeave } from './unsaved'
 
 const retryMs = 10_000
-/** A screen has dozens of files. Those that arrived are kept, so each try needs fewer. */
-const maxTries = 10
+/** Each of a screen's dozens of files is tried several times, and those that arrived are kept. */
+const maxTries = 4
 
 /** The server has a newer client, and the code of this one is gone. */
 export class Outdated extends Refused {}
-
-async function isOutdated(): Promise<boolean> {
-  const entry = document.querySelector('script[type=module][src]')?.getAttribute('src')
-  // With a query, the service worker doesn't answer with its own copy.
-  const page = await (await fetch('/?newest', { cache: 'no-store' })).text()
-  // A network that wants a sign-in answers with its own page.
-  return !!entry && page.includes('id="app"') && !page.includes(entry)
-}
 
 /**
  * Loads code that is imported on demand, and tries again when the network fails. When the server has a newer client, the page

@@ -5,10 +5,10 @@ import { sysOptions } from '../kit/sysOptions'
 // What lesson files need from the server is loaded early, because the server may be unreachable later.
 
 export function preloadScreens(router: Router) {
-  for (const screen of ['/offlinefile', '/showlessonread', '/showlessonreme', '/dict', '/itemdesign'])
-    void loadRouteLocation(router.resolve(screen))
-  // These are otherwise loaded at their first use.
+  const screens = ['/offlinefile', '/showlessonread', '/showlessonreme', '/dict', '/itemdesign']
+  // What doesn't arrive now is loaded at its first use.
   void Promise.allSettled([
+    ...screens.map((screen) => loadRouteLocation(router.resolve(screen))),
     import('../designer/DesignStep.vue'),
     import('../dictionary/WriteDialog.vue'),
     import('../kit/ComboBox.vue'),

@@ -15,7 +15,9 @@ async function installServiceWorker() {
     })
     await navigator.serviceWorker.ready
     return true
-  } catch {
+  } catch (error) {
+    // The script didn't arrive. Where there may be no worker, the error is another one.
+    if (navigator.serviceWorker && error instanceof TypeError) setTimeout(installServiceWorker, retryMs)
     return false
   }
 }

@@ -36,10 +36,10 @@ export const http = create()
 
 const second = 1000
 /** A read that takes longer has no answer on its way. A write may keep the server busy for longer, and joins it when sent again. */
-export const maxSilence = { read: 15 * second, write: 30 * second, whileUnreachable: 3 * second }
+export const maxSilence = { read: 15 * second, write: 15 * second, whileUnreachable: 3 * second }
 /** The pauses between tries; the last one repeats. */
-export const pauses = [0.3 * second, second, 3 * second]
-const maxTries = 4
+export const pauses = [0.2 * second, 0.5 * second, second, 2 * second, 3 * second]
+const maxTries = 6
 
 let waiting = new AbortController()
 /** False from a start without the server until it answers: then there is one short try. */
@@ -155,7 +155,7 @@ async function untilAnswered(config: AxiosRequestConfig, key?: string, isRepeate
   const isPatient = !!key && !config.background
   const silence =
     isReachable || isPatient ? (config.maxSilence ?? maxSilence[key ? 'write' : 'read']) : maxSilence.whileUnreachable
-  const end = Date.now() + 2 * silence
+  const end = Date.now() + 3 * silence
   for (let tries = 1; ; tries++) {
     try {
       // The server may have carried it out already. A large body is sent again only if it has not.

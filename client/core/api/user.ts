@@ -5,9 +5,9 @@ import { type Filter, find, throwIfRefused, list, post, read, write } from './ht
 
 // Callers pass passwords in plain text; `postEncrypted` encrypts them.
 
-/** Returns the user with his `Token`. */
+/** Returns the user with his `Token`. It is sent until it is answered, like a write. */
 export const login = async (body: { username: string; password: string }) =>
-  throwIfRefused(await postEncrypted<User>('user/login', body))
+  throwIfRefused(await postEncrypted<User>('user/login', body, true))
 /** Ends the sign-in of this device. */
 export const logout = () => post<ServerReply>('user/logout')
 export const register = (body: Body<User> & { password: string; validcode?: string }) =>

@@ -1,0 +1,43 @@
+import { fetchFiles, isOutdated } from './core/files/fetchWhole'
+
+/*
+ * The start page contains this script, and a template with the tags of the client's scripts and styles. They are put into the
+ * page when their files have arrived.
+ */
+
+const retryMs = 3000
+/** A browser without a cache loads each file again by itself. If that fails, only a reload helps. */
+const maxReloads = 5
+const reloadsKey = 'StartReloads'
+
+const insert = (tag: Element) =>
+  new Promise((resolve, reject) => {
+    const inserted = document.importNode(tag)
+    inserted.addEventListener('load', resolve)
+    inserted.addEventListener('error', reject)
+    document.head.append(inserted)
+  })
+
+/** Resolves when the client runs, or rejects if a file that had arrived can't be loaded. */
+async function start() {
+  const { content } = document.querySelector('template')!
+  const paths = [...content.children].map((tag) => tag.getAttribute('src') ?? tag.getAttribute('href')!)
+  while (
+    !(await fetchFiles(paths).then(
+      () => true,
+      () => false,
+    ))
+  ) {
+    if (await isOutdated().catch(() => false)) return location.reload()
+    await new Promise((resolve) => setTimeout(resolve, retryMs))
+  }
+  // The client finds its styles when it starts.
+  for (const tags of ['link[rel=stylesheet]', 'script']) await Promise.all([...content.querySelectorAll(tags)].map(insert))
+  sessionStorage.removeItem(reloadsKey)
+}
+
+start().catch(() => {
+  const reloads = Number(sessionStorage.getItem(reloadsKey)) + 1
+  sessionStorage.setItem(reloadsKey, String(reloads))
+  if (reloads <= maxReloads) setTimeout(() => location.reload(), retryMs)
+})
