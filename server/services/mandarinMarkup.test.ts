@@ -21,6 +21,7 @@ test.for([
   ['10、20、（ ）、__', '10、20、 ji3 、 ji3'],
   ['？只-2只=1只', 'ji3 zhi1 jian3 liang3 zhi1 deng3 yu2 yi4 zhi1'],
   ['一（ ）鱼，好吗？（ ）', 'yi4 shen2 me5 yu2 ， hao3 ma5 ？，'],
+  ['13－5想，第3-5课', '13 jian3 5 xiang3 ， di4 3 dao4 5 ke4'],
   ['△○，第3行', 'san1 jiao3 xing2 yuan2 quan1 ， di4 san1 hang2'],
   ['hai2把伞，3～5岁，8:30', 'hai2 ba3 san3 ，3 dao4 5 sui4 ，8 dian3 30 fen1'],
   ['I have 2 cats. 我有2只猫。', '[en-gb:I have 2 cats]. wo3 you3 liang3 zhi1 mao1 。'],
@@ -30,7 +31,7 @@ test.for([
   ['选a还是b', 'xuan3 [en-gb:a] hai2 shi4 [en-gb:b]'],
   ['ni hao 你好，小猫(xiao mao)', 'ni3 hao3 ni3 hao3 ， xiao3 mao1 ( xiao3 mao1 )'],
   ['he [hi:] 他，cat /kæt/ n. 猫', '[en-gb:he] ta1 ，[en-gb:cat] mao1'],
-  ['ten 10，Aa Bb，A. 3 B. 4', '[en-gb:ten]，10，[en-gb:A, B]，[en-gb:A], 3 [en-gb:B]. 4'],
+  ['ten 10，Aa Bb，A. 3 B. 4', '[en-gb:ten]，10，[en-gb:A, B],，[en-gb:A], 3 [en-gb:B]. 4'],
   ['<audio src="a"/>', '[en-gb:audio src]="[en-gb:a]"、'],
 ])('%s', ([text, spoken]) => {
   const [, markup] = /^<speak><prosody[^>]*>(.*)<\/prosody><\/speak>$/.exec(mandarinMarkup(text!))!

@@ -60,7 +60,7 @@ function spell(han: string) {
 
 /** Matches pinyin with its tones, as marks or as numbers, and the toneless syllables that may follow it. */
 const typedPinyin = `(?:[A-Za-z]*[${toned}][a-z${toned}]*|(?:[zcs]h|[b-df-hj-np-tw-z])?[aeiouüv]{1,3}(?:ng?|r)?[1-5](?!\\d))(?: (?:de|le|ma|ne|ba|a|ya|zi|men|tou|me)(?![a-z${toned}\\d]))*`
-const word = `[A-Za-z]+(?:['’][A-Za-z]+)*`
+const word = `(?:\\d+(?:st|nd|rd|th)|[A-Za-z]+(?:['’][A-Za-z]+)*)`
 const between = `[ ,.;:!?'"-]+`
 /** Matches English words, with the numbers among them. Those after single letters, as in "A. 3 B. 4", are not. */
 const english = `(?:\\d+ +(?=[A-Za-z]{2}))?${word}(?:${between}(?:(?<!(?<![a-z'’])[A-Z]${between})\\d+${between})?${word})*(?: \\d+(?= *(?:$|[\\n,.!?，。！？])))?`

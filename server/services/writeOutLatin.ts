@@ -63,7 +63,8 @@ export const writeOutLatin = (text: string) =>
   writeOutLetters(findCharacters(text))
     .replace(/(?<=[a-z] *)\[[^\]\d\p{sc=Han}]+\](?![a-z])|(?<=[a-z] +)\/(?! )[^/\p{sc=Han}]+(?<! )\/(?!\w)/giu, '')
     .replace(wordClasses, '')
-    .replace(/\b([A-Z])([a-z])\b/g, (pair, capital: string, small) => (capital.toLowerCase() === small ? capital : pair))
+    .replace(/\b([A-Z]) ?([a-z])\b/g, (pair, capital: string, small) => (capital.toLowerCase() === small ? `${capital},` : pair))
+    .replace(/(?<=[a-z] *)&(?= *[a-z])/gi, 'and')
     // "A" is a letter's name in "A B C", and not an article.
     .replace(/\b(A)(?:\.(?= )|(?= (?:[A-Z]|is|or|and)\b))/gi, '$1,')
     // The digits after a number's name are read in Chinese.
