@@ -1,7 +1,7 @@
 import { isReported } from './api/http'
-import { FileFailure } from './files/content'
+import { Explained } from './Explained'
 
-/** Logs an error with its stack. What the server refused, and what the network or a file is to blame for, is no fault. */
+/** Logs an error with its stack. What the server refused is no fault, nor is what an error explains to the user. */
 export function logFault(error: unknown) {
-  if (!isReported(error) && !(error instanceof FileFailure)) console.error(error)
+  if (!isReported(error) && !(error instanceof Explained)) console.error(error)
 }

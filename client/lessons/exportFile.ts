@@ -1,6 +1,6 @@
 import { clientKinds, common } from '../core/common'
 import { Cancelled, saveFile, shareFile } from '../core/files/saveFile'
-import { ask, askText, notifyError } from '../kit/messages'
+import { ask, askText, notifyError, notifyFailure } from '../kit/messages'
 
 /** A lesson file holds lessons with all that belongs to them, as gzipped JSON. */
 export const extension = '.vorn'
@@ -38,7 +38,7 @@ export async function shareLessonFile(file: Blob, name: string) {
     await shareFile(file, name)
     return true
   } catch (error) {
-    notifyError(`分享文件失败: ${(error as Error).message}`)
+    notifyFailure(`分享文件失败: ${(error as Error).message}`)(error)
     return false
   }
 }

@@ -5,7 +5,7 @@ import { downloadLesson, uploadLesson } from '../core/api/lesson'
 import { clientKinds, common, isAdministrator } from '../core/common'
 import { extensionOf } from '../core/files/content'
 import { saveFile } from '../core/files/saveFile'
-import { notifyError, notifySuccess, notifyResult } from '../kit/messages'
+import { notifyError, notifyFailure, notifyResult, notifySuccess } from '../kit/messages'
 import { pickFiles } from '../kit/pickFiles'
 import { gzip } from '../core/files/worker'
 import { checkCopyProtection } from './copyProtection'
@@ -44,7 +44,7 @@ export async function downloadLessons(lessons: readonly ExportedLesson[], option
     if (common.client === clientKinds.androidApp) await shareLessonFile(file, name)
     else await saveFile(file, name, { fileType: '课件文件' })
   } catch (error) {
-    if (!(error instanceof Refused)) notifyError(`下载失败：${(error as Error).message}`)
+    if (!(error instanceof Refused)) notifyFailure(`下载失败：${(error as Error).message}`)(error)
   }
 }
 

@@ -29,6 +29,7 @@ import {
   itemOf,
   refuse,
   refreshList,
+  resuming,
   siblingsOf,
   assignFields,
   withReply,
@@ -37,7 +38,6 @@ import { clearPicture, clearSound, pictureSlotOf, putPicture, putSound, soundIn,
 import { addImagePages, setDependents, newCover, newFileLesson, newFileItem, renumberByPosition, reuseMedia } from './items'
 import { loadPdf } from './loadPdf'
 import { toPageImage } from './pageImage'
-import { lessonsResumed } from './leftOpen'
 import { itemForReply, lessonForReply } from './replies'
 import { voiceCalls } from './voices'
 
@@ -58,7 +58,7 @@ export const fileLessons: LessonSource = {
   isFile: true,
   async getLesson(id, _setseq, _fromwhat, _sharetreeid, lessonaudioid) {
     const find = () => lessons.value.find(({ ID }) => ID === id)
-    const lesson = find() ?? (await lessonsResumed(), find())
+    const lesson = find() ?? (await resuming.lessons, find())
     if (lesson) return lessonForReply(lesson, lessonaudioid)
     report.error('这门课程没有打开！')
     throw new Refused()

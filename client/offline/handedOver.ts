@@ -1,6 +1,6 @@
 import { withSpinner } from '../core/api/http'
 import { fileName, handedOver } from '../core/device/handedOver'
-import { notifyError } from '../kit/messages'
+import { notifyFailure } from '../kit/messages'
 import { readAndroidFile } from './androidFile'
 import { readLessons } from './lessonFile'
 import { addLessons, asksToReplace } from './lessonList'
@@ -18,7 +18,7 @@ export async function openHandedOver() {
       const found = await withSpinner(readAndroidFile(path).then(readLessons))
       addLessons(found, await asksToReplace(fileName(path)))
     } catch (failure) {
-      notifyError(`文件处理失败: ${fileName(path)}：${(failure as Error).message}`)
+      notifyFailure(`文件处理失败: ${fileName(path)}：${(failure as Error).message}`)(failure)
     }
   }
   isOpening = false

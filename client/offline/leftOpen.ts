@@ -9,7 +9,7 @@ import { saveLessonFile } from '../lessons/exportFile'
 import { addLessons, exportLessons } from './lessonList'
 import { objectUrlsIn, urlsIn } from './objectUrls'
 import { isSaved } from './snapshots'
-import { countOnFrom, lessons } from './store'
+import { countOnFrom, lessons, resuming } from './store'
 
 /*
  * Open lessons belong to whoever was signed in. When he signs out, or somebody else signs in, they leave the page and wait in
@@ -121,14 +121,10 @@ async function resume({ lessons: left, unsaved, urls }: LeftOpen) {
   for (const url of urls) await deleteLeft(['medium', user, url])
 }
 
-let resuming: Promise<unknown> = Promise.resolve()
-/** Resolves when the lessons that were left open are there again. */
-export const lessonsResumed = () => resuming
-
 /** Opens the lessons again that the user had left open, also those of a page that was closed with unsaved changes. */
 export function resumeLessons() {
   const resumeAll = async () => {
     for (const key of await keysLeft('lessons', common.userID)) await takeLeft(key, resume)
   }
-  resuming = resumeAll().catch(console.error)
+  resuming.lessons = resumeAll().catch(console.error)
 }

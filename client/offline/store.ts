@@ -4,6 +4,8 @@ import type { FileLesson, FileItem } from '../../records/lessonFile'
 import { bySeq, seqsInOrder } from '../../records/order'
 import { toFieldValue, type ServerReply } from '../../records/record'
 import { isReported } from '../core/api/http'
+import { Explained } from '../core/Explained'
+import { logFault } from '../core/logFault'
 
 /**
  * The lessons of the open files, in the format of lesson files and in the order of their list. Content fields hold object
@@ -11,11 +13,14 @@ import { isReported } from '../core/api/http'
  */
 export const lessons = shallowRef<readonly FileLesson[]>([])
 
+/** Its promise resolves when the lessons that were left open are there again. */
+export const resuming: { lessons: Promise<unknown> } = { lessons: Promise.resolve() }
+
 /** Tells watchers of the list that a lesson's own fields have changed. */
 export const refreshList = () => (lessons.value = [...lessons.value])
 
 export function refuse(reason: string): never {
-  throw new Error(reason)
+  throw new Explained(reason)
 }
 
 /** Wraps a write so that it returns a reply like the server's: a thrown error becomes a refusal with its message. */
@@ -26,6 +31,7 @@ export const withReply =
       return { code: 0, ...(await work(...args)) } as ServerReply & Partial<More>
     } catch (error) {
       if (isReported(error)) throw error
+      logFault(error)
       return { code: 1, msg: (error as Error).message } as ServerReply & Partial<More>
     }
   }

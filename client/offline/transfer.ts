@@ -3,7 +3,7 @@ import { isDone } from '../../records/record'
 import { downloadItem, downloadItem0, uploadItem, uploadItem0 } from '../core/api/lesson'
 import { isReported } from '../core/api/http'
 import { sourceOnScreen } from '../core/lessonSource'
-import { notifyError } from '../kit/messages'
+import { notifyFailure } from '../kit/messages'
 import { type Destination, insertCopies } from './copies'
 import { itemsAsJson, readItems } from './lessonFile'
 import { itemOf, lessonOf, refuse, withReply } from './store'
@@ -30,7 +30,7 @@ export async function uploadToOnline(id: number, { Lid, Pid, Seq }: Destination)
 /** Copies an element to where the user works from the other side. Returns the copy's ID, or 0 if there is nothing to copy. */
 export async function bringElement(id: number, destination: Destination) {
   const reply = await (sourceOnScreen().isFile ? downloadToOffline : uploadToOnline)(id, destination).catch((error: Error) =>
-    isReported(error) ? undefined : notifyError(error.message),
+    isReported(error) ? undefined : notifyFailure(error.message)(error),
   )
   return reply && isDone(reply) ? Number(reply.msg) : 0
 }

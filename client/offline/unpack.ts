@@ -2,6 +2,7 @@
 import type { JsonPiece } from '../../records/jsonPieces'
 import { JsonJoiner } from '../../records/jsonWithMedia'
 import { isRecord } from '../../records/lessonFile'
+import { Explained } from '../core/Explained'
 import { nextTask } from '../core/timeSlices'
 import type { PostedMedium, UnpackedBatch } from './unpackWorker'
 import UnpackWorker from './unpackWorker?worker&inline'
@@ -19,7 +20,7 @@ function isTooDeep({ depth, text }: JsonPiece<number>, value: unknown) {
   return level.length > 0
 }
 
-const damaged = () => new Error('课件文件已损坏，无法读取！')
+const damaged = () => new Explained('课件文件已损坏，无法读取！')
 
 /**
  * Parses a lesson file in a worker, and returns what `accept` makes of its JSON, in which the content fields hold object URLs

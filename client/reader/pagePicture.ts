@@ -1,5 +1,5 @@
 import { nextTick } from 'vue'
-import { FileFailure } from '../core/files/content'
+import { Explained } from '../core/Explained'
 import { type Drawable, loadPicture } from '../ink/pictures'
 import { snapshot } from '../play/snapshot'
 import { finishDrawing, savehand } from './engine/drawings'
@@ -30,7 +30,7 @@ export async function pagePicture(view: Element, state: ReaderState, options: Pa
 
   // The drawing comes from its bitmap, which is sharper than the screen.
   const drawing = reading.handpic[state.runItem!.ID]
-  const picture = drawing && (await loadPicture(drawing).catch(() => Promise.reject(new FileFailure('笔迹图片加载失败'))))
+  const picture = drawing && (await loadPicture(drawing).catch(() => Promise.reject(new Explained('笔迹图片加载失败'))))
   const drawAsWide = (ink: Drawable | HTMLCanvasElement) => context.drawImage(ink, 0, 0, width, (width * ink.height) / ink.width)
   if (picture) drawAsWide(picture)
   const ink = options.withOverlay && view.querySelector<HTMLElement>('.page-ink:has(> .overlay-box)')

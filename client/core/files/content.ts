@@ -1,3 +1,5 @@
+import { Explained } from '../Explained'
+
 /** What a file's content comes as: a data URL, base64 text, bytes or a file. */
 export type Content = string | Blob | ArrayBuffer | Uint8Array<ArrayBuffer>
 
@@ -52,10 +54,7 @@ export async function toBase64(blob: Blob): Promise<string> {
   return url.slice(url.indexOf(',') + 1)
 }
 
-/** A file that has not arrived or can't be read. The network or the file is to blame, and not the code. */
-export class FileFailure extends Error {}
-
-export class UnreadableFile extends FileFailure {
+export class UnreadableFile extends Explained {
   constructor(cause: unknown) {
     super('文件读取失败，请检查文件格式或权限。', { cause })
   }
@@ -117,7 +116,7 @@ export async function download(location: string, signal?: AbortSignal): Promise<
       return await tryToDownload(location, signal)
     } catch (error) {
       if (signal?.aborted) throw error
-      if (tries >= maxTries) throw new FileFailure((error as Error).message, { cause: error })
+      if (tries >= maxTries) throw new Explained((error as Error).message, { cause: error })
     }
   }
 }
