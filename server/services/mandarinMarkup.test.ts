@@ -20,6 +20,7 @@ test.for([
   ['(2+3)×4', '2 jia1 3 de5 he2 cheng2 4'],
   ['10、20、（ ）、__', '10、20、 ji3 、 ji3'],
   ['？只-2只=1只', 'ji3 zhi1 jian3 liang3 zhi1 deng3 yu2 yi4 zhi1'],
+  ['有【（ ）】条腿', 'you3 ji3 tiao2 tui3'],
   ['一（ ）鱼，好吗？（ ）', 'yi4 shen2 me5 yu2 ， hao3 ma5 ？，'],
   ['13－5想，第3-5课', '13 jian3 5 xiang3 ， di4 3 dao4 5 ke4'],
   ['△○，第3行', 'san1 jiao3 xing2 yuan2 quan1 ， di4 san1 hang2'],

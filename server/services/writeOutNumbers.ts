@@ -12,8 +12,8 @@ const nameResult = (sum: string) => `${sum}的${resultNames[(/.*([+-])/.exec(sum
 
 const shapeNames: Record<string, string> = { '□': '方框', '○': '圆圈', '△': '三角形', '☆': '五角星' }
 
-/** Matches brackets or a line to be filled in. A line matches only as a whole, or many of them would take hours. */
-const gap = '(?:\\( *\\)|(?<!_)__+(?!_))'
+/** Matches brackets or a line to be filled in, also as exercises mark it: 【（ ）】. A line matches only as a whole, or many of them would take hours. */
+const gap = '(?:【?\\( *\\)】?|(?<!_)__+(?!_))'
 /** Gaps to be ticked, before a question or after a sentence, and those among English words. */
 const silentGaps = new RegExp(
   `(?<=^|\\n)${gap}(?= *\\d+[.、])|(?<=[。！？.!?]["”]? *|[=<>] *\\d+ *)${gap}(?= *(?:$|\\n|\\d+[.、]))|(?<=[a-z] *)${gap}|${gap}(?= *[a-z])`,
