@@ -129,10 +129,10 @@ globalThis.addEventListener?.('beforeunload', (event) => {
 })
 
 /**
- * An iPad asks nothing, and gives a page no time when it is closed. So work is copied whenever its user pauses between two strokes
- * or words. Large work, whose copy takes a while, is copied less often.
+ * An iPad asks nothing, and gives a page no time when it is closed. So work is copied whenever its user pauses, but not between
+ * the strokes of a character, which would falter. Large work, whose copy takes a while, is copied less often.
  */
-const pauseMs = 400
+const pauseMs = 800
 let nextCopy = 0
 let pause: ReturnType<typeof setTimeout>
 for (const event of ['pointerup', 'keyup'])
