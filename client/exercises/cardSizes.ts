@@ -51,6 +51,8 @@ interface Cards {
   display: number
   width: number
   rows?: number
+  /** The window has to hold all rows, also at a larger size that the author has chosen. */
+  isWhole?: boolean
 }
 
 const titlesOf = (records: Cards['records'], display: number) =>
@@ -60,21 +62,21 @@ const titlesOf = (records: Cards['records'], display: number) =>
 function fit(lesson: Lesson, question: Item | undefined, groups: Cards[], height: number, smallest = minSize) {
   const shown = asShown(lesson, question)
   let frames = -gap()
-  const blocks = groups.map(({ records, kind, display, width, rows = 1 }) => {
+  const blocks = groups.map(({ records, kind, display, width, rows = 1, isWhole }) => {
     const slot = slotValues(...shown, kind)
     const pictures = records.filter(({ Pictype }) => hasPicture(display) && Pictype)
     const picture = Math.max(0, ...pictures.map((record) => pictureHeight(slot, record)))
     frames += rows * (heightBesideText(picture) + gap())
     const lineHeight = rows * Math.max(1, ...records.map(({ Lheight }) => Lheight))
-    const size = Math.min(slot.size, newLesson[`Fsize${kind}`])
+    const size = isWhole ? slot.size : Math.min(slot.size, newLesson[`Fsize${kind}`])
     return { texts: titlesOf(records, display), size, width, lineHeight, enlargement: slot.size / size || 1 }
   })
   const sizes = fittedSizes(blocks, height - frames, Math.max(smallest, percent(least.text)))
   return sizes.map((size, index) => size * blocks[index]!.enlargement)
 }
 
-/** As many rows of all questions are seen whole. With more the grid scrolls, so only each card has to fit. */
-const rowsInView = 2
+/** All questions are seen at once where this share of their font size is enough for that. Otherwise only each card has to fit. */
+const leastShare = 0.6
 
 /** Returns the columns and the font size of the grid of all questions. */
 export function listLayout(lesson: Lesson, smallest?: number) {
@@ -82,12 +84,11 @@ export function listLayout(lesson: Lesson, smallest?: number) {
   const titles = titlesOf(records, lesson.Type === lessonTypes.fillIn ? displays.text : lesson.Txtpic)
   const cols = columnsFor(asShown(lesson)[0].Col1, titles)
   const rows = Math.ceil(records.length / cols)
-  const isInView = rows > 1 && rows <= rowsInView
   const card = { records, kind: gridSlots.list, display: displays.text, width: cellWidth(cols) }
-  const [cards, height] = isInView
-    ? [{ ...card, display: lesson.Txtpic, rows }, stepHeight()]
-    : [card, heightShare.list * stepHeight()]
-  return { cols, size: fit(lesson, undefined, [cards], height, smallest)[0]! }
+  const size = fit(lesson, undefined, [card], heightShare.list * stepHeight(), smallest)[0]!
+  const whole = { ...card, display: lesson.Txtpic, rows, isWhole: true }
+  const wholeSize = fit(lesson, undefined, [whole], stepHeight(), smallest)[0]!
+  return { cols, size: wholeSize < leastShare * size ? size : Math.min(size, wholeSize) }
 }
 
 export function learnSize(lesson: Lesson, question: Item) {
