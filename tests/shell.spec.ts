@@ -86,9 +86,11 @@ test('a save whose sign-in has ended goes on after the password, and who decline
   const dialog = page.getByRole('dialog', { name: '请重新登录' })
   await dialog.getByLabel('密码').fill('author')
   await expectAccessible(page)
+  const loaded = page.waitForResponse(/user\/getuser/)
   await page.keyboard.press('Enter')
   await expect(dialog).toBeHidden()
-  await expect.poll(async () => (await post('administrator', 'user/getuser', { body: { id: ID } })).Realname).toBe('王校长')
+  await loaded
+  expect((await post('administrator', 'user/getuser', { body: { id: ID } })).Realname).toBe('王校长')
 
   await endSessions()
   await page.getByLabel('姓名').fill('王主任')
