@@ -7,6 +7,7 @@ import { deleteLeft, getLeft, keysLeft, type Left, lessonPlace, pageName, putLef
 import { copyUnsaved, holdWork, isUnsaved, mayLeave } from '../core/unsaved'
 import { saveLessonFile } from '../lessons/exportFile'
 import { addLessons, exportLessons } from './lessonList'
+import { deletePages, getPages, leavePages, storePages } from './leftPages'
 import { objectUrlsIn, urlsIn } from './objectUrls'
 import { isSaved } from './snapshots'
 import { countOnFrom, lessons, resuming } from './store'
@@ -17,7 +18,9 @@ import { countOnFrom, lessons, resuming } from './store'
  */
 
 interface LeftOpen extends Left {
+  /** Their pages are stored apart, and in older copies here. */
   lessons: readonly FileLesson[]
+  pages?: Parameters<typeof getPages>[0][]
   /** the IDs of those with changes that are in no file */
   unsaved: number[]
   /** The object URLs in the lessons, which end with the page. Each medium is stored once, under its URL. */
@@ -35,16 +38,20 @@ let owner = common.userID
 const storedMedia = new Set<string>()
 
 async function store(...place: string[]) {
-  const urls = [...urlsIn(lessons.value)]
+  const listed = lessons.value
+  const own = listed.map((lesson) => ({ ...lesson, itemvs: [] }))
+  const pages = []
+  for (const lesson of listed) pages.push(await storePages(owner, lesson))
+  const urls = [...new Set([...urlsIn(own), ...pages.flat().flatMap((page) => page.urls)])]
   for (const url of urls) {
     if (storedMedia.has(url)) continue
     const medium = await (await fetch(url)).blob()
     await putLeft(['medium', owner, url], { type: medium.type, content: await medium.arrayBuffer() } satisfies LeftMedium)
     storedMedia.add(url)
   }
-  const unsaved = lessons.value.filter((lesson) => !isSaved(lesson)).map(({ ID }) => ID)
+  const unsaved = listed.filter((lesson) => !isSaved(lesson)).map(({ ID }) => ID)
   const offer = unsaved.length ? { name: '打开的课件文件', path: '/offlinefile' } : undefined
-  const left: LeftOpen = { lessons: lessons.value, unsaved, urls, offer }
+  const left: LeftOpen = { lessons: own, pages: pages.map((stored) => stored.map(({ key }) => key)), unsaved, urls, offer }
   await putLeft(['lessons', owner, pageName, ...place], left)
 }
 
@@ -52,6 +59,7 @@ async function forget() {
   await deleteLeft(['lessons', owner, pageName])
   for (const url of storedMedia) await deleteLeft(['medium', owner, url])
   storedMedia.clear()
+  await deletePages()
 }
 
 const isChanged = (lesson: FileLesson) => !isSaved(lesson)
@@ -76,6 +84,7 @@ export async function leaveLessons(): Promise<boolean> {
     await withSpinner(store('signed out'))
     // From now on they are no copy of this page, which would delete it.
     storedMedia.clear()
+    leavePages()
     lessons.value = []
     return true
   } catch (error) {
@@ -99,8 +108,9 @@ watch(
   },
 )
 
-async function resume({ lessons: left, unsaved, urls }: LeftOpen) {
+async function resume({ lessons: left, pages = [], unsaved, urls }: LeftOpen) {
   const user = common.userID
+  for (const [i, keys] of pages.entries()) left[i]!.itemvs = await getPages(keys)
   countOnFrom(left)
   const restored = new Map<unknown, string>()
   for (const url of urls) {
@@ -119,6 +129,7 @@ async function resume({ lessons: left, unsaved, urls }: LeftOpen) {
   if (unsaved.length) await copyUnsaved()
   else if (left.some(({ ID }) => places.has(lessonPlace(ID, true)))) await fileChanges.putAside!()
   for (const url of urls) await deleteLeft(['medium', user, url])
+  await deletePages(pages.flat())
 }
 
 /** Opens the lessons again that the user had left open, also those of a page that was closed with unsaved changes. */

@@ -9,7 +9,7 @@ type Snapshot = unknown[]
 const saved = new WeakMap<FileLesson, Snapshot>()
 
 /** Appends the values in a record and its nested records to a list, and returns the list. */
-function valuesIn(record: object, values: Snapshot = []) {
+export function valuesIn(record: object, values: Snapshot = []) {
   for (const value of Object.values(record)) {
     if (value && typeof value === 'object') valuesIn(value, values)
     else values.push(value)
@@ -41,7 +41,7 @@ export function markSaved(snapshots: ReadonlyMap<FileLesson, Snapshot>) {
   for (const [lesson, snapshot] of snapshots) saved.set(lesson, snapshot)
 }
 
-export function isSaved(lesson: FileLesson) {
-  const [before, now] = [saved.get(lesson), valuesIn(partsOf(lesson))]
-  return before?.length === now.length && now.every((value, i) => Object.is(value, before[i]))
-}
+export const areEqual = (before: readonly unknown[] = [], now: readonly unknown[]) =>
+  before.length === now.length && now.every((value, i) => Object.is(value, before[i]))
+
+export const isSaved = (lesson: FileLesson) => areEqual(saved.get(lesson), valuesIn(partsOf(lesson)))
