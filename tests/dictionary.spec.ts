@@ -94,6 +94,8 @@ test('any text shows plainly, and what is scratched out of a mask becomes writin
   await click(page, '编')
   await page.getByPlaceholder('请输入文字').fill('a 天【tiān】龘\n\n<b>')
   await page.keyboard.press('Escape')
+  await page.waitForFunction(() => history.state.typed)
+  await page.reload()
   await expect(page.locator('.words p')).toHaveText(['a 天龘', '', '<b>'])
   await page.getByRole('tab', { name: '笔顺' }).click()
   await expect(page.locator('.strokes p')).toHaveText(['a 龘', '', '<b>'])

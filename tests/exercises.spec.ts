@@ -67,11 +67,16 @@ async function fill(page: Page, sentence: Locator, keys: string[], face: '答对
   await expect(popup(page)).toBeHidden()
 }
 
-/** Moves a finger 300 pixels in 40 ms, while the rest of the hand may lie on the screen, before the finger or after it. */
-async function swipeRight(page: Page, x: number, y: number, hand: { x: number; y: number }[] = [], handFirst = true) {
+/**
+ * Moves a finger 300 pixels in 40 ms, while the rest of the hand may lie on the screen, before the finger or after it. `slide` is
+ * how far it moves as it comes to rest.
+ */
+async function swipeRight(page: Page, x: number, y: number, hand: { x: number; y: number }[] = [], handFirst = true, slide = 0) {
   const screen = await page.context().newCDPSession(page)
   const before = handFirst ? hand : [{ x, y }]
   if (hand.length) await screen.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: before })
+  for (const touch of hand) touch.x += slide
+  if (slide) await screen.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: hand })
   const start = Date.now() / 1000
   for (const [index, type] of (['touchStart', 'touchMove', 'touchMove', 'touchMove', 'touchEnd'] as const).entries()) {
     const finger = { x: x + 100 * index, y }
@@ -263,14 +268,18 @@ test('a swipe does not leave the lesson, and the tap after a quick stroke counts
   await expect(popup(page)).toContainText('文字识别')
 })
 
-for (const [order, handFirst] of Object.entries({ before: true, after: false }))
+for (const [order, handFirst, slide] of [
+  ['before', true, 0],
+  ['after', false, 0],
+  ['sliding before', true, 20],
+] as const)
   test(`a finger writes while the hand rests on the pad, which came ${order} it`, async ({ page, post, setSteps, signIn }) => {
     const lid = await createLesson(post, stepLesson(question('一', ['一'])))
     await setSteps(lid, { ...onlyReview, Step3: 0, Step6: 1 })
     await signIn('author', `/#/showlessonreme?lid=${lid}`)
     await tap(page, '清空')
     const { x, y } = (await page.locator('.pen-pad').boundingBox())!
-    await swipeRight(page, x + 40, y + 100, [{ x: x + 360, y: y + 240 }], handFirst)
+    await swipeRight(page, x + 40, y + 100, [{ x: x + 360, y: y + 240 }], handFirst, slide)
     await tap(page, '确定')
     await expect(popup(page)).toContainText('文字识别：一')
   })

@@ -113,6 +113,23 @@ editPicture('a picture shown at half its size is saved at its own, and the lesso
   await expect(page.locator('.design-page img')).toHaveAttribute('src', await stored())
 })
 
+editPicture('what was cut out of a picture is not in its file', async ({ page, stored }) => {
+  await edit(page)
+  await drag(page, [100, 100], [500, 100])
+  await tab(page, '绘图尺')
+  await press(page, '剪切')
+  await expectInk(page, [[450, 100]], [[200, 100]])
+  await tab(page, '写画')
+  await save(page)
+  expect(
+    await inspect(page, await stored(), [
+      [450, 100],
+      [200, 100],
+    ]),
+  ).toEqual({ size: [800, 500], ink: [true, false] })
+  await close(page)
+})
+
 editPicture.extend({ size: { width: 800, height: 800 } })(
   'a picture that fails to load is neither overwritten nor distorted',
   async ({ page, stored }) => {

@@ -29,3 +29,13 @@ test.each([
   while (await raster.undo());
   expect(raster.version).toBe(20 - steps)
 })
+
+test('a change is under way until it is done, and reading is none', async () => {
+  const raster = new Numbers(1)
+  const reading = raster.settled()
+  expect(raster.isBusy).toBe(false)
+  const change = raster.replace(() => (raster.version = 1))
+  expect(raster.isBusy).toBe(true)
+  await Promise.all([reading, change])
+  expect(raster.isBusy).toBe(false)
+})

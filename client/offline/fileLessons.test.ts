@@ -13,6 +13,7 @@ vi.mock('../core/api/http', () => ({
   isReported: () => false,
   Refused: class extends Error {},
 }))
+vi.mock('./leftOpen', () => ({ lessonsResumed: async () => undefined }))
 vi.mock('../core/files/canPlay', () => ({ canPlay: async () => true }))
 const { completeLesson } = await import('./copies')
 const { fileLessons } = await import('./fileLessons')
