@@ -72,7 +72,7 @@ test('elements, pages and the lesson repeat as often as set, and then it ends', 
   const { run, heard } = await open([pageOf(spoken('一')), pageOf(spoken('二'))])
   await slider(page, '翻页间隔时间').fill('5')
   await expect(page.getByRole('radio', { name: '设 置' })).toBeChecked()
-  await showTab(page, '朗读')
+  await showTabForClicks(page, '朗读')
   for (const name of ['课程复读次数', '页面复读次数', '题目复读次数', '题目间隔时间']) await slider(page, name).fill('1')
   await click(page, '确定')
   await click(page, '播放')
@@ -91,7 +91,7 @@ test('a solved page turns whatever is tapped, a repeated one asks again, and a m
     lessonPage({ elements: [element({ Title: '静静的一页' })] }),
     lessonPage({}),
   ])
-  await showTab(page, '朗读')
+  await showTabForClicks(page, '朗读')
   await slider(page, '页面复读次数').fill('1')
   await click(page, '确定')
   await click(page, '播放')
@@ -123,7 +123,7 @@ test('a solved page turns whatever is tapped, a repeated one asks again, and a m
 
 test('following along is silent, and 暂存 starts the countdowns again though no count changed', async ({ page, open }) => {
   const { run, heard } = await open([pageOf(spoken('一')), pageOf(spoken('二'))])
-  await showTab(page, '朗读')
+  await showTabForClicks(page, '朗读')
   for (const name of ['页面复读次数', '题目跟读次数']) await slider(page, name).fill('1')
   await click(page, '暂存')
   await click(page, '播放')
@@ -232,7 +232,8 @@ test('page height, zoom and pan act at once and outlast 关闭; colours go into 
   await slider(page, '页面横移').fill('-150')
   await click(page, '关闭')
   const [tallSheet, zoomed] = await boxes()
-  expect(tallSheet!.height).toBe(2 * sheet!.height)
+  // The room below the page is zoomed with it, and all of it can be scrolled to.
+  expect(tallSheet!.height).toBe(2 * 2 * sheet!.height)
   expect(zoomed!.x - sheet!.x).toBeCloseTo(2 * (text!.x - sheet!.x) - 1.5 * sheet!.width, -1)
 })
 

@@ -39,7 +39,7 @@ export function turnCompletedPages(state: ReaderState, narration: Task, turn: ()
     if (!isDue()) return
     // Stars appear `Star - 1` seconds after the last answer.
     const stars = state.showstar === starStates.earned ? itemvstars.filter(({ Star }) => Star > 0) : []
-    await wait(Math.max(0, ...stars.map(({ Star }) => Star - 1 + starStay)), signal)
+    if (stars.length) await wait(Math.max(...stars.map(({ Star }) => Star - 1 + starStay)), signal)
     await effectsOver(signal)
     await wait(pageStay(), signal)
     if (state.playing) turn()
