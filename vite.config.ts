@@ -29,7 +29,7 @@ export default defineConfig({
     // The README names the oldest browsers that work.
     target: ['safari16.4', 'chrome120', 'firefox121'],
     chunkSizeWarningLimit: 1200,
-    rolldownOptions: { checks: { pluginTimings: false } },
+    rolldownOptions: { checks: { pluginTimings: false, bundlerTimings: false } },
   },
   // A package that is first met when a screen is opened would reload the page, with all that was typed. So those are named here
   // that are found too late: what the plugins import, and what only workers do.
