@@ -6,9 +6,19 @@ import { fetchFiles, isOutdated } from './core/files/fetchWhole'
  */
 
 const retryMs = 3000
+/** On a quick line nothing is said before the client shows itself. */
+const sayDelayMs = 2000
 /** A browser without a cache loads each file again by itself. If that fails, only a reload helps. */
 const maxReloads = 5
 const reloadsKey = 'StartReloads'
+
+/** Says something in the place of the client, until that has started. */
+function say(text: string) {
+  const app = document.querySelector('#app')!
+  if (!app.querySelector(':not([role=status])'))
+    app.innerHTML = `<p role="status" style="padding: 40vh 1em; text-align: center; font: 20px sans-serif">${text}</p>`
+}
+setTimeout(() => say('正在打开……'), sayDelayMs)
 
 const insert = (tag: Element) =>
   new Promise((resolve, reject) => {
@@ -22,12 +32,11 @@ const insert = (tag: Element) =>
 async function start() {
   const { content } = document.querySelector('template')!
   const paths = [...content.children].map((tag) => tag.getAttribute('src') ?? tag.getAttribute('href')!)
-  while (
-    !(await fetchFiles(paths).then(
-      () => true,
-      () => false,
-    ))
-  ) {
+  const haveArrived = async () => {
+    const [outcome] = await Promise.allSettled([fetchFiles(paths)])
+    return outcome.status === 'fulfilled'
+  }
+  while (!(await haveArrived())) {
     if (await isOutdated().catch(() => false)) return location.reload()
     await new Promise((resolve) => setTimeout(resolve, retryMs))
   }
@@ -40,4 +49,5 @@ start().catch(() => {
   const reloads = Number(sessionStorage.getItem(reloadsKey)) + 1
   sessionStorage.setItem(reloadsKey, String(reloads))
   if (reloads <= maxReloads) setTimeout(() => location.reload(), retryMs)
+  else say('网页没有打开。请检查网络，然后刷新。')
 })

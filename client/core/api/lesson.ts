@@ -5,7 +5,7 @@ import { type Body, pick } from '../../../records/record'
 import type { Result, SavedResult } from '../../../records/result'
 import { common } from '../common'
 import { type FileImport, importForm, lessonFolders, systemFolders } from './folders'
-import { download, type Fields, type Filter, form, isRefusal, list, post, read, write } from './http'
+import { type Background, download, type Fields, type Filter, form, isRefusal, list, post, read, write } from './http'
 
 type LessonFilter = Filter<
   'id' | 'cid' | 'usertree' | 'classify' | 'feeid' | 'type' | 'title' | 'content' | 'seq' | 'cdate' | 'adate'
@@ -154,8 +154,8 @@ export const deleteLessonvoiceid = (lid: number, voiceid: number) =>
   write('lesson/deletelessonvoiceid', undefined, { lid, voiceid })
 
 /** `ltypes`: comma list of lesson types. With an `id` only that record has its `Result`. */
-export const getResultList = (filter: Filter<'id' | 'userid' | 'lessonid' | 'ltitle' | 'ltypes'>) =>
-  list<Result>('lesson/getresults', filter)
+export const getResultList = (filter: Filter<'id' | 'userid' | 'lessonid' | 'ltitle' | 'ltypes'>, config?: Background) =>
+  list<Result>('lesson/getresults', filter, undefined, config)
 /** With the `id` and `cdate` of the own result that the student went on with, it is replaced unless it was changed since. */
 export const insertResult = (body: Body<Result>) => write<SavedResult>('lesson/insertresult', body, { cid: common.userID })
 export const deleteResult = (id: number) => write('lesson/deleteresult', { id })

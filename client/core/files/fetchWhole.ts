@@ -36,8 +36,7 @@ export async function tryToFetch(request: Request, silenceMs: number): Promise<R
   try {
     const response = await fetchOnce(request, { signal: ending.signal })
     const reader = response.clone().body?.getReader()
-    do noteProgress()
-    while (reader && !(await reader.read()).done)
+    for (let isWhole = !reader; !isWhole; isWhole = (await reader!.read()).done) noteProgress()
     return (await isOwn(response)) ? response : undefined
   } catch {
     if (ending.signal.aborted) patienceMs = Math.min(2 * silenceMs, maxPatienceMs)

@@ -2,6 +2,7 @@ import { computed, reactive, watch } from 'vue'
 import type { Item } from '../../../records/item'
 import { type Drawings, drawingsOf, listDrawings, type Readresult, type Result, shownPages } from '../../../records/result'
 import { isDone, pick, type ServerReply } from '../../../records/record'
+import type { Background } from '../../core/api/http'
 import { common } from '../../core/common'
 import { parseTime } from '../../core/dates'
 import type { LessonSource } from '../../core/lessonSource'
@@ -141,8 +142,8 @@ export function firstWorkedPage() {
 
 /** Returns the functions that list, save and delete the results of one user in one lesson. */
 export function createResultStore(source: LessonSource, userid: number, lessonid: number) {
-  async function getResults() {
-    const results = userid ? await source.getResultList({ userid, lessonid, id: 0 }) : []
+  async function getResults(config?: Background) {
+    const results = userid ? await source.getResultList({ userid, lessonid, id: 0 }, config) : []
     // A film may have gone on meanwhile.
     if (reading.lesson?.ID === lessonid) savedResults.results = results
   }
@@ -175,7 +176,7 @@ export function createResultStore(source: LessonSource, userid: number, lessonid
     if (isDone(reply)) {
       if (reading.lesson?.ID === lessonid) savedResults.opened = { ID: id!, Userid: common.userID, Title, Cdate }
       void copyUnsaved()
-      await getResults().catch(() => undefined) // A failure is already reported, and the result is saved.
+      void getResults({ background: true })
     }
     if (isDone(reply) && !isComplete) return notifyResultSaved({ code: 1, msg: '有些笔迹没有存上，其余的已经保存。' })
     const isRenamed = Title !== title
