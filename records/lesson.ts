@@ -21,6 +21,16 @@ export type LessonType = (typeof lessonTypes)[keyof typeof lessonTypes]
  */
 export const feeKinds = { free: 0, public: 1, charged: 2, premium: 3 } as const
 export type FeeKind = (typeof feeKinds)[keyof typeof feeKinds]
+/** For whom the platform's lessons of a fee kind are open. Buyers have paid for them, or were given them. */
+type Audience = 'everybody' | 'members' | 'buyers'
+const audiences: Record<FeeKind, Audience> = {
+  [feeKinds.free]: 'members',
+  [feeKinds.public]: 'everybody',
+  [feeKinds.charged]: 'buyers',
+  [feeKinds.premium]: 'buyers',
+}
+export const isOpenTo = (audience: Audience, fee: number) => audiences[fee as FeeKind] === audience
+export const feesFor = (audience: Audience) => Object.values(feeKinds).filter((fee) => isOpenTo(audience, fee))
 
 /** How the screen is turned, by `Orient`. */
 export const orientations = { any: 0, landscape: 1, portrait: 2 }

@@ -1,4 +1,4 @@
-import { feeKinds } from '../../records/lesson'
+import { feeKinds, isOpenTo } from '../../records/lesson'
 import { sysNodes } from '../../records/sys'
 import { roles } from '../../records/user'
 import { mayOpenLesson } from '../core/api/lesson'
@@ -22,8 +22,8 @@ export const withFeeKind = (lessons: readonly CatalogueLesson[], feeKind?: numbe
  * ones. A lesson without its record was assigned to him. The server makes the final check.
  */
 export function isUnlocked({ lesson }: CatalogueLesson): boolean {
-  if (!lesson || isAdministrator() || lesson.Feeid === feeKinds.public) return true
-  return common.role !== roles.guest && (lesson.Cid === common.userID || lesson.Feeid === feeKinds.free)
+  if (!lesson || isAdministrator() || isOpenTo('everybody', lesson.Feeid)) return true
+  return common.role !== roles.guest && (lesson.Cid === common.userID || isOpenTo('members', lesson.Feeid))
 }
 
 /**

@@ -1,7 +1,7 @@
 // Permissions on lessons: who may play, change and copy them. What may a student read? See `mayPlay` and `visibleToStudent`.
 import { rightTypes } from '../../records/authorize'
 import { lessonRoot } from '../../records/folders'
-import { feeKinds, type Lesson, lessonTypes } from '../../records/lesson'
+import { feeKinds, feesFor, type Lesson, lessonTypes } from '../../records/lesson'
 import { maxLessonCharacters, maxLessonItems } from '../../records/limits'
 import { roles } from '../../records/user'
 import type { ServerContext } from '../db/context'
@@ -40,10 +40,10 @@ const unlessForbidden = (u: string, type: number, condition: string) =>
 /** The user has the lesson in his own right: he may play, give and copy it. A guest's ID is 0. */
 const holds = (u: string) =>
   anyOf(
-    `l.Feeid = ${feeKinds.public}`,
+    `l.Feeid IN (${feesFor('everybody')})`,
     `${u}.Role = ${roles.administrator}`,
     `${u}.ID AND l.Cid = ${u}.ID`,
-    `${u}.ID AND l.Feeid = ${feeKinds.free} AND ${onPlatform}`,
+    `${u}.ID AND l.Feeid IN (${feesFor('members')}) AND ${onPlatform}`,
     `${u}.ID AND EXISTS (SELECT 1 FROM pay WHERE Lessonid = l.ID AND Userid = ${u}.ID AND Tdate > @now)`,
   )
 
@@ -130,7 +130,7 @@ export const mayGive = (context: ServerContext, user: Caller, lessons: readonly 
 
 /** The platform's charged and premium lessons are for sale, except to a user who would still be forbidden to play them. */
 export function mayBuy(context: ServerContext, user: Caller, lessons: readonly number[]) {
-  const forSale = `l.Feeid IN (${feeKinds.charged}, ${feeKinds.premium}) AND ${onPlatform}`
+  const forSale = `l.Feeid IN (${feesFor('buyers')}) AND ${onPlatform}`
   return !failing(context, user, lessons, unlessForbidden('me', rightTypes.read, forSale)).length
 }
 
