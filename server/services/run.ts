@@ -24,7 +24,7 @@ const fonts = existsSync('/etc/fonts/fonts.conf') && { FONTCONFIG_FILE: fileURLT
 const start = (program: string, args: readonly string[], timeoutSeconds: number, input?: string | Buffer) =>
   new Promise<{ output: Buffer; warnings: string }>((resolve, reject) => {
     const limits = { timeout: timeoutSeconds * 1000, killSignal: 'SIGKILL', maxBuffer: 64 << 20 } as const
-    const options = { ...limits, encoding: 'buffer', env: { ...process.env, ...fonts } } as const
+    const options = { ...limits, encoding: 'buffer', env: { ...fonts, ...process.env } } as const
     const child = execFile(program, args, options, (error, output, errors) => {
       running.delete(child)
       const warnings = errors.toString().trim()
