@@ -93,7 +93,7 @@ test('on a shared tablet open lesson files wait for their owner', async ({ page,
   await page.getByRole('cell', { name: '春天' }).waitFor()
   await click(page, '菜单')
   await Promise.all([page.waitForEvent('load'), click(page, '退出登录')])
-  await page.getByRole('banner').getByRole('link', { name: '登录' }).waitFor()
+  await page.getByRole('heading', { name: '今天读哪一课' }).waitFor()
   await logIn('author')
   await openFiles()
   await expect(page.getByText('课件文件（.vorn）')).toBeVisible()

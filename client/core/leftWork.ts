@@ -45,6 +45,9 @@ const holdName = () =>
 holdName()
 globalThis.addEventListener?.('pageshow', (event) => event.persisted && holdName())
 
+/** marks the key of what was left by signing out */
+export const signedOut = 'signed out'
+
 export const putLeft = (key: Key, content: unknown) => inStore((waiting) => waiting.put(content, key))
 export const getLeft = <T>(key: Key) => inStore<T | undefined>((waiting) => waiting.get(key))
 export const deleteLeft = (key: Key) => inStore((waiting) => waiting.delete(key))
@@ -63,8 +66,11 @@ async function isClosed(page: string) {
 export async function keysLeft(kind: string, owner: number): Promise<Key[]> {
   const range = IDBKeyRange.bound([kind, owner], [kind, owner, []])
   const keys = (await inStore((waiting) => waiting.getAllKeys(range))) as Key[]
-  const pagesOf = (key: Key) => key.map(String).filter((part) => part.startsWith('page '))
-  const areLeft = await Promise.all(keys.map(async (key) => (await Promise.all(pagesOf(key).map(isClosed))).every(Boolean)))
+  // What was left by signing out belongs to its page no more.
+  const pagesOf = (key: Key) => key.slice(key.indexOf(signedOut) + 1).filter((part) => String(part).startsWith('page '))
+  const areLeft = await Promise.all(
+    keys.map(async (key) => (await Promise.all(pagesOf(key).map(String).map(isClosed))).every(Boolean)),
+  )
   return keys.filter((_, i) => areLeft[i])
 }
 

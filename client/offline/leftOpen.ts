@@ -3,7 +3,7 @@ import type { FileLesson } from '../../records/lessonFile'
 import { withSpinner } from '../core/api/http'
 import { common } from '../core/common'
 import { sourceOnScreen } from '../core/lessonSource'
-import { deleteLeft, getLeft, keysLeft, type Left, lessonPlace, pageName, putLeft, takeLeft } from '../core/leftWork'
+import { deleteLeft, getLeft, keysLeft, type Left, lessonPlace, pageName, putLeft, signedOut, takeLeft } from '../core/leftWork'
 import { copyUnsaved, holdWork, isUnsaved, mayLeave } from '../core/unsaved'
 import { saveLessonFile } from '../lessons/exportFile'
 import { addLessons, exportLessons } from './lessonList'
@@ -81,7 +81,7 @@ const fileChanges = holdWork({
 export async function leaveLessons(): Promise<boolean> {
   if (!owner || !lessons.value.length) return true
   try {
-    await withSpinner(store('signed out'))
+    await withSpinner(store(signedOut))
     // From now on they are no copy of this page, which would delete it.
     storedMedia.clear()
     leavePages()
