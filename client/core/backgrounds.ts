@@ -4,9 +4,12 @@ import { common } from './common'
 import { rootWindow } from './rootWindow'
 import { shuffled } from './shuffle'
 
+/** Nobody waits for them, and every screen works without. */
+const config = { background: true, silent: true } as const
+
 async function readBackgrounds(userid: number) {
-  const own = userid ? await getPictures({ userid }) : []
-  return own.length ? own : getPictures({ tid: common.homepicsysID })
+  const own = userid ? await getPictures({ userid }, config) : []
+  return own.length ? own : getPictures({ tid: common.homepicsysID }, config)
 }
 
 /** Loads the user's own backgrounds, or the home folder's where he has none, in a new random order. */

@@ -8,10 +8,13 @@ const maxSilence = 5000
  * wait is limited where the page can have started without the server.
  */
 export const testnet = () =>
-  post<string>('testnet', undefined, undefined, navigator.serviceWorker?.controller ? { maxSilence } : {})
+  post<string>('testnet', undefined, undefined, {
+    background: true,
+    ...(navigator.serviceWorker?.controller && { maxSilence }),
+  })
 
 /** Returns false if the server refuses the stored token. A failure of the server says nothing about the token. */
 export async function testtoken() {
-  const reply = await post<ServerReply>('testtoken')
+  const reply = await post<ServerReply>('testtoken', undefined, undefined, { background: true })
   return isServerError(reply) || !isRefusal(reply)
 }

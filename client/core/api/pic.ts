@@ -8,8 +8,10 @@ import { type Background, type Fields, form, list, post, read, write } from './h
  * The records of a folder (`tid`), or those that belong to a user, a row of the system table, a post or a lesson.
  * `seq` 1 reverses the order.
  */
-export const getPictures = (filter: Partial<Fields<'tid' | 'userid' | 'sysid' | 'bbsid' | 'lid' | 'title' | 'seq'>>) =>
-  list<Picture>('pic/getpictures', form(filter))
+export const getPictures = (
+  filter: Partial<Fields<'tid' | 'userid' | 'sysid' | 'bbsid' | 'lid' | 'title' | 'seq'>>,
+  config?: Background,
+) => list<Picture>('pic/getpictures', form(filter), undefined, config)
 
 /** The user's own music. */
 export async function getAudios(userid: number): Promise<Audio[]> {
