@@ -1,4 +1,4 @@
-import { lessonTypes } from './lesson'
+import { type Lesson, lessonTypes } from './lesson'
 import { fieldsOf, isOneOf } from './record'
 
 /**
@@ -96,6 +96,14 @@ export function leavesSteps(type: number, settings: Lessonstep) {
   const own = tasks.filter(({ types }) => isOneOf<number>(types, type))
   return (own.length ? own : tasks).some(({ step }) => settings[`Step${step}`] === 1)
 }
+
+/** Returns whether any question has answers. Without one, nothing could be done in the steps that ask for them. */
+export const hasAnswers = ({ itemvs = [] }: Pick<Lesson, 'itemvs'>) => itemvs.some((question) => !!question.itemvs?.length)
+export const withoutAnswerSteps = (settings: Lessonstep): Lessonstep => ({ ...settings, Step3: 0, Step4: 0, Step10: 0, Step11: 0 })
+
+/** Returns the first settings that leave a lesson of that type something to do, or else those of all steps. */
+export const playableSettings = (found: readonly Lessonstep[], type: number, isAnswered: boolean): Lessonstep =>
+  found.find((settings) => leavesSteps(type, isAnswered ? settings : withoutAnswerSteps(settings))) ?? lessonstep
 
 /** Returns how many wrong answers a question allows in a step; 0 means any number. */
 export const allowedMistakes = (step: number, settings: Lessonstep) => settings[`Repeat${step}` as keyof Lessonstep]

@@ -11,10 +11,6 @@ import type { Popup } from './popups'
 import { createResultSaver } from './resultSaver'
 import type { Writing } from './writing'
 
-/** Returns the settings without the steps in which nothing could be done: in a lesson without answers, those that ask for them. */
-export const withoutEmptySteps = ({ itemvs = [] }: Lesson, settings: Lessonstep): Lessonstep =>
-  itemvs.some((question) => question.itemvs?.length) ? settings : { ...settings, Step3: 0, Step4: 0, Step10: 0, Step11: 0 }
-
 /** What a child put into a blank. */
 export interface Filling {
   text: string

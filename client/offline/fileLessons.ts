@@ -2,7 +2,7 @@ import { withChildren } from '../../records/copies'
 import { newPage, pictureUses } from '../../records/item'
 import { isPageLesson, lesson as newLesson } from '../../records/lesson'
 import type { FileItem } from '../../records/lessonFile'
-import { leavesSteps, lessonstep } from '../../records/lessonstep'
+import { hasAnswers, lessonstep, playableSettings } from '../../records/lessonstep'
 import { uses } from '../../records/item0'
 import { idsIn } from '../../records/links'
 import { seqAfter, seqStep } from '../../records/order'
@@ -216,9 +216,8 @@ export const fileLessons: LessonSource = {
   ...voiceCalls,
 
   getRunLessonstep: async ({ lessonid }) => {
-    const { Type, lessonsteps } = lessonOf(lessonid)
-    const settings = { ...lessonstep, ...lessonsteps[0] }
-    return leavesSteps(Type, settings) ? settings : lessonstep
+    const lesson = lessonOf(lessonid)
+    return playableSettings([{ ...lessonstep, ...lesson.lessonsteps[0] }], lesson.Type, hasAnswers(lesson))
   },
   getRunselectcartoonList: getOfflineCartoonList,
   insertLessonlog: (lid) => log.insertLessonlog(lid, 1),

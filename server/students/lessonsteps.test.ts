@@ -57,6 +57,17 @@ test("steps that leave nothing of a lesson's own give way to the lesson's, and i
   expect(await runs()).toMatchObject({ Step1: 0, Step9: 1 })
 })
 
+test('steps that ask for answers are nothing to do in a lesson that has none', async () => {
+  const lessonid = newLesson()
+  await call(author, 'selectlesson/insertselectlesson', { body: { ids: lessonid, userid: student.ID } })
+  await update({ userid: student.ID, lessonid, ...only(3, 4, 8) })
+  const runs = () => call(student, 'lessonstep/getrunlessonstep', { body: { lessonid } })
+  const Pid = context.tables.items.insert({ Lid: lessonid })
+  expect(await runs()).toMatchObject({ Step1: 1, Step2: 1 })
+  context.tables.items.insert({ Lid: lessonid, Pid })
+  expect(await runs()).toMatchObject({ Step1: 0, Step2: 0, Step4: 1 })
+})
+
 test('new settings start from what holds, and change nothing until they are saved', async () => {
   const userid = strangerStudent.ID
   const lessonid = newLesson(stranger.ID)

@@ -65,3 +65,16 @@ test('a page that is withheld moves neither the drawings on the others nor the l
   expect(itemvs.map(({ Title }: { Title: string }) => Title)).toEqual(['二', '三'])
   expect(itemvs[0].itemvstatics.map(({ Link }: { Link: string }) => Link)).toEqual(['', '2'])
 })
+
+test('two windows withhold both of their questions, but not the last one of a lesson', async () => {
+  const { items, selectlessons } = context.tables
+  const lesson = newLesson(context, { ...author, device: 0 }, {})
+  const [first, second, third] = [1, 2, 3].map(() => items.insert({ Lid: lesson })) as [number, number, number]
+  const id0 = selectlessons.insert({ Userid: student.ID, Lessonid: lesson })
+  const withhold = (...ids: number[]) =>
+    call(author, 'selectlesson/updateselectlesson', { body: { itemids: ids.join(), itemids0: '' }, query: { id0 } })
+  await withhold(first)
+  await withhold(second)
+  expect(await withhold(third)).toMatchObject({ code: 1 })
+  expect(selectlessons.get(id0)!.Itemids).toBe([first, second].join())
+})

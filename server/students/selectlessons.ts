@@ -143,7 +143,11 @@ export function favouriteEndpoints(context: ServerContext): Endpoints {
     const [wanted, before] = [idsOf(call.body.itemids), idsOf(call.body.itemids0 ?? row.Itemids)]
     const kept = idsOf(row.Itemids).filter((id) => wanted.includes(id) || !before.includes(id))
     const added = wanted.filter((id) => !before.includes(id))
-    selectlessons.update(row.ID, { Itemids: [...new Set([...kept, ...added])].join() })
+    const withheld = new Set([...kept, ...added])
+    const items = context.tables.items.ids({ Lid: row.Lessonid, Pid: 0 })
+    // Together with what another window has withheld, it may be all of them.
+    if (items.length && items.every((id) => withheld.has(id))) refuse('至少给学生留一道题！')
+    selectlessons.update(row.ID, { Itemids: [...withheld].join() })
     return done()
   }
 
