@@ -1,6 +1,6 @@
 import type { Item } from './item'
 import { displays } from './item0'
-import { isOneOf } from './record'
+import { isOneOf, pick } from './record'
 import { pictureSlot } from './slots'
 
 /** Which screen plays a lesson, by its `Type`. */
@@ -157,6 +157,17 @@ const unchanged: Record<string, unknown> = JSON.parse(JSON.stringify({ ...lesson
 export const briefLesson = (row: Lesson): Partial<Lesson> =>
   Object.fromEntries(Object.entries(row).filter(([field, value]) => value !== unchanged[field]))
 export const wholeLesson = (row: Partial<Lesson>) => ({ ...unchanged, ...row }) as Lesson
+
+/** What catalogues show of a lesson, and what their commands need before it is opened. */
+const tileFields = [
+  ...(['ID', 'Cid', 'Title', 'Classify', 'Seq', 'Type', 'Txtpic', 'Txtpic0', 'Feeid', 'Price', 'Protect'] as const),
+  ...(['Pictype0', 'Picfilename0', 'Pictype1', 'Picfilename1'] as const),
+]
+export type LessonTile = Pick<Lesson, (typeof tileFields)[number]>
+
+const unchangedTile = pick(unchanged as Lesson, tileFields)
+export const briefTile = (row: Lesson) => briefLesson(pick(row, tileFields) as Lesson)
+export const wholeTile = (row: Partial<LessonTile>): LessonTile => ({ ...unchangedTile, ...row })
 
 /** Page lessons hold pages with placed elements; the others hold questions with answers. */
 export const isPageLesson = (type: number) => type === lessonTypes.combined || type === lessonTypes.pages

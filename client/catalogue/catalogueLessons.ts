@@ -1,8 +1,8 @@
 import { lessonRoot } from '../../records/folders'
-import type { Lesson } from '../../records/lesson'
+import type { LessonTile } from '../../records/lesson'
 import type { Pay } from '../../records/pay'
 import type { Selectlesson } from '../../records/selectlesson'
-import { getLessonList } from '../core/api/lesson'
+import { getLessonTiles } from '../core/api/lesson'
 import { getPayList } from '../core/api/pay'
 import { getSelectlessonList } from '../core/api/selectlesson'
 
@@ -21,11 +21,11 @@ export interface CatalogueLesson {
   /** The author, and whether only he may copy the lesson. */
   Cid: number
   Protect: number
-  /** The whole record. A lesson that comes from a `Selectlesson` row or a purchase lacks it. */
-  lesson?: Lesson
+  /** The lesson's own record. A lesson that comes from a `Selectlesson` row or a purchase lacks it. */
+  lesson?: LessonTile
 }
 
-export const fromLesson = (lesson: Lesson): CatalogueLesson => ({ ...lesson, rowID: 0, folder: lesson.Classify, lesson })
+export const fromLesson = (lesson: LessonTile): CatalogueLesson => ({ ...lesson, rowID: 0, folder: lesson.Classify, lesson })
 const fromSelectlesson = (row: Selectlesson): CatalogueLesson => ({
   ...row,
   ID: row.Lessonid,
@@ -49,10 +49,10 @@ const fromPay = (pay: Pay): CatalogueLesson => ({
 export const allFolders = -1
 
 export const platformLessons = async (title: string, classify = allFolders, only: { type?: number; feeid?: number } = {}) =>
-  (await getLessonList({ usertree: lessonRoot, classify, title, ...only })).map(fromLesson)
+  (await getLessonTiles({ usertree: lessonRoot, classify, title, ...only })).map(fromLesson)
 
 export const ownLessons = async (cid: number, usertree: number, title: string, classify = allFolders, type?: number) =>
-  (await getLessonList({ usertree, cid, classify, title, type })).map(fromLesson)
+  (await getLessonTiles({ usertree, cid, classify, title, type })).map(fromLesson)
 
 /** Loads an author's favourites, or the lessons assigned to a student. */
 export const selectedLessons = async (userid: number, ltitle: string, folder = allFolders, ltype?: number) =>

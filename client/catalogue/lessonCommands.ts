@@ -4,7 +4,7 @@ import type { Lesson } from '../../records/lesson'
 import { seqAfter } from '../../records/order'
 import { isDone, type ServerReply } from '../../records/record'
 import type { Sys } from '../../records/sys'
-import { copyLesson, deleteLessons, moveLesson } from '../core/api/lesson'
+import { copyLesson, deleteLessons, getLessonList, moveLesson } from '../core/api/lesson'
 import { deleteSelectlessons, insertSelectlesson, moveSelectlesson } from '../core/api/selectlesson'
 import { common } from '../core/common'
 import { notifyError, notifyResult, notifySuccess } from '../kit/messages'
@@ -91,7 +91,12 @@ export function lessonCommands({ own, favourites }: AuthorTabs, router: Router, 
     const menu = lessonMenu(router, lesson, {
       returnQuery: catalogue.returnQuery(),
       rules: options.menuRules,
-      edit: async () => (await lessonEdit.edit(lesson)) === 'yes',
+      async edit() {
+        const [latest] = await getLessonList({ id: lesson.ID })
+        if (latest) return (await lessonEdit.edit(latest)) === 'yes'
+        notifyError('这门课程已经被删除了！')
+        return true
+      },
       async remove() {
         catalogue.untickAll()
         if ((await askToDelete(lesson)) !== 'yes') return handleMenu([ticked!], catalogue)

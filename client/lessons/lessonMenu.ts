@@ -1,5 +1,5 @@
 import type { Router } from 'vue-router'
-import type { Lesson } from '../../records/lesson'
+import type { LessonTile } from '../../records/lesson'
 import IconEdit from '~icons/ph/pencil-simple-duotone'
 import IconPlay from '~icons/ph/play-duotone'
 import IconDelete from '~icons/ph/trash-duotone'
@@ -21,7 +21,7 @@ interface MenuOptions {
 /** Returns what an author can do with one lesson. */
 export function lessonMenu(
   router: Router,
-  lesson: Lesson,
+  lesson: LessonTile,
   { returnQuery, rules = {}, edit, remove }: MenuOptions,
 ): LessonCommand[] {
   const player = playRoute(lesson, returnQuery)

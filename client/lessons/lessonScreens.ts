@@ -4,7 +4,7 @@ import IconScene from '~icons/ph/film-slate-duotone'
 import IconDesign from '~icons/ph/paint-brush-duotone'
 import IconPages from '~icons/ph/notebook-duotone'
 import IconSteps from '~icons/ph/steps-duotone'
-import { isExercise, type Lesson, lessonTypes } from '../../records/lesson'
+import { isExercise, lessonTypes, type LessonTile } from '../../records/lesson'
 
 /** A screen that works on one lesson, with the route query that it needs. */
 export interface LessonScreen {
@@ -12,7 +12,7 @@ export interface LessonScreen {
   icon: Component
   path: string
   acceptsType(type: number): boolean
-  query(lesson: Lesson): LocationQueryRaw
+  query(lesson: LessonTile): LocationQueryRaw
 }
 
 const hasItems = (type: number) => type !== lessonTypes.writing

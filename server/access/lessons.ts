@@ -140,9 +140,16 @@ export function withSecretContent(context: ServerContext, user: Caller, lessons:
   return new Set(closedLessons(context, user, writing))
 }
 
-/** Returns the IDs of the pages or questions that were withheld from a student when his lessons were assigned. */
-export const withheldItems = ({ tables }: ServerContext, user: Pick<Caller, 'ID' | 'Role'>) =>
-  user.Role === roles.student ? tables.selectlessons.where({ Userid: user.ID }).flatMap(({ Itemids }) => idsOf(Itemids)) : []
+/** Selects the assignments of a student in which pages were withheld, unless the others were deleted since. */
+const withholdingSql = `SELECT Itemids FROM selectlesson WHERE Userid = ? AND Itemids <> '' AND EXISTS (
+  SELECT 1 FROM item WHERE Lid = Lessonid AND Pid = 0 AND NOT instr(',' || Itemids || ',', ',' || item.ID || ','))`
+
+/**
+ * Returns the IDs of the pages or questions that were withheld from a student when his lessons were assigned. A choice that
+ * would leave him nothing of a lesson doesn't count.
+ */
+export const withheldItems = ({ store }: ServerContext, user: Pick<Caller, 'ID' | 'Role'>) =>
+  user.Role === roles.student ? (store.db.prepare(withholdingSql).pluck().all(user.ID) as string[]).flatMap(idsOf) : []
 
 /** Returns the items that a user may read: all but those withheld from him, and their elements and answers. */
 export function visibleToStudent<R extends { ID: number; Pid: number }>(

@@ -1,4 +1,5 @@
 import { afterAll, expect, test } from 'vitest'
+import { wholeTile } from '../../records/lesson'
 import { startTestServer } from '../testing/testServer'
 import { newItem, newLesson } from './itemTree'
 
@@ -22,7 +23,8 @@ test('a lesson that was opened before shows every later change, and each student
     expect(await open()).toMatchObject(expected)
   }
   selectlessons.insert({ Userid: student.ID, Lessonid: id, Itemids: String(page.ID) })
-  expect((await open(student)).itemvs).toEqual([])
+  const other = newItem(context, { ...author, device: 0 }, { Lid: id })
+  expect((await open(student)).itemvs).toMatchObject([{ ID: other }])
 })
 
 test('a list of several batches comes whole and in order', async () => {
@@ -32,4 +34,6 @@ test('a list of several batches comes whole and in order', async () => {
   const list: { ID: number }[] = await call(author, 'lesson/getlessons', { body: { title: '多', classify: -1 } })
   expect(list.map(({ ID }) => ID)).toEqual(ids.toReversed())
   expect(list.filter((lesson) => 'treeidbak' in lesson)).toEqual([list[0]])
+  const tiles = await call(author, 'lesson/getlessons', { body: { title: '多' }, query: { tiles: 1 } })
+  expect(tiles.map(wholeTile)).toMatchObject(ids.toReversed().map((ID) => ({ ID, Title: '多', Cid: author.ID, Type: 2 })))
 })

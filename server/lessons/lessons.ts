@@ -1,6 +1,6 @@
 import { lessonRoot } from '../../records/folders'
 import type { Item } from '../../records/item'
-import { briefLesson, type Lesson } from '../../records/lesson'
+import { briefLesson, briefTile, type Lesson } from '../../records/lesson'
 import type { Body } from '../../records/record'
 import { roles } from '../../records/user'
 import type { ServerContext } from '../db/context'
@@ -33,6 +33,7 @@ import { currentSender, inPieces, turnsOf, workFor } from '../http/turns'
 import { limitConcurrency } from '../services/limitConcurrency'
 import { grantedLessonsSql } from '../access/grants'
 import { inBody, inQuery, listed } from '../http/idReaders'
+import { addPictureSlots } from '../media/slots'
 import { lessonsForReply, addItemTitles, itemTreeForReply } from './replies'
 import { withPageLinks } from './pageLinks'
 import { deleteLessons } from './soldLessons'
@@ -46,7 +47,7 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
   const inTurn = limitConcurrency(2, 1)
 
   /** Searches lessons. Administrators see all; others see their own and those granted to them, or with `usertree` the platform's. */
-  function getLessons({ user, body, query }: Call<Body<Lesson> & Keys<'usertree' | 'adate'>, 'seq' | 'item' | 'brief'>) {
+  function getLessons({ user, body, query }: Call<Body<Lesson> & Keys<'usertree' | 'adate'>, 'seq' | 'item' | 'brief' | 'tiles'>) {
     const { usertree, id, cid, title, classify, feeid, content, type, adate } = body
     const isAdministrator = user.Role === roles.administrator
     const ofPlatform = !isAdministrator && Number(usertree) === lessonRoot
@@ -77,6 +78,7 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
       const secret = withSecretContent(context, user, rows)
       if (content) rows = rows.filter(({ ID }) => !secret.has(ID))
       for (const row of rows) if (secret.has(row.ID)) row.Content = ''
+      if (query.tiles === '1') return (addPictureSlots(context, rows, ['0', '1']) as Lesson[]).map(briefTile)
       const reply = lessonsForReply(context, rows, user)
       const editable = reply.filter(({ Cid }) => isAdministrator || Cid === user.ID)
       if (query.item === '1') addItemTitles(context, editable, false)

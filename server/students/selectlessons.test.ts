@@ -77,4 +77,9 @@ test('two windows withhold both of their questions, but not the last one of a le
   await withhold(second)
   expect(await withhold(third)).toMatchObject({ code: 1 })
   expect(selectlessons.get(id0)!.Itemids).toBe([first, second].join())
+
+  const given = async () => (await call(student, 'lesson/getlesson', { body: { id: lesson } })).itemvs.length
+  expect(await given()).toBe(1)
+  items.remove([third])
+  expect(await given()).toBe(2)
 })

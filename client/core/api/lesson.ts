@@ -1,6 +1,6 @@
 import type { Item } from '../../../records/item'
 import type { Item0 } from '../../../records/item0'
-import { type DeletionEffects, type Lesson, wholeLesson } from '../../../records/lesson'
+import { type DeletionEffects, type Lesson, type LessonTile, wholeLesson, wholeTile } from '../../../records/lesson'
 import { type Body, pick } from '../../../records/record'
 import type { Result, SavedResult } from '../../../records/result'
 import { common } from '../common'
@@ -14,6 +14,10 @@ type LessonFilter = Filter<
 /** `seq` 1 reverses the order, `item` 1 gives each lesson its items. */
 export const getLessonList = async (filter: LessonFilter, seq?: 0 | 1, item?: 0 | 1) =>
   (await list<Partial<Lesson>>('lesson/getlessons', filter, { seq, item, brief: 1 })).map(wholeLesson)
+
+/** The same lessons with only what their tiles show: a catalogue may have thousands. */
+export const getLessonTiles = async (filter: LessonFilter) =>
+  (await list<Partial<LessonTile>>('lesson/getlessons', filter, { tiles: 1 })).map(wholeTile)
 
 /**
  * The lesson with its items. `setseq` 1 numbers pages and elements anew; `fromwhat` is 0 for editors, 1 for players;
