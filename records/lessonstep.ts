@@ -99,7 +99,13 @@ export function leavesSteps(type: number, settings: Lessonstep) {
 
 /** Returns whether any question has answers. Without one, nothing could be done in the steps that ask for them. */
 export const hasAnswers = ({ itemvs = [] }: Pick<Lesson, 'itemvs'>) => itemvs.some((question) => !!question.itemvs?.length)
-export const withoutAnswerSteps = (settings: Lessonstep): Lessonstep => ({ ...settings, Step3: 0, Step4: 0, Step10: 0, Step11: 0 })
+export const withoutAnswerSteps = (settings: Lessonstep): Lessonstep => ({
+  ...settings,
+  Step3: 0,
+  Step4: 0,
+  Step10: 0,
+  Step11: 0,
+})
 
 /** Returns the first settings that leave a lesson of that type something to do, or else those of all steps. */
 export const playableSettings = (found: readonly Lessonstep[], type: number, isAnswered: boolean): Lessonstep =>

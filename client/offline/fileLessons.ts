@@ -2,7 +2,7 @@ import { withChildren } from '../../records/copies'
 import { newPage, pictureUses } from '../../records/item'
 import { isPageLesson, lesson as newLesson } from '../../records/lesson'
 import type { FileItem } from '../../records/lessonFile'
-import { hasAnswers, lessonstep, playableSettings } from '../../records/lessonstep'
+import { lessonstep } from '../../records/lessonstep'
 import { uses } from '../../records/item0'
 import { idsIn } from '../../records/links'
 import { seqAfter, seqStep } from '../../records/order'
@@ -215,10 +215,7 @@ export const fileLessons: LessonSource = {
 
   ...voiceCalls,
 
-  getRunLessonstep: async ({ lessonid }) => {
-    const lesson = lessonOf(lessonid)
-    return playableSettings([{ ...lessonstep, ...lesson.lessonsteps[0] }], lesson.Type, hasAnswers(lesson))
-  },
+  getRunLessonstep: async ({ lessonid }) => ({ ...lessonstep, ...lessonOf(lessonid).lessonsteps[0] }),
   getRunselectcartoonList: getOfflineCartoonList,
   insertLessonlog: (lid) => log.insertLessonlog(lid, 1),
   getResultList: async ({ lessonid }) => lessonOf(lessonid).results,

@@ -47,7 +47,11 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
   const inTurn = limitConcurrency(2, 1)
 
   /** Searches lessons. Administrators see all; others see their own and those granted to them, or with `usertree` the platform's. */
-  function getLessons({ user, body, query }: Call<Body<Lesson> & Keys<'usertree' | 'adate'>, 'seq' | 'item' | 'brief' | 'tiles'>) {
+  function getLessons({
+    user,
+    body,
+    query,
+  }: Call<Body<Lesson> & Keys<'usertree' | 'adate'>, 'seq' | 'item' | 'brief' | 'tiles'>) {
     const { usertree, id, cid, title, classify, feeid, content, type, adate } = body
     const isAdministrator = user.Role === roles.administrator
     const ofPlatform = !isAdministrator && Number(usertree) === lessonRoot
