@@ -253,8 +253,8 @@ test('a text becomes elements and pictures become pages', async ({ page, design 
     ],
   })
   const dialog = page.getByRole('dialog')
-  await click(page, '导入')
-  await click(page, '文字')
+  await click(page, '插入')
+  await click(page, '朗读文字')
   const text = page.getByRole('textbox', { name: '要分割的文字' })
   const confirm = dialog.getByRole('button', { name: '确定' })
   // The button stays in its place while one types.
@@ -281,8 +281,8 @@ test('a text becomes elements and pictures become pages', async ({ page, design 
     ['鸟,飞', uses.dynamic, 24, 31, true],
   ])
 
-  await click(page, '导入')
-  await click(page, '图片')
+  await click(page, '插入')
+  await click(page, '每张图一页')
   const chooser = page.waitForEvent('filechooser')
   await click(page, '选择文件')
   await (await chooser).setFiles(['server/seed/drawings/bird.svg', 'server/seed/drawings/bird.svg'])
@@ -305,8 +305,8 @@ test('a poem is spoken to its end after its author has gone on, except for the l
     if (++spoken > 1) await authorHasGone
     await route.continue()
   })
-  await click(page, '导入')
-  await click(page, '文字')
+  await click(page, '插入')
+  await click(page, '朗读文字')
   await page.getByRole('textbox', { name: '要分割的文字' }).fill(`春眠不觉小\n${'啊'.repeat(2001)}\n夜来风雨声\n花落知多少`)
   for (const dialog of ['输入文字', '提示'])
     await page.getByRole('dialog', { name: dialog }).getByRole('button', { name: '确定' }).click()

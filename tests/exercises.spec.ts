@@ -191,7 +191,7 @@ test('in the review a missed question comes back at the end, and no question hol
   const asked = page.locator('.question-card')
 
   for (const name of ['天', '错']) await view(page, card(page, name))
-  await expect(page.getByText('进度：1:2/3')).toBeVisible()
+  await expect(page.getByText('进度：1/3第 2 次')).toBeVisible()
   await view(page, card(page, '错'))
   await expect(page.getByText('答题次数已用完，遗漏 1 个答案！')).toBeVisible()
   await expect(asked).toHaveText('乙')
@@ -214,7 +214,7 @@ test('a closing sound that the device pauses does not hold a child', async ({ pa
     }
   })
   for (const { Title } of itemvs![0]!.itemvs!) await view(page, card(page, Title))
-  await expect(page.getByText('进度：2:1/3')).toBeVisible()
+  await expect(page.getByText('进度：2/3')).toBeVisible()
 })
 
 test('on a small phone neither the number pad nor many choices hide a long sentence', async ({

@@ -60,8 +60,8 @@ test('over a network that lies, two photos become two pages, and their teacher h
 }) => {
   const lid = await createLesson(post, { Title: '春天', itemvs: [lessonPage({ Title: '一' })] })
   await signIn('author', `/#/itemdesign?lid=${lid}&from=userlesson`)
-  await click(page, '导入')
-  await click(page, '图片')
+  await click(page, '插入')
+  await click(page, '每张图一页')
   await choose(page, '选择文件', ['server/seed/drawings/bird.svg', 'server/seed/drawings/fish.svg'])
   await click(page, '上传')
   await expect(page.getByRole('listitem', { name: '第 2 页' })).toHaveClass(/is-active/)

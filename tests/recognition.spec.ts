@@ -146,7 +146,7 @@ test('what is read aloud is kept where nobody judges it; with a service it earns
   await click(page, '确定')
   await expect(page.getByText('录音留好了，老师会听到！')).toBeVisible()
   // The recording stays with its word, and the buttons in their places.
-  await expect(page.getByText('进度：2:1/2')).toBeVisible()
+  await expect(page.getByText('进度：2/2')).toBeVisible()
   expect(await confirm.boundingBox()).toEqual(place)
   await click(page, '确定')
   await expect(page.getByText('请先录音').last()).toBeVisible()

@@ -147,7 +147,7 @@ test('a page goes into a lesson file and from there into another lesson, with me
   const lid = await createLesson(post, father)
 
   async function insertPage(tab: string, lesson: string, done: string) {
-    await click(page, '导入')
+    await click(page, '插入')
     await click(page, '复制页面或题目')
     const dialog = page.getByRole('dialog', { name: '选择目标' })
     await dialog.getByRole('tab', { name: tab }).click()

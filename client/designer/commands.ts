@@ -1,16 +1,18 @@
 import IconCopy from '~icons/ph/copy-duotone'
-import IconImport from '~icons/ph/download-simple-duotone'
+import IconInsert from '~icons/ph/stack-plus-duotone'
 import IconPdf from '~icons/ph/file-pdf-duotone'
 import IconPicture from '~icons/ph/image-duotone'
-import IconPagePicture from '~icons/ph/image-square-duotone'
+import IconPicturePages from '~icons/ph/images-square-duotone'
 import IconNewPage from '~icons/ph/file-plus-duotone'
 import IconPpt from '~icons/ph/file-ppt-duotone'
 import IconEditPage from '~icons/ph/file-text-duotone'
 import IconSave from '~icons/ph/floppy-disk-duotone'
 import IconPlay from '~icons/ph/play-duotone'
 import IconEditElement from '~icons/ph/pencil-simple-duotone'
+import IconHand from '~icons/ph/pencil-simple-line-duotone'
 import IconNewElement from '~icons/ph/plus-square-duotone'
 import IconRecognise from '~icons/ph/scan-duotone'
+import IconRead from '~icons/ph/speaker-high-duotone'
 import IconText from '~icons/ph/text-t-duotone'
 import { isPlacedPage } from '../../records/item'
 import { isPageLesson } from '../../records/lesson'
@@ -75,7 +77,7 @@ export function designCommands(design: Design, actions: Actions): PaneCommand[] 
       when: hasElements,
       run: actions.editItem00,
     },
-    { label: '导入', icon: IconImport, when: () => hasPages(design) || hasElements(), run: actions.chooseImport },
+    { label: '插入', icon: IconInsert, when: () => hasPages(design) || hasElements(), run: actions.chooseImport },
     {
       label: '文字识别',
       icon: IconRecognise,
@@ -92,24 +94,33 @@ interface Imports {
   importPages(kind: Import['kind']): unknown
   importPictures(): unknown
   newPicture(): unknown
-  importText(): unknown
+  importText(isRead?: boolean): unknown
+  newHand(): unknown
   copyItem(): unknown
 }
 
-/** Returns the import commands: files become pages, a text becomes elements of the current page. */
-export const importChoices = (
+/** Returns what can be put on the page on screen, as an empty page offers it, and what becomes new pages. */
+export function importChoices(
   design: Design,
-  { importPages, importPictures, newPicture, importText, copyItem }: Imports,
-): LessonCommand[] => [
-  ...(hasPages(design)
-    ? [
-        ...(design.Item ? [{ label: '本页图片', icon: IconPagePicture, run: newPicture }] : []),
-        { label: 'PDF文件', icon: IconPdf, run: () => importPages('pdf') },
-        // Only the server can convert slides.
-        ...(sourceOnScreen().isFile ? [] : [{ label: 'PPTX文件', icon: IconPpt, run: () => importPages('pptx') }]),
-        { label: '图片', icon: IconPicture, run: importPictures },
-        { label: '复制页面或题目', icon: IconCopy, run: copyItem },
-      ]
-    : []),
-  ...(showsElements(design) ? [{ label: '文字', icon: IconText, run: importText }] : []),
-]
+  { importPages, importPictures, newPicture, importText, newHand, copyItem }: Imports,
+): LessonCommand[] {
+  const isPlaced = hasPages(design) && !!design.Item && isPlacedPage(design.Item.Type)
+  const onPage = [
+    ...(isPlaced ? [{ label: '朗读文字', icon: IconRead, run: () => importText(true) }] : []),
+    ...(showsElements(design) ? [{ label: '文字', icon: IconText, run: () => importText(isPlaced ? false : undefined) }] : []),
+    ...(hasPages(design) && design.Item ? [{ label: '图片', icon: IconPicture, run: newPicture }] : []),
+    ...(isPlaced ? [{ label: '手写', icon: IconHand, run: newHand }] : []),
+  ]
+  if (!hasPages(design)) return onPage
+  const newPages = [
+    { label: '每张图一页', icon: IconPicturePages, run: importPictures },
+    { label: 'PDF文件', icon: IconPdf, run: () => importPages('pdf') },
+    // Only the server can convert slides.
+    ...(sourceOnScreen().isFile ? [] : [{ label: 'PPTX文件', icon: IconPpt, run: () => importPages('pptx') }]),
+  ]
+  return [
+    ...onPage.map((command) => ({ ...command, group: '放到这一页' })),
+    ...newPages.map((command) => ({ ...command, group: '变成新的页面' })),
+    { label: '复制页面或题目', icon: IconCopy, run: copyItem, group: '从已有的课程' },
+  ]
+}

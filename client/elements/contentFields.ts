@@ -14,8 +14,11 @@ const isStatic = hasUse(uses.static)
 
 /** Seconds and stars are counted in whole numbers. */
 const wholeNumber = (label: string, field: Row['field'], when: When): Row => ({ label, field, as: 'digits', when })
-const rewardFields: Row[] = [
-  choice('答对以后', 'Star0', { 答对显示: 1, 答对隐藏: 0 }, hasUse(star)),
+const rewardFields = ({ placed }: ElementContext): Row[] => [
+  {
+    ...choice('答对以后', 'Star0', { 答对显示: 1, 答对隐藏: 0 }, hasUse(star)),
+    hint: placed ? '这一页的答案都找对了，就得到星星' : '一次也没选错，才得到星星',
+  },
   wholeNumber(
     '延迟（秒）',
     'delayStar',
@@ -71,7 +74,7 @@ export function basicFields(context: ElementContext): Fields<ElementForm> {
       },
       both(placed, hasUse(dynamic), ({ Content }) => !Content),
     ),
-    ...rewardFields,
+    ...rewardFields(context),
     {
       label: '链接/页码',
       field: 'Link',

@@ -3,6 +3,9 @@ import { displays, item0, uses } from '../../records/item0'
 import { seqsInOrder } from '../../records/order'
 import { placeLines, placeNew, seqAmong, topBelow } from './placement'
 
+const text = (Top0: number) => ({ ...item0, Pictype: 0, Top0 })
+const area = (Top0: number) => ({ ...text(Top0), Static: uses.hand, Height0: 20 })
+
 test.each([
   { what: 'a first text', element: {}, others: [], expected: { Top0: 20, Top1: 4, Width0: 32.5 } },
   { what: 'a long text', element: { Title: '春'.repeat(15) }, others: [], expected: { Fsize1: 6.1, Top1: 4, Height1: 14 } },
@@ -22,7 +25,7 @@ test.each([
     expected: { Left0: 94, Top0: 3, Width0: 6 },
   },
 ])('$what finds its place', ({ element, others, expected }) => {
-  const boxes = others.map((Top0) => ({ ...item0, Pictype: 0, Top0 }))
+  const boxes = others.map(text)
   expect(placeNew({ ...item0, Title: '春天来了呀。', ...element }, boxes, 141)).toMatchObject(expected)
 })
 
@@ -40,7 +43,7 @@ test.each([
   { count: 2, height: 141, others: [20, 27], tops: [34, 41], effect: 4 },
   { count: 8, height: 141, others: [], tops: [20, 27, 34, 41, 48, 55, 62, 69], effect: 'its own place' },
 ])('$count lines stand below $others.length others on a page that is $height high', ({ count, height, others, tops, effect }) => {
-  const boxes = others.map((Top0) => ({ ...item0, Pictype: 0, Top0 }))
+  const boxes = others.map(text)
   const lines = placeLines(
     Array.from({ length: count }, () => ({ ...item0, Title: '鹅鹅鹅' })),
     boxes,
@@ -48,6 +51,16 @@ test.each([
   )
   expect(lines.map(({ Top0 }) => Top0)).toEqual(tops)
   expect(lines.map(({ Top1 }) => Top1)).toEqual(effect === 4 ? lines.map(() => 4) : tops)
+})
+
+test.each([
+  { what: 'above it', others: [area(20)], top: 13 },
+  { what: 'between a title and the area', others: [text(2), area(20)], top: 13 },
+  { what: 'below it where nothing is free above', others: [text(13), area(20)], top: 40 },
+])('a text that says what to write in an area stands $what', ({ others, top }) => {
+  const [line] = placeLines([{ ...item0, Title: '写一写：月' }], others, 141)
+  expect(line!.Top0).toBe(top)
+  expect(placeNew({ ...item0, Title: '写一写：月' }, others, 141).Top0).toBe(top)
 })
 
 test('lines that begin to be read, in whatever order, are read from top to bottom', () => {

@@ -14,16 +14,20 @@ const handBox = { Left0: 30, Width0: 40, Height0: 20 }
 /** The effect face is tried here first, above where elements begin. */
 const effectTop = 4
 
-export type Placed = ElementLayout & Pick<Item0, 'Txtpic' | 'Pictype'>
+export type Placed = ElementLayout & Pick<Item0, 'Txtpic' | 'Pictype' | 'Static'>
 /** Returns an element's height. A picture gets its own when it is chosen, and is taken to be square until then. */
 const heightOf = ({ Txtpic, Pictype, Width0, Height0 }: Placed) =>
   hasPicture(Txtpic) && !Pictype && Height0 === item0.Height0 ? Width0 : Height0
 
 /**
- * Returns a place for texts on a page. The first text beside pictures is often their title, and stands where no button covers it:
- * below them, or else above them.
+ * Returns a place for texts on a page. Where a writing area is in their way, they say what to write, and stand above it. The first
+ * text beside pictures is often their title, and stands where no button covers it: below them, or else above them.
  */
 function topForText(top: number, height: number, others: readonly Placed[], pageHeight: number) {
+  const isFree = (at: number) => at >= 0 && freeTop(at, height, others, pageHeight) === at
+  const areas = others.filter(({ Static }) => Static === uses.hand)
+  const aboveArea = isFree(top) ? undefined : areas.map(({ Top0 }) => Top0 - height).find(isFree)
+  if (aboveArea !== undefined) return aboveArea
   const isTitle = others.length > 0 && others.every(({ Txtpic }) => Txtpic === displays.picture)
   return (
     (isTitle ? freeTop(top, height, others, pageHeight, readableHeight) : undefined) ?? freeTop(top, height, others, pageHeight)
@@ -31,7 +35,7 @@ function topForText(top: number, height: number, others: readonly Placed[], page
 }
 
 /** Returns where an element that follows `previous` begins: directly below it, or undefined if it has no place there. */
-export function topBelow(previous: Placed & Pick<Item0, 'Static'>, pageHeight: number) {
+export function topBelow(previous: Placed, pageHeight: number) {
   const height = heightOf(previous)
   const top = Math.round(100 * (previous.Top0 + height)) / 100
   const isContent = previous.Static <= uses.static && height < pageHeight / 2

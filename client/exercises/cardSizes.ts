@@ -5,6 +5,7 @@ import { type Lesson, lesson as newLesson, lessonTypes } from '../../records/les
 import { withoutBrackets } from '../play/blank'
 import { colsOf, type GridSlot, gridSlots, slotValues } from '../play/gridStyles'
 import { wholePane } from '../play/pane'
+import { askedBy } from './answers'
 import { asShown, pictureHeight } from './cardStyles'
 import { emsOf, fittedSizes, minSize } from './fittedSize'
 import { isPhone, least } from './phoneLayout'
@@ -102,7 +103,7 @@ export function answeringLayout(lesson: Lesson, question: Item) {
   const [shownLesson, shownQuestion] = asShown(lesson, question)
   const cols = columnsFor(colsOf(shownLesson, shownQuestion!), titlesOf(records, lesson.Txtpic0))
   const groups = [
-    { records: [question], kind: gridSlots.question, display: lesson.Txtpic, width: textWidth.question() },
+    { records: [question], kind: gridSlots.question, display: askedBy(lesson, question), width: textWidth.question() },
     { records, kind: gridSlots.answer, display: lesson.Txtpic0, width: cellWidth(cols), rows: Math.ceil(records.length / cols) },
   ]
   const [questionSize, answerSize] = fit(lesson, question, groups, stepHeight()) as [number, number]

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { item, itemReplyFields } from '../../records/item'
 import { displays, type Item0, item0, item0ReplyFields, uses } from '../../records/item0'
-import { writingTask } from './writingTask'
+import { taskOnPage, writingTask } from './writingTask'
 
 const element = (fields: Partial<Item0>): Item0 => ({ ...item0, ...item0ReplyFields, ...fields })
 const area = element({ Title: '手写', Static: uses.hand, Top0: 40, Height0: 20 })
@@ -17,4 +17,15 @@ test('a child who writes sees what stands beside the area, or its own title', ()
   expect(writingTask(area, page)).toBe('写一写　春')
   expect(writingTask({ ...area, Title: '写三个“春”字' }, page)).toBe('写三个“春”字')
   expect(writingTask(area)).toBe('')
+})
+
+test.each([
+  ['月', '床前明月光，', '月'],
+  ['月', '写一写：月', ''],
+  ['月', '把“月”字写三遍', ''],
+  ['写一写月字。', '写一写月字', ''],
+  ['手写', '写一写', ''],
+])('an area titled %s beside “%s” shows “%s”', (Title, text, shown) => {
+  const page = { ...item, ...itemReplyFields, itemvstatics: [element({ Title: text })] }
+  expect(taskOnPage({ ...area, Title }, page)).toBe(shown)
 })
