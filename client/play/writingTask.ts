@@ -7,8 +7,7 @@ const ownTitle = ({ Title }: Item0) => (Title === untitledArea ? '' : Title)
 /** So many texts of a page are taken to say what a writing area is for. */
 const maxTexts = 2
 
-const textsOf = (page?: Item) =>
-  elementsOf(page ?? {}).filter(({ Static, Txtpic }) => Static <= uses.static && hasText(Txtpic))
+const textsOf = (page?: Item) => elementsOf(page ?? {}).filter(({ Static, Txtpic }) => Static <= uses.static && hasText(Txtpic))
 
 /**
  * Returns what a child is to write in an area: its own title, or else the texts that stand nearest to it, such as an instruction
