@@ -154,7 +154,7 @@ export type Lesson = typeof lesson &
 const unchanged: Record<string, unknown> = JSON.parse(JSON.stringify({ ...lesson, ...lessonReplyFields }))
 
 /** Returns a lesson without the fields that have their defaults: most of a hundred. A list of thousands is sent like this. */
-export const briefLesson = (row: Lesson): Partial<Lesson> =>
+export const briefLesson = (row: Partial<Lesson>): Partial<Lesson> =>
   Object.fromEntries(Object.entries(row).filter(([field, value]) => value !== unchanged[field]))
 export const wholeLesson = (row: Partial<Lesson>) => ({ ...unchanged, ...row }) as Lesson
 
@@ -166,7 +166,9 @@ const tileFields = [
 export type LessonTile = Pick<Lesson, (typeof tileFields)[number]>
 
 const unchangedTile = pick(unchanged as Lesson, tileFields)
-export const briefTile = (row: Lesson) => briefLesson(pick(row, tileFields) as Lesson)
+export const briefTile = (row: LessonTile) => briefLesson(pick(row, tileFields))
+/** Returns what a tile is made of, before its pictures are added. */
+export const tileOf = (row: typeof lesson) => pick(row as Lesson, [...tileFields, 'Picid0', 'Picid1'])
 export const wholeTile = (row: Partial<LessonTile>): LessonTile => ({ ...unchangedTile, ...row })
 
 /** Page lessons hold pages with placed elements; the others hold questions with answers. */

@@ -1,6 +1,6 @@
 import { lessonRoot } from '../../records/folders'
 import type { Item } from '../../records/item'
-import { briefLesson, briefTile, type Lesson } from '../../records/lesson'
+import { briefLesson, briefTile, tileOf, type Lesson } from '../../records/lesson'
 import type { Body } from '../../records/record'
 import { roles } from '../../records/user'
 import type { ServerContext } from '../db/context'
@@ -82,7 +82,8 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
       const secret = withSecretContent(context, user, rows)
       if (content) rows = rows.filter(({ ID }) => !secret.has(ID))
       for (const row of rows) if (secret.has(row.ID)) row.Content = ''
-      if (query.tiles === '1') return (addPictureSlots(context, rows, ['0', '1']) as Lesson[]).map(briefTile)
+      // Pictures are added to small objects: to large ones that takes ten times as long.
+      if (query.tiles === '1') return addPictureSlots(context, rows.map(tileOf), ['0', '1']).map(briefTile)
       const reply = lessonsForReply(context, rows, user)
       const editable = reply.filter(({ Cid }) => isAdministrator || Cid === user.ID)
       if (query.item === '1') addItemTitles(context, editable, false)
