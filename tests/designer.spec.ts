@@ -258,6 +258,8 @@ test('a text becomes elements and pictures become pages', async ({ page, design 
   const text = page.getByRole('textbox', { name: '要分割的文字' })
   const confirm = dialog.getByRole('button', { name: '确定' })
   // The button stays in its place while one types.
+  // A trial click waits until the dialog has come to rest.
+  await confirm.click({ trial: true })
   const place = await confirm.boundingBox()
   await text.fill('花\n'.repeat(20))
   expect(await confirm.boundingBox()).toEqual(place)
