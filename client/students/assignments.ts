@@ -53,16 +53,16 @@ export async function loadAssignments(
   const loadMarks = async () => (assignedIDs.value = new Set(idsOf(await selectedLessons(userid, ''))))
   void loadMarks()
 
-  /** Asks for one of the student's folders and puts the lessons there. Returns whether it did. */
+  /** Asks for one of the student's folders and puts the lessons there. Returns whether it did, or undefined if none was chosen. */
   async function putInFolder(lessons: Lessons, write: typeof insertSelectlesson, action: string) {
     const folder = await treeSelect.open(await folders.load(), '', true)
-    return !!folder && notifyReply(await write({ ids: idsOf(lessons).join(), userid, treeid: folder.ID }), action)
+    return folder && notifyReply(await write({ ids: idsOf(lessons).join(), userid, treeid: folder.ID }), action)
   }
 
-  async function withNewMarks(change: Promise<boolean>) {
+  async function withNewMarks(change: Promise<boolean | undefined>) {
     const changed = await change
     if (changed) await loadMarks()
-    return changed
+    return !!changed
   }
 
   return {
@@ -87,7 +87,11 @@ export async function loadAssignments(
         download,
         { label: '不选', run: (lessons) => withNewMarks(doUnselect(lessons)) },
         ...screenCommands(router),
-        { label: '移动', run: (lessons) => putInFolder(lessons, moveSelectlesson, '移动') },
+        {
+          label: '移动',
+          // A lesson that another window took back leaves the list after a refusal too.
+          run: async (lessons) => (await putInFolder(lessons, moveSelectlesson, '移动')) !== undefined,
+        },
       ],
     }),
   }
