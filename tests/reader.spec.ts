@@ -519,9 +519,11 @@ test('a lesson plays by itself to its end, and each question waits for its last 
     const pad = page.getByRole('dialog', { name: '请选择正确答案' })
     await expect(pad.locator('.answer-key')).toHaveText(['大', '小'])
     await pad.getByRole('button', { name: filling, exact: true }).click()
-    await run(2)
+    await run(0.5)
   }
-  await run(10)
+  // A tap on what is solved doesn't hold the page.
+  await page.getByText('小鸟').click()
+  await run(12)
   expect((await names()).slice(-4)).toEqual(['对', '填一填！', '翻页', '再见'])
   await expect(button(page, '播放')).toBeVisible()
 })

@@ -7,6 +7,9 @@ import { verdictSound } from './reading'
 import type { Stars } from './stars'
 import type { ReaderState } from './state'
 
+/** A solved page turns when nobody speaks. A child who never stops tapping can hold it for this many milliseconds. */
+const longestHold = 15_000
+
 /** Handles clicks on the answers of a page that shows them in a grid. */
 export function createGridAnswers(
   state: ReaderState,
@@ -16,6 +19,7 @@ export function createGridAnswers(
 ) {
   /** Plays the verdict's sound and a second later the answer's own. */
   function readAnswer(element: Item0, right?: boolean) {
+    if (state.playing && Date.now() - state.solvedAt > longestHold) return
     state.currentID = element.ID
     state.staticID = 0
     narration.begin(async (signal) => {

@@ -3,14 +3,14 @@ import { answerKinds, isPause, type Item0 } from '../../../records/item0'
 import type { PaneName } from '../../core/common'
 import { useTask } from '../../play/task'
 import { type AnsweringHost, createAnswering } from './answering'
-import { isBeingAnswered } from './answers'
+import { asksAnswer, isBeingAnswered } from './answers'
 import { type AutoplayHost, createAutoplay } from './autoplay'
 import { createControls } from './controls'
 import { createCuePlayback } from './cuePlayback'
 import { createGridAnswers } from './gridAnswers'
 import { registerPane } from './linkedPanes'
 import { useMatching } from './matching'
-import { changeElement } from './reading'
+import { changeElement, isFilledIn } from './reading'
 import { useStars } from './stars'
 import { type ReaderState, readerState } from './state'
 import { createStaticElements, type LinkHost } from './staticElements'
@@ -60,11 +60,16 @@ export function useReader(pane: PaneName, host: ReaderHost) {
   })
   registerPane(state, autoplay.turnTo)
 
+  /** The page is solved and turns by itself. An answer that opened again would hold it. */
+  const isGoingOn = () => state.isSolved && !state.staysOpen && (state.playing || state.isInterrupted)
+
   function clickElement(element: Item0) {
     if (isPause(element)) return togglePause(state, element)
-    if (isBeingAnswered(element)) return
-    // A second click on the element being read stops it. On a reading page its effect face gets that click.
-    const isSecondClick = state.currentID === element.ID && state.haveread !== 0
+    if (isBeingAnswered(element) || (asksAnswer(element) && isGoingOn())) return
+    // A second click on the element being read stops it. On a reading page its effect face gets that click. An answer that is
+    // still open or wrong is asked for again at once.
+    const isOpen = asksAnswer(element) && !isFilledIn(element)
+    const isSecondClick = state.currentID === element.ID && state.haveread !== 0 && !isOpen
     if (!isSecondClick || isReadingPage(state.runItem?.Type)) autoplay.readFrom(element)
     else if (!state.playing) autoplay.clickItem1()
   }

@@ -23,6 +23,7 @@ export function useStars(state: ReaderState, trigger: (element: Item0) => void) 
     state.items0 = withoutFound(state.items0, id).filter((answer) => !isFilledIn(answer))
     if (state.items0.length) return
     state.isSolved = true
+    state.solvedAt = Date.now()
     state.staysOpen = false
     state.isComplete = state.owesAnswerSound = !isPlacedPage(state.runItem!.Type)
     if (state.showstar === starStates.available) earnStar()

@@ -25,6 +25,8 @@ const initialPageState = () => ({
   missed: [] as number[],
   /** all right answers are found, on this visit or before, or were given up */
   isSolved: false,
+  /** when the last right answer was found on this visit, in milliseconds; infinity before */
+  solvedAt: Infinity,
   /** everything on a question page is found, or a reading page has been read to its end; see `completion.ts` */
   isComplete: false,
   /** The child came back to a page that he has solved. It stays until he turns it, or presses 播放. */
