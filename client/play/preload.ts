@@ -67,7 +67,8 @@ function fetchBeginning(file: string, signal: AbortSignal) {
 /** Loads files into the browser's cache and reports the percentage that is done. A file that fails counts as done. */
 export async function preload({ whole, videos }: Media, signal: AbortSignal, progress: (percent: number) => void) {
   const loads = [
-    ...whole.map((file) => () => download(randfilename(file), signal)),
+    // What is on the screen, or is being exported, comes first on a slow network.
+    ...whole.map((file) => () => download(randfilename(file), signal, 'low')),
     ...videos.map((file) => () => fetchBeginning(file, signal)),
   ]
   const waiting = loads.values()

@@ -85,7 +85,7 @@ export const nameWithoutExtension = ({ name }: File) => name.replace(/\.[^.]*$/,
 const maxSilenceMs = 15_000
 const maxTries = 3
 
-async function tryToDownload(location: string, signal?: AbortSignal): Promise<Blob> {
+async function tryToDownload(location: string, signal?: AbortSignal, priority?: RequestPriority): Promise<Blob> {
   const ending = new AbortController()
   const end = () => ending.abort()
   let timer = setTimeout(end, maxSilenceMs)
@@ -98,7 +98,7 @@ async function tryToDownload(location: string, signal?: AbortSignal): Promise<Bl
     },
   })
   try {
-    const { ok, status, statusText, headers, body } = await fetch(location, { signal: ending.signal })
+    const { ok, status, statusText, headers, body } = await fetch(location, { signal: ending.signal, priority })
     if (!ok) throw new Error(`下载失败: ${status} ${statusText}`)
     // A network that wants a sign-in answers with its own page.
     if (/html/.test(headers.get('Content-Type') ?? '')) throw new Error('下载失败')
@@ -110,10 +110,10 @@ async function tryToDownload(location: string, signal?: AbortSignal): Promise<Bl
 }
 
 /** Downloads a whole file, with another try when the network fails. */
-export async function download(location: string, signal?: AbortSignal): Promise<Blob> {
+export async function download(location: string, signal?: AbortSignal, priority?: RequestPriority): Promise<Blob> {
   for (let tries = 1; ; tries++) {
     try {
-      return await tryToDownload(location, signal)
+      return await tryToDownload(location, signal, priority)
     } catch (error) {
       if (signal?.aborted) throw error
       if (tries >= maxTries) throw new Explained((error as Error).message, { cause: error })
