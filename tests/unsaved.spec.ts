@@ -166,11 +166,18 @@ test('what was typed in a dialog is asked about on every way out, and 保存 sav
   expect((await post('author', 'lesson/getlesson', { body: { id: lid } })).itemvs[0].Title).toBe('夏')
 })
 
-test('a page that was closed unasked offers its work at the next start', async ({ page, post, signIn, context }) => {
+test('a page that was closed unasked offers its work at the next start, and again when that is closed too', async ({
+  page,
+  post,
+  signIn,
+  context,
+}) => {
   await page.addInitScript(() => {
     const { put } = IDBObjectStore.prototype
     IDBObjectStore.prototype.put = function (...args) {
-      this.transaction.addEventListener('complete', () => console.info('copied'))
+      // A copy may be made while the pen is still down.
+      const hasInk = JSON.stringify(args[0]).includes('data:image')
+      this.transaction.addEventListener('complete', () => hasInk && console.info('copied'))
       return put.apply(this, args)
     }
   })
@@ -181,12 +188,15 @@ test('a page that was closed unasked offers its work at the next start', async (
   const copied = page.waitForEvent('console', (message) => message.text() === 'copied')
   await draw(page)
   await copied
-  await page.close({ runBeforeUnload: false })
-  const next = await context.newPage()
-  await next.goto('/#/homeuser')
-  await expect(question(next)).toContainText('里做的还没有保存')
-  await press(next, '接着做')
-  await next.locator('.drawing-surface .bitmap').waitFor()
+  let next = page
+  for (const _ of ['first', 'second']) {
+    await next.close({ runBeforeUnload: false })
+    next = await context.newPage()
+    await next.goto('/#/homeuser')
+    await expect(question(next)).toContainText('里做的还没有保存')
+    await press(next, '接着做')
+    await next.locator('.drawing-surface .bitmap').waitFor()
+  }
   await press(next, '返回')
   await expect(question(next)).toContainText('这一课画的还没有保存')
 })

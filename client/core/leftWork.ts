@@ -57,9 +57,13 @@ const maxClosingMs = 2000
 
 async function isClosed(page: string) {
   if (page === pageName) return false
-  const signal = AbortSignal.timeout(maxClosingMs)
   // Without HTTPS there are no locks, and no page is known to be open.
-  return (await navigator.locks?.request(page, { mode: 'shared', signal }, () => true).catch(() => false)) ?? true
+  if (!navigator.locks) return true
+  const signal = AbortSignal.timeout(maxClosingMs)
+  await navigator.locks.request(page, { mode: 'shared', signal }, () => true).catch(() => false)
+  // On a busy device the time may be over before the answer is heard.
+  const { held = [] } = await navigator.locks.query()
+  return !held.some(({ name, mode }) => name === page && mode === 'exclusive')
 }
 
 /** Returns the keys of one person's work of a kind. What another open page has left is still its own. */
