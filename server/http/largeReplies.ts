@@ -1,6 +1,6 @@
 // Two ways for a handler to return much JSON without holding up everybody else.
 import { pipeline, Readable } from 'node:stream'
-import { createGunzip, createGzip } from 'node:zlib'
+import { createGunzip, createGzip, gzipSync } from 'node:zlib'
 import type { FastifyReply, FastifyRequest } from 'fastify'
 import { currentSender } from './turns'
 
@@ -19,6 +19,9 @@ export abstract class LargeReply {
   }
 }
 
+/** So many characters are compressed at once, within milliseconds. A stream serves others after each part, which may take long. */
+const maxLengthAtOnce = 2 ** 20
+
 /** JSON that is serialized and compressed once, and sent many times. */
 export class CompressedJson extends LargeReply {
   private constructor(private readonly bytes: Buffer) {
@@ -27,6 +30,8 @@ export class CompressedJson extends LargeReply {
 
   /** Compresses the parts of a JSON text. To join them first would take long for a large lesson. */
   static async of(parts: readonly string[]) {
+    const length = parts.reduce((sum, part) => sum + part.length, 0)
+    if (length < maxLengthAtOnce) return new CompressedJson(gzipSync(parts.join(''), { level: 1 }))
     const compressed: Buffer[] = []
     const gzip = Readable.from(parts, { objectMode: false }).pipe(createGzip({ level: 1 }))
     for await (const bytes of gzip) compressed.push(bytes)

@@ -88,7 +88,9 @@ async function snapshot(who: typeof author, id: number) {
 test('a copy plays like its source and shares nothing with it', async () => {
   const before = await snapshot(author, made.lesson)
   const expected = { Title: '开花', Mid: '花', Autxt: '开花了', Audioids: [['花', 1]] }
-  for (const spoken of before[1]) expect(spoken.itemvs[0].itemvstatics[0]).toMatchObject(expected)
+  const videos = before[1].map((spoken: Lesson) => spoken.itemvs![0]!.itemvstatics![0])
+  // The other voice has a recording, which says what its person said.
+  expect(videos).toMatchObject([expected, { ...expected, Autxt: '' }])
   // Named twice, it is copied once.
   await call(author, 'lesson/copylesson', { body: [made.lesson, made.lesson], query: { tid: 0 } })
   const [copy, ...others] = lessons.where({ Cid: author.ID }).flatMap(({ ID }) => (ID > made.lesson ? ID : []))
@@ -204,16 +206,17 @@ test('who may play a lesson', async () => {
   pays.insert({ Userid: stranger.ID, Lessonid: lesson, Tdate: '2020-01-01T00:00:00.000Z' })
   expect(await players({})).toEqual([])
   pays.insert({ Userid: stranger.ID, Lessonid: lesson, Tdate: '2999-01-01T00:00:00.000Z' })
+  const other = await make('lesson/insertitem', { lid: lesson, pid: 0, title: '二', type: pageTypes.reading, seq: 20 })
   selectlessons.insert({ Userid: student.ID, Lessonid: lesson, Itemids: String(made.page) })
   expect(await players({})).toEqual(['stranger', 'student'])
-  expect((await read(student, lesson)).itemvs).toEqual([])
+  expect((await read(student, lesson)).itemvs).toMatchObject([{ ID: other }])
   for (const endpoint of [
     'lesson/getitems',
     'lesson/getlessonitemtitles',
     'lesson/getlessonitem0titles',
     'lesson/getlessonitems',
   ])
-    expect(await call(student, endpoint, { body: { lid: lesson }, query: { lid: lesson } })).toEqual([])
+    expect(JSON.stringify(await call(student, endpoint, { body: { lid: lesson }, query: { lid: lesson } }))).not.toContain('花')
 
   const copy = () => call(stranger, 'lesson/copylesson', { body: [lesson], query: { tid: 0 } })
   lessons.update(lesson, { Protect: 1 })
