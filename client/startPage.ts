@@ -20,6 +20,16 @@ function say(text: string) {
 }
 setTimeout(() => say('正在打开……'), sayDelayMs)
 
+/** The Android app may hand over a file before the client runs, which then finds its path here. */
+const handedOverKey = 'pendingFilePath'
+const clientRuns = new AbortController()
+function keepHandedOver(event: Event) {
+  const { filePath } = (event as CustomEvent<{ filePath: string }>).detail
+  const paths = new Set((localStorage.getItem(handedOverKey) ?? '').split('\n').filter(Boolean))
+  localStorage.setItem(handedOverKey, [...paths.add(filePath)].join('\n'))
+}
+addEventListener('fileReceived', keepHandedOver, { signal: clientRuns.signal })
+
 const insert = (tag: Element) =>
   new Promise((resolve, reject) => {
     const inserted = document.importNode(tag)
@@ -42,6 +52,7 @@ async function start() {
   }
   // The client finds its styles when it starts.
   for (const tags of ['link[rel=stylesheet]', 'script']) await Promise.all([...content.querySelectorAll(tags)].map(insert))
+  clientRuns.abort()
   sessionStorage.removeItem(reloadsKey)
 }
 

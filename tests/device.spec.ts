@@ -92,6 +92,7 @@ test('in an app that can only share, files are shared, links are copied, and the
   await post('author', 'selectlesson/insertselectlesson', { body: { ids: lid, userid: people.student.ID } })
   await page.addInitScript(androidApp, { lacks: ['saveFileFromBlob'] })
   await signIn('student', '/#/dict')
+  await page.getByRole('heading', { name: '字典' }).waitFor()
   await page.getByRole('link', { name: '课程', exact: true }).click()
   await page.locator(`[href*="lid=${lid}"]`).click()
 
