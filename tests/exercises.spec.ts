@@ -69,9 +69,15 @@ async function fill(page: Page, sentence: Locator, keys: string[], face: '答对
 
 /**
  * Moves a finger 300 pixels in 40 ms, while the rest of the hand may lie on the screen, before the finger or after it. `slide` is
- * how far it moves as it comes to rest.
+ * how far it moves as it comes to rest, `drift` how far with each step of the finger.
  */
-async function swipeRight(page: Page, x: number, y: number, hand: { x: number; y: number }[] = [], handFirst = true, slide = 0) {
+async function swipeRight(
+  page: Page,
+  x: number,
+  y: number,
+  hand: { x: number; y: number }[] = [],
+  { handFirst = true, slide = 0, drift = 0 } = {},
+) {
   const screen = await page.context().newCDPSession(page)
   const before = handFirst ? hand : [{ x, y }]
   if (hand.length) await screen.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: before })
@@ -80,6 +86,7 @@ async function swipeRight(page: Page, x: number, y: number, hand: { x: number; y
   const start = Date.now() / 1000
   for (const [index, type] of (['touchStart', 'touchMove', 'touchMove', 'touchMove', 'touchEnd'] as const).entries()) {
     const finger = { x: x + 100 * index, y }
+    if (index) for (const touch of hand) touch.x += drift
     const touchPoints = type === 'touchEnd' ? [] : handFirst ? [...hand, finger] : [finger, ...hand]
     await screen.send('Input.dispatchTouchEvent', { type, touchPoints, timestamp: start + index / 100 })
   }
@@ -268,18 +275,20 @@ test('a swipe does not leave the lesson, and the tap after a quick stroke counts
   await expect(popup(page)).toContainText('文字识别')
 })
 
-for (const [order, handFirst, slide] of [
-  ['before', true, 0],
-  ['after', false, 0],
-  ['sliding before', true, 20],
+for (const [order, movement] of [
+  ['before it', {}],
+  ['after it', { handFirst: false }],
+  ['before it, sliding', { slide: 20 }],
+  ['before it, and slides along', { drift: 30 }],
+  ['after it, and slides along', { handFirst: false, drift: 30 }],
 ] as const)
-  test(`a finger writes while the hand rests on the pad, which came ${order} it`, async ({ page, post, setSteps, signIn }) => {
+  test(`a finger writes while the hand rests on the pad, which came ${order}`, async ({ page, post, setSteps, signIn }) => {
     const lid = await createLesson(post, stepLesson(question('一', ['一'])))
     await setSteps(lid, { ...onlyReview, Step3: 0, Step6: 1 })
     await signIn('author', `/#/showlessonreme?lid=${lid}`)
     await tap(page, '清空')
     const { x, y } = (await page.locator('.pen-pad').boundingBox())!
-    await swipeRight(page, x + 40, y + 100, [{ x: x + 360, y: y + 240 }], handFirst, slide)
+    await swipeRight(page, x + 40, y + 100, [{ x: x + 360, y: y + 240 }], movement)
     await tap(page, '确定')
     await expect(popup(page)).toContainText('文字识别：一')
   })

@@ -65,15 +65,25 @@ export function followStroke(element: HTMLElement, handlers: StrokeHandlers, sig
   function begin() {
     const [first, ...rest] = stroke?.held ?? []
     if (!stroke || !first) return
-    others.clear()
+    // A hand may have moved first, so the others can still turn out to be the finger. A pen writes whatever moves beside it.
+    if (stroke.press.pointerType !== 'touch') others.clear()
+    others.delete(stroke.press.pointerId)
+    for (const other of others.values()) other.since = 0
     Object.assign(stroke, { held: undefined, last: first, length: 0 })
     handlers.begin(first)
     rest.forEach(draw)
   }
 
-  /** Ends what has been drawn so far, because another pointer writes. What a hand smeared before that is taken back. */
+  /**
+   * Ends what has been drawn so far, because another pointer writes. What a hand smeared before that is taken back. A finger that
+   * has drawn nothing yet may still write.
+   */
   function giveWay() {
-    if (!stroke || stroke.held) return
+    if (!stroke) return
+    if (stroke.held) {
+      if (immediate) others.set(stroke.press.pointerId, { press: stroke.press, held: stroke.held, since: 0 })
+      return
+    }
     const isSmear = stroke.press.pointerType === 'touch' && stroke.length <= slidingDistance
     if (isSmear && handlers.cancel) handlers.cancel()
     else handlers.end?.()
@@ -96,7 +106,7 @@ export function followStroke(element: HTMLElement, handlers: StrokeHandlers, sig
     // A hand covers more of the screen than a finger, where the device can tell.
     if (press.width > 1.5 * stroke!.press.width) return false
     const { length } = stroke!
-    return moved > (length > slidingDistance ? slidingDistance : restingDistance) + 2 * (length - since)
+    return moved > (length > slidingDistance ? slidingDistance : restingDistance) + 1.5 * (length - since)
   }
 
   function move(event: PointerEvent) {
@@ -140,7 +150,8 @@ export function followStroke(element: HTMLElement, handlers: StrokeHandlers, sig
       return
     }
     if (event.button !== 0 || !(event.isPrimary || (isFinger && immediate))) return
-    if (immediate && stroke?.held) others.set(stroke.press.pointerId, { press: stroke.press, held: stroke.held, since: 0 })
+    // A hand that rested through the last stroke doesn't take part in this one.
+    if (!stroke) others.clear()
     giveWay()
     end()
     stroke = { press: event, listening: new AbortController(), held, last: held[0]!, length: 0 }
