@@ -109,6 +109,28 @@ test('an open writing area goes into the record, and 返回 waits for it', async
   await expect(page).not.toHaveURL(/showlessonread/)
 })
 
+test('a command that an update of the server has taken away asks about the work, saves it and loads the page anew', async ({
+  page,
+  post,
+  signIn,
+}) => {
+  const lid = await createLesson(post, lesson())
+  await page.route(/PageExport/, (route) => route.fulfill({ status: 404 }))
+  await signIn('author', `/#/showlessonread?lid=${lid}`)
+  await press(page, '手写')
+  await draw(page)
+  await page.route(/\?newest/, (route) => route.fulfill({ contentType: 'text/html', body: '<div id="app"></div>' }))
+  await press(page, '导出PDF')
+  await expect(question(page)).toContainText('这一课画的还没有保存')
+  // The work that waits for the answer has lasted long enough to cover the window.
+  await page.waitForTimeout(500)
+  await page.unrouteAll()
+  const reloaded = page.waitForEvent('domcontentloaded')
+  await press(page, '保存')
+  await reloaded
+  expect(await post('author', 'lesson/getresults', { body: { lessonid: lid } })).toHaveLength(1)
+})
+
 test('a drawing on the background of a page outlives every command that opens something else', async ({ page, signIn }) => {
   await signIn('author', '/#/offlinefile')
   const buffer = await plainPng(400, 300, 'white')

@@ -72,6 +72,8 @@ export const rootWindow = reactive({
   panes: shallowReactive<Partial<Record<PaneName, PaneScreen>>>({}),
   /** number of open dialogs */
   openDialogs: 0,
+  /** number of open questions, for whose answers running work may wait */
+  openQuestions: 0,
   /** background pictures and videos in a random order */
   pvBackground: [] as Picture[],
   /** the scenes to choose from for the lesson on screen, and the one that runs */
