@@ -73,9 +73,11 @@ export function serveEndpoints(app: FastifyInstance, context: ServerContext, end
     const size = Number(request.headers['content-length'] ?? (request.headers['transfer-encoding'] ? Infinity : 0))
     if (!caller.ID && size > maxGuestBodyBytes) return reply.send(refused('上传的内容太大！'))
     request.caller = caller
+    // Files are written to the disk as they arrive. Fastify itself knows a form only once it is parsed.
+    const isForm = /^multipart\//i.test(request.headers['content-type'] ?? '')
+    if (size > largeBodyBytes && !isForm) await waitForLargeRequests(caller, reply)
+    // Nothing is read from a request that waits for others, so that it only seems silent.
     endIfSilent(request.raw)
-    // Files are written to the disk as they arrive.
-    if (size > largeBodyBytes && !request.isMultipart()) await waitForLargeRequests(caller, reply)
   }
 
   async function limitValues(request: FastifyRequest, _: FastifyReply, payload: RequestPayload) {
