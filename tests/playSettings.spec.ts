@@ -104,17 +104,14 @@ test('a solved page turns whatever is tapped, a repeated one asks again, and a m
     await page.getByText('草').click()
     await run(6)
   }
-  const choose = async (name: string) => {
-    await page.getByText('象').click()
-    await run(1)
-    await page.getByRole('dialog', { name: '请选择正确答案' }).getByRole('button', { name }).click()
-  }
   for (const _ of ['first', 'again']) {
     await run(60)
     await expect(page.getByText('?象')).toBeVisible()
-    await choose('大')
+    await page.getByText('象').click()
+    await run(1)
+    await page.getByRole('dialog', { name: '请选择正确答案' }).getByRole('button', { name: '大' }).click()
     await run(0.6)
-    await choose('关闭')
+    await page.getByText('象').click()
     await run(6)
   }
   await run(60)

@@ -60,7 +60,7 @@ async function isClosed(page: string) {
   // Without HTTPS there are no locks, and no page is known to be open.
   if (!navigator.locks) return true
   const signal = AbortSignal.timeout(maxClosingMs)
-  await navigator.locks.request(page, { mode: 'shared', signal }, () => true).catch(() => false)
+  if (await navigator.locks.request(page, { mode: 'shared', signal }, () => true).catch(() => false)) return true
   // On a busy device the time may be over before the answer is heard.
   const { held = [] } = await navigator.locks.query()
   return !held.some(({ name, mode }) => name === page && mode === 'exclusive')
