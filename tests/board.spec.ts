@@ -120,6 +120,7 @@ test('a lesson asks its question on the board; guests learn how they can', async
 
   await page.evaluate(() => localStorage.clear())
   await page.goto('/')
+  await page.getByRole('heading', { name: '今天读哪一课？' }).waitFor()
   await click(page, '菜单')
   await click(page, '投诉举报')
   await expect(page.getByText('请先注册，以便我们能够联系到您，解决您提出的问题！')).toBeVisible()

@@ -91,7 +91,7 @@ test('scenes and steps are set for all ticked lessons, and afterwards for one ag
   await click(page, '创建')
   await page.getByText('不可跳步').click()
   await click(page, '确定')
-  await expect(page).toHaveURL(/lessonmgmt/)
+  await expect(page).toHaveURL(/#\/lessonmgmt/)
   expect(await forEach('lessonstep/getlessonstep')).toMatchObject([{ Skipable: 0 }, { Skipable: 0 }])
 
   await page.getByRole('row', { name: '乙课' }).getByRole('button', { name: '编辑' }).click()

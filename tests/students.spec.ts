@@ -222,7 +222,7 @@ test("a batch of learning steps writes each lesson's own record", async ({ page,
   await click(page, '测试')
   await expectAccessible(page)
   await click(page, '确定')
-  await expect(page).toHaveURL(/lessonmgmt/)
+  await expect(page).toHaveURL(/#\/lessonmgmt/)
   for (const lessonid of ids)
     expect(await post('administrator', 'lessonstep/getlessonstep', { body: { lessonid } })).toMatchObject({ Step1: 0, Step4: 1 })
 })
