@@ -188,13 +188,9 @@ test('what was typed in a dialog is asked about on every way out, and 保存 sav
   expect((await post('author', 'lesson/getlesson', { body: { id: lid } })).itemvs[0].Title).toBe('夏')
 })
 
-test('a page that was closed unasked offers its work at the next start, and again when that is closed too', async ({
-  page,
-  post,
-  signIn,
-  context,
-}) => {
-  await page.addInitScript(() => {
+/** Makes the page say when it has copied ink to the device. */
+const announceCopies = (page: Page) =>
+  page.addInitScript(() => {
     const { put } = IDBObjectStore.prototype
     IDBObjectStore.prototype.put = function (...args) {
       // A copy may be made while the pen is still down.
@@ -203,13 +199,25 @@ test('a page that was closed unasked offers its work at the next start, and agai
       return put.apply(this, args)
     }
   })
-  const lid = await createLesson(post, lesson())
-  await signIn('author', `/#/showlessonread?lid=${lid}`)
-  await press(page, '手写')
-  // The copy is made when its user pauses.
+
+/** Draws, and waits for the copy that is made when its user pauses. */
+async function drawUntilCopied(page: Page) {
   const copied = page.waitForEvent('console', (message) => message.text() === 'copied')
   await draw(page)
   await copied
+}
+
+test('a page that was closed unasked offers its work at the next start, and again when that is closed too', async ({
+  page,
+  post,
+  signIn,
+  context,
+}) => {
+  await announceCopies(page)
+  const lid = await createLesson(post, lesson())
+  await signIn('author', `/#/showlessonread?lid=${lid}`)
+  await press(page, '手写')
+  await drawUntilCopied(page)
   let next = page
   for (const _ of ['first', 'second']) {
     await next.close({ runBeforeUnload: false })
@@ -221,6 +229,36 @@ test('a page that was closed unasked offers its work at the next start, and agai
   }
   await press(next, '返回')
   await expect(question(next)).toContainText('这一课画的还没有保存')
+})
+
+test('work whose save was not answered before its page was closed is stored once', async ({ page, post, signIn, context }) => {
+  await announceCopies(page)
+  const lid = await createLesson(post, lesson())
+  const titles = async () => {
+    const results: { Title: string }[] = await post('author', 'lesson/getresults', { body: { lessonid: lid } })
+    return results.map(({ Title }) => Title)
+  }
+  await signIn('author', `/#/showlessonread?lid=${lid}`)
+  await press(page, '手写')
+  await drawUntilCopied(page)
+  await page.route('**/insertresult*', async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
+  await press(page, '保存成绩')
+  await page.getByLabel('记录标题').fill('春')
+  await press(page, '确定')
+  await expect.poll(titles).toEqual(['春'])
+  await page.close({ runBeforeUnload: false })
+
+  const next = await context.newPage()
+  await next.goto('/#/homeuser')
+  await press(next, '接着做')
+  await next.locator('.drawing-surface .bitmap').waitFor()
+  await press(next, '保存成绩')
+  await press(next, '确定')
+  await expect(next.getByText('成绩保存成功！它叫“春”。')).toBeVisible()
+  expect(await titles()).toEqual(['春'])
 })
 
 test('the stroke after 清空 stays', async ({ page, signIn }) => {

@@ -15,7 +15,10 @@ export interface Work {
   save?(): Promise<boolean>
   /** Returns whether other unsaved work can't go on without this, which is then copied with it. */
   isNeeded?(): boolean
-  /** Leaves a copy on this device, with which its owner can go on after the page was closed unasked. */
+  /**
+   * Leaves a copy on this device, with which its owner can go on after the page was closed unasked. It waits for what is being
+   * merged, but not for a save, whose answer may never come.
+   */
   putAside?(): Promise<unknown>
   /** Deletes the copy. */
   forget?(): Promise<unknown>
@@ -55,7 +58,6 @@ export async function copyUnsaved() {
   for (const work of held) {
     if (!wantsCopy(work)) forget(work)
     else if (work.putAside) {
-      await settleWork(work)
       await work.putAside().catch(console.error)
       putAside.add(work)
       // It may have been saved or given up meanwhile.

@@ -3,6 +3,7 @@ import type { Lesson } from '../../records/lesson'
 import { askedQuestions, type Stepresult } from '../../records/result'
 import { roles } from '../../records/user'
 import { insertResult } from '../core/api/lesson'
+import { newKey } from '../core/api/writeKeys'
 import { common } from '../core/common'
 import { copyUnsaved } from '../core/unsaved'
 import { sourceOnScreen } from '../core/lessonSource'
@@ -15,13 +16,17 @@ export function createResultSaver({ ID: lessonid, itemvs = [] }: Lesson, results
   const savedText = ref('[]')
   const saving = shallowRef<Promise<void>>()
   const hasFailed = ref(false)
+  /** the key of the next save, until that is answered; it is copied with the results */
+  const saveKey = ref(newKey())
   const canSave = computed(() => common.role !== roles.guest && !sourceOnScreen().isFile)
 
   async function write() {
     const result = JSON.stringify(results)
     let isSaved = false
     try {
-      isSaved = notifyResultSaved(await insertResult({ userid: common.userID, lessonid, result, shown }))
+      const body = { userid: common.userID, lessonid, result, shown }
+      isSaved = notifyResultSaved(await insertResult(body, { content: result, workKey: saveKey.value }))
+      saveKey.value = newKey()
     } finally {
       if (isSaved) savedText.value = result
       hasFailed.value = !isSaved
@@ -37,5 +42,5 @@ export function createResultSaver({ ID: lessonid, itemvs = [] }: Lesson, results
 
   const isUnsaved = computed(() => canSave.value && (hasFailed.value || JSON.stringify(results) !== savedText.value))
   const isSaving = computed(() => !!saving.value)
-  return reactive({ canSave, isUnsaved, saving, isSaving, hasFailed, saverecord })
+  return reactive({ canSave, isUnsaved, saving, isSaving, hasFailed, saveKey, saverecord })
 }

@@ -1,7 +1,7 @@
 import { common } from '../core/common'
 import { toDataUrl } from '../core/files/content'
 import { deleteLeft, getLeft, keysLeft, pageName, putLeft } from '../core/leftWork'
-import { copyUnsaved, holdWork } from '../core/unsaved'
+import { copyUnsaved, holdWork, settleWork } from '../core/unsaved'
 import type { WhiteboardOpening } from '../core/whiteboard'
 import type { Drawing } from '../ink/drawing'
 import { notifyError } from '../kit/messages'
@@ -86,6 +86,7 @@ export function holdDrawings({ boards, opening, openersSheet, answer, drawingOn 
         return common.userID ? saveBoard : undefined
       },
       async putAside() {
+        await settleWork(this)
         const { sheet } = boards
         if (sheet.version.load === copied) return
         const taken = await exportSheet(sheet)

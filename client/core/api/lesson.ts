@@ -1,3 +1,4 @@
+import type { AxiosRequestConfig } from 'axios'
 import type { Item } from '../../../records/item'
 import type { Item0 } from '../../../records/item0'
 import { type DeletionEffects, type Lesson, type LessonTile, wholeLesson, wholeTile } from '../../../records/lesson'
@@ -161,6 +162,7 @@ export const deleteLessonvoiceid = (lid: number, voiceid: number) =>
 export const getResultList = (filter: Filter<'id' | 'userid' | 'lessonid' | 'ltitle' | 'ltypes'>, config?: Background) =>
   list<Result>('lesson/getresults', filter, undefined, config)
 /** With the `id` and `cdate` of the own result that the student went on with, it is replaced unless it was changed since. */
-export const insertResult = (body: Body<Result>) => write<SavedResult>('lesson/insertresult', body, { cid: common.userID })
+export const insertResult = (body: Body<Result>, config: Pick<AxiosRequestConfig, 'content' | 'workKey'>) =>
+  write<SavedResult>('lesson/insertresult', body, { cid: common.userID }, config)
 export const deleteResult = (id: number) => write('lesson/deleteresult', { id })
 export const deleteResults = (ids: number[]) => write('lesson/deleteresults', ids)

@@ -2,6 +2,7 @@ import { markRaw, reactive, watch } from 'vue'
 import { answerKinds, type Item0 } from '../../../records/item0'
 import type { Lesson } from '../../../records/lesson'
 import type { Drawings, Readresult, ShownPages } from '../../../records/result'
+import { newKey } from '../../core/api/writeKeys'
 import { common } from '../../core/common'
 
 const initialProgress = () => ({
@@ -28,6 +29,8 @@ const initialProgress = () => ({
   doscale: false,
   /** stars, writing and drawings as they were last saved or restored */
   saved: { getstars: [] as number[], result: [] as Readresult['result'], handpic: {} as Drawings },
+  /** the key of its next save, until that is answered */
+  saveKey: newKey(),
 })
 
 /**

@@ -3,6 +3,7 @@ import type { Item } from '../../../records/item'
 import { type Drawings, drawingsOf, listDrawings, type Readresult, type Result, shownPages } from '../../../records/result'
 import { isDone, pick, type ServerReply } from '../../../records/record'
 import type { Background } from '../../core/api/http'
+import { newKey } from '../../core/api/writeKeys'
 import { common } from '../../core/common'
 import { parseTime } from '../../core/dates'
 import type { LessonSource } from '../../core/lessonSource'
@@ -85,10 +86,19 @@ function showAsDrawnOn(record: Pick<Result, 'Shown'>) {
     if (reading.shown[ID]) reading.shuffled.set(ID, [...reading.shown[ID].order, ...itemvs.map((answer) => answer.ID)])
 }
 
-/** Returns what a later start can go on with, also on a device that is held another way. */
-export const copyProgress = () => ({ ...noteProgress(), Shown: JSON.stringify(reading.shown) })
-export function resumeProgress({ Shown, ...progress }: ReturnType<typeof copyProgress>) {
+/**
+ * Returns what a later start can go on with, also on a device that is held another way. Saving it there is the same write as a
+ * save that was not answered here, and replaces the same record.
+ */
+export const copyProgress = () => ({
+  ...noteProgress(),
+  Shown: JSON.stringify(reading.shown),
+  saveKey: reading.saveKey,
+  opened: savedResults.opened && { ...savedResults.opened },
+})
+export function resumeProgress({ Shown, opened, ...progress }: ReturnType<typeof copyProgress>) {
   Object.assign(reading, progress)
+  savedResults.opened = opened
   showAsDrawnOn({ Shown })
 }
 
@@ -170,8 +180,11 @@ export function createResultStore(source: LessonSource, userid: number, lessonid
     const sent = noteProgress()
     const { opened, student } = savedResults
     const replaced = opened && { id: opened.ID, cdate: opened.Cdate }
-    const reply = await source.insertResult({ userid: common.userID, lessonid, title, ...replaced, ...currentProgress() })
+    const body = { userid: common.userID, lessonid, title, ...replaced, ...currentProgress() }
+    // The proposed title and the place on the page may be others when it is sent again.
+    const reply = await source.insertResult(body, { content: sent, workKey: reading.saveKey })
     const { id, title: Title = title, cdate: Cdate = null } = reply
+    if (reading.lesson?.ID === lessonid) reading.saveKey = newKey()
     if (isSettled(reply) && reading.lesson?.ID === lessonid) reading.saved = sent
     if (isDone(reply)) {
       if (reading.lesson?.ID === lessonid) savedResults.opened = { ID: id!, Userid: common.userID, Title, Cdate }
