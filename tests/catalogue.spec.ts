@@ -23,14 +23,14 @@ test('an author makes a folder, renames it and deletes it', async ({ page, signI
   await dialog.getByRole('button', { name: '确定' }).click()
   await tree.getByText('识字').click()
 
-  await page.getByRole('button', { name: '编辑', exact: true }).click()
+  await tree.getByRole('button', { name: '编辑' }).click()
   await dialog.getByLabel('名称').fill('古诗')
   await dialog.getByRole('button', { name: '确定' }).click()
   await expect(tree.getByText('古诗')).toBeVisible()
   await expect(tree.getByText('识字')).toBeHidden()
 
   await tree.getByText('古诗').hover()
-  await page.getByRole('button', { name: '删除', exact: true }).click()
+  await tree.getByRole('button', { name: '删除' }).click()
   await page.getByRole('button', { name: '确定' }).click()
   await expect(tree.getByText('古诗')).toBeHidden()
 })

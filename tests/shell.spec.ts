@@ -157,6 +157,17 @@ test('the spinner shows while a screen is fetched over a slow line', async ({ pa
   await expect(page.getByRole('status', { name: '请稍候' })).toBeHidden()
 })
 
+test('an address typed while the first screen is fetched is followed', async ({ page }) => {
+  const held = new Promise<Route>((resolve) => void page.route('**/assets/LoginScreen*.js', resolve, { times: 1 }))
+  await page.goto('/#/login')
+  const request = await held
+  await page.evaluate(() => (location.hash = '/register'))
+  await expect(page.getByLabel('姓名')).toBeVisible()
+  await request.continue()
+  await expect(page).toHaveURL(/register/)
+  await expect(page.getByLabel('姓名')).toBeVisible()
+})
+
 test("an error doesn't follow the browser's back button to the next screen", async ({ page }) => {
   await page.goto('/#/login')
   await page.getByRole('banner').getByRole('link', { name: '注册' }).click()

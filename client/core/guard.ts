@@ -1,5 +1,5 @@
 import { watch } from 'vue'
-import type { RouteLocationNormalized, Router } from 'vue-router'
+import { type RouteLocationNormalized, type Router, START_LOCATION } from 'vue-router'
 import { isSignInExpired } from './api/send'
 import { common } from './common'
 import { followRoute, haveLessonFiles, showsLessonFile } from './lessonSource'
@@ -55,6 +55,10 @@ export function guard(router: Router) {
     const entry = router.options.history.state
     entry.position = Number(entry.position) + 1
     history.replaceState(entry, '')
+  })
+  // The router hears of new addresses only once it shows a screen.
+  globalThis.addEventListener?.('hashchange', () => {
+    if (router.currentRoute.value === START_LOCATION) void router.replace(location.hash.slice(1))
   })
   router.afterEach((to, from, failure) => {
     if (failure) return
