@@ -1,11 +1,11 @@
 import { type ElementList, elementLists, type Item } from '../../records/item'
-import type { Item0 } from '../../records/item0'
-import type { Lesson } from '../../records/lesson'
+import { type Item0, item0ReplyFields } from '../../records/item0'
+import { type Lesson, lessonReplyFields } from '../../records/lesson'
 import { mayReadFolder } from '../access/sys'
 import type { ServerContext } from '../db/context'
 import { guest } from '../http/credentials'
 import type { Caller } from '../http/endpoint'
-import { mediaUrl, addAudioSlots, addPictureSlots } from '../media/slots'
+import { mediaUrl, addAudioSlots, addPictureSlots, withPlacesFor } from '../media/slots'
 import { addSoundEffects } from './soundEffects'
 
 type Row = Record<string, unknown>
@@ -34,7 +34,8 @@ function addLookup({ store }: ServerContext, rows: object[], { foreignKey, sourc
  * Adds to lesson rows what replies include: pictures, user names, sound effects, and the folder's title if the reader may see
  * that folder.
  */
-export function lessonsForReply(context: ServerContext, rows: object[], reader: Caller = guest): Lesson[] {
+export function lessonsForReply(context: ServerContext, lessons: object[], reader: Caller = guest): Lesson[] {
+  const rows = withPlacesFor(lessons, lessonReplyFields)
   addPictureSlots(context, rows, ['0', '1'])
   addLookup(context, rows, { foreignKey: 'Cid', source: 'user.Realname', as: 'Realname' })
   addLookup(context, rows, { foreignKey: 'Ownerid', source: 'user.Realname', as: 'Ownername' })
@@ -47,7 +48,8 @@ export function lessonsForReply(context: ServerContext, rows: object[], reader: 
 }
 
 /** Adds to item rows what replies include: pictures, subtitles, and the sounds of the given voice version. */
-export function itemsForReply(context: ServerContext, rows: object[], lessonaudioid = 0): (Item & Item0)[] {
+export function itemsForReply(context: ServerContext, items: object[], lessonaudioid = 0): (Item & Item0)[] {
+  const rows = withPlacesFor(items, item0ReplyFields)
   addPictureSlots(context, rows, ['', '1'])
   addAudioSlots(context, rows, ['', '0'], lessonaudioid)
   addLookup(context, rows, { foreignKey: 'Vtid', source: 'picture.Filename', as: 'Vtfilename', format: mediaUrl })

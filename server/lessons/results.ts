@@ -9,7 +9,7 @@ import { idsOf, type Keys, number, text } from '../http/values'
 import { heldLessons, mayRemoveLessons } from '../access/lessons'
 import { keepsResultsOf, maySaveResults } from '../access/results'
 import { storeText } from '../media/privateTexts'
-import { BatchedList } from '../http/largeReplies'
+import { BatchedList, batchSizes } from '../http/largeReplies'
 import { pagesFor } from './drawnPages'
 import { lessonsForReply } from './replies'
 import { resultOf } from './resultTexts'
@@ -37,17 +37,18 @@ export function resultEndpoints(context: ServerContext): Endpoints {
     const lessonByID = new Map(lessonsForReply(context, found).map((each) => [each.ID, each]))
     const listed = new Map(rows.filter(({ Lessonid }) => lessonByID.has(Lessonid)).map((row) => [row.ID, row]))
 
-    async function read([id]: number[]) {
-      const row = listed.get(id!)!
+    async function read(id: number) {
+      const row = listed.get(id)!
       const { Title, Type, Pictype0, Picfilename0 } = lessonByID.get(row.Lessonid)!
       const isWanted = lesson && (body.id === undefined || number(body.id) === id)
-      const Result = isWanted ? await resultOf(context, id!) : ''
-      const Shown = (isWanted && results.get(id!)?.Shown) || ''
+      const Result = isWanted ? await resultOf(context, id) : ''
+      const Shown = (isWanted && results.get(id)?.Shown) || ''
       // An older result has its drawings in the order of the pages that their owner gets, not of those that the caller gets.
       const Pages = row.Pages || (Result && pagesFor(context, owner, row.Lessonid))
-      return [{ ...row, Result, Pages, Shown, Ltitle: Title, Ltype: Type, Pictype: Pictype0, Picfilename: Picfilename0 }]
+      return { ...row, Result, Pages, Shown, Ltitle: Title, Ltype: Type, Pictype: Pictype0, Picfilename: Picfilename0 }
     }
-    return new BatchedList([...listed.keys()], read, 1)
+    // A result may have megabytes of drawings.
+    return new BatchedList([...listed.keys()], (ids) => Promise.all(ids.map(read)), lesson ? 1 : batchSizes.smallRows)
   }
 
   /** Returns how many people have bought lessons, and how many results of other users go when the caller deletes them. */

@@ -13,6 +13,15 @@ export const withUrls = (row: Picture): Picture => ({
 
 type Row = Record<string, unknown>
 
+/**
+ * Returns copies of rows that have the fields in `added` from the start, for replies to fill in. To add many fields to a large
+ * record one by one takes fifty times as long.
+ */
+export function withPlacesFor<R extends object>(rows: readonly R[], added: object): R[] {
+  const places = { ...rows[0], ...added }
+  return rows.map((row) => ({ ...places, ...row }))
+}
+
 /** Copies the fields of a slot's media record into every row. `names` maps each field to its name in replies. */
 function addSlotFields(
   rows: object[],
