@@ -36,19 +36,28 @@ export function speechEndpoints(context: ServerContext): Endpoints {
     })
   }
 
+  const titlesOf = store.db
+    .prepare(`SELECT group_concat(Title, ' ') FROM (SELECT Title FROM item WHERE Lid = ? LIMIT 200)`)
+    .pluck()
+
   /** Speaks the request's text with its settings. Those that it lacks are the user's. */
-  function synthesize<T>({ user, body }: Call<Keys<'txt'>>, storeSound: (sound: Buffer) => Promise<T>) {
+  function synthesize<T>({ user, body }: Call<Keys<'txt' | 'lid'>>, storeSound: (sound: Buffer) => Promise<T>) {
     const script = text(body.txt).trim()
     if (!script) refuse('请填写内容！', 'text')
     if (script.length > maxSpeechCharacters) refuse(`一次最多合成${maxSpeechCharacters}个字！`, 'text')
-    return speak(context, script, { ...settingsOf(user), ...tables.audiosets.fields(body, spokenSettings) }, storeSound)
+    const lid = Number(body.lid) || 0
+    // A single letter is read as its lesson reads letters.
+    const needsLesson = lid && script.length < 4 && mayChangeLessons(context, user, [lid])
+    const lesson = needsLesson ? String(titlesOf.get(lid) ?? '') : ''
+    const settings = { ...settingsOf(user), ...tables.audiosets.fields(body, spokenSettings) }
+    return speak(context, script, settings, storeSound, lesson)
   }
 
   /**
    * Speaks into a slot, unless that gets another sound meanwhile. `filename` is the URL of the one sound that may be replaced;
    * without it any may that was synthesised. `title` is what is written beside the text.
    */
-  function makeAudio(slot: number, call: Call<Keys<'id' | 'txt' | 'title' | 'filename'>, 'lessonaudioid'>) {
+  function makeAudio(slot: number, call: Call<Keys<'id' | 'lid' | 'txt' | 'title' | 'filename'>, 'lessonaudioid'>) {
     const { txt, title, filename } = call.body
     const target = ensureVoiceVariant(context, slot, call.query.lessonaudioid)
     const { Filename, Written } = tables.audios.get(target)!
@@ -70,7 +79,7 @@ export function speechEndpoints(context: ServerContext): Endpoints {
       .run(audioFolders.testautreeID, audioFolders.offlineautreeID, new Date(Date.now() - dayMs).toISOString())
 
   /** Synthesizes a sound that belongs to no slot: to try a voice, or for a lesson file. */
-  async function testAudio(call: Call<Keys<'tid' | 'title' | 'txt'>>) {
+  async function testAudio(call: Call<Keys<'tid' | 'lid' | 'title' | 'txt'>>) {
     const { tid, title, txt } = call.body
     const { testautreeID, offlineautreeID } = audioFolders
     const Tid = Number(tid) === offlineautreeID ? offlineautreeID : testautreeID

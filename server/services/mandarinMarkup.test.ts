@@ -24,18 +24,34 @@ test.for([
   ['一（ ）鱼，好吗？（ ）', 'yi4 shen2 me5 yu2 ， hao3 ma5 ？，'],
   ['13－5想，第3-5课', '13 jian3 5 xiang3 ， di4 3 dao4 5 ke4'],
   ['△○，第3行', 'san1 jiao3 xing2 yuan2 quan1 ， di4 san1 hang2'],
+  ['3＋2＝　　10－4＝', '3 jia1 2 deng3 yu2 ji3 、10 jian3 4 deng3 yu2 ji3'],
+  [
+    '-5℃～8℃，( )cm²，60km/h',
+    'ling2 xia4 5 she4 shi4 du4 dao4 8 she4 shi4 du4 ， ji3 ping2 fang1 li2 mi3 ，60 qian1 mi3 mei3 xiao3 shi2',
+  ],
+  [
+    'π≈3，a≠½，3²≥√9，5‰',
+    'pai4 yue1 deng3 yu2 3，[en-gb:a] bu4 deng3 yu2 2 fen1 zhi1 1，3 de5 ping2 fang1 da4 yu2 deng3 yu2 gen1 hao4 9， qian1 fen1 zhi1 5',
+  ],
+  ['🍎🍎，5颗★，★春天🌸*', 'ping2 guo3 ping2 guo3 ，5 ke1 wu3 jiao3 xing1 ， chun1 tian1'],
+  ['鞋子，孔子，先生', 'xie2 zi5 ， kong3 zi3 ， xian1 sheng5'],
   ['hai2把伞，3～5岁，8:30', 'hai2 ba3 san3 ，3 dao4 5 sui4 ，8 dian3 30 fen1'],
   ['I have 2 cats. 我有2只猫。', '[en-gb:I have 2 cats]. wo3 you3 liang3 zhi1 mao1 。'],
-  ['他说name和nǐ de', 'ta1 shuo1 [en-gb:name] he2 nǐ de'],
+  ['他说name和nǐ de', 'ta1 shuo1 [en-gb:name] he2 nǐ de5'],
   ['b p m f，zh、ü', 'bo1 po1 mo1 fo1，zhi1、ü1'],
-  ['b-ā-bā，韵母a', 'bo1-ā-bā， yun4 mu3 a1'],
+  ['b-ā-bā，韵母a', 'bo1 ā bā， yun4 mu3 a1'],
   ['选a还是b', 'xuan3 [en-gb:a] hai2 shi4 [en-gb:b]'],
-  ['ni hao 你好，小猫(xiao mao)', 'ni3 hao3 ni3 hao3 ， xiao3 mao1 ( xiao3 mao1 )'],
+  ['ni hao 你好，小猫(xiao mao)', 'ni3 hao3 ， ni3 hao3 ， xiao3 mao1 (， xiao3 mao1 )'],
+  ['ni hao，b-a-ba，he can run', 'ni1 hao1，bo1 a1 ba1，[en-gb:he can run]'],
+  ["I'm Wu Yifan. péng you", "[en-gb:I'm] wu1 yi1 fan1. péng you5"],
+  ['zhang 长，长(cháng)江', 'zhǎng， zhǎng ， cháng (cháng) jiang1'],
   ['he [hi:] 他，cat /kæt/ n. 猫', '[en-gb:he] ta1 ，[en-gb:cat] mao1'],
   ['ten 10，Aa Bb，A. 3 B. 4', '[en-gb:ten]，10，[en-gb:A, B],，[en-gb:A], 3 [en-gb:B]. 4'],
-  ['<audio src="a"/>', '[en-gb:audio src]="[en-gb:a]"、'],
-])('%s', ([text, spoken]) => {
-  const [, markup] = /^<speak><prosody[^>]*>(.*)<\/prosody><\/speak>$/.exec(mandarinMarkup(text!))!
+  ['<audio src="a"/>', '[en-gb:audio src "a]"、'],
+  ['b', 'bo1'],
+  ['b', '[en-gb:b]', 'b bee 蜜蜂'],
+])('%s', ([text, spoken, lesson]) => {
+  const [, markup] = /^<speak><prosody[^>]*>(.*)<\/prosody><\/speak>$/.exec(mandarinMarkup(text!, undefined, lesson))!
   const voices = markup!.replace(/<voice xml:lang="([^"]+)">([^<]*)<\/voice>/g, (_, language, words) =>
     language === 'cmn-latn-pinyin' ? words : `[${language}:${words}]`,
   )

@@ -17,10 +17,16 @@ const speedFactors: Partial<Record<number, (settings: Audioset) => number>> = {
 
 /**
  * Synthesises speech with a user's settings, passes the sound file's content to `store`, and returns its result. An outside
- * voice costs the user one synthesis, unless the service or `store` fails.
+ * voice costs the user one synthesis, unless the service or `store` fails. `lesson` is what else the text's lesson says.
  */
-export async function speak<T>(context: ServerContext, text: string, settings: Audioset, store: (sound: Buffer) => Promise<T>) {
-  if (settings.Who === voiceFamilies.local) return store(await speakWithEspeak(text, settings))
+export async function speak<T>(
+  context: ServerContext,
+  text: string,
+  settings: Audioset,
+  store: (sound: Buffer) => Promise<T>,
+  lesson = '',
+) {
+  if (settings.Who === voiceFamilies.local) return store(await speakWithEspeak(text, settings, lesson))
   const speed = speedFactors[settings.Who]?.(settings) ?? refuse('没有设置这种音色的语音合成服务！')
   const voice = (settings.Who === voiceFamilies.basic && settings.Per) || settings.voice
   checkSetUp(context, 'speech')
@@ -40,7 +46,7 @@ const espeakOptions = ({ speed, pitch, volume }: Audioset) => ({
  * Speaks with the built-in voices. The result is MP3 if ffmpeg is installed, otherwise WAV. The sound goes from program to
  * program without a file, since espeak-ng doesn't notice when a full disk cuts its file short.
  */
-async function speakWithEspeak(text: string, settings: Audioset) {
+async function speakWithEspeak(text: string, settings: Audioset, lesson: string) {
   const [, language = 'cmn', speaker = ''] = /^([\w-]+)(\+\w+)?$/.exec(settings.voice) ?? []
   const isMandarin = language.startsWith('cmn')
   const isCantonese = language.startsWith('yue')
@@ -50,7 +56,7 @@ async function speakWithEspeak(text: string, settings: Audioset) {
   const voice = (usesMarkup ? 'cmn-latn-pinyin' : language) + speaker
   const options = [...Object.entries(espeakOptions(settings)).flat().map(String), ...(usesMarkup ? ['-m'] : [])]
   function prepare() {
-    if (usesMarkup) return mandarinMarkup(text, isMandarin ? undefined : language)
+    if (usesMarkup) return mandarinMarkup(text, isMandarin ? undefined : language, lesson)
     return isCantonese ? writeOutNumbers(text) : text
   }
   // Finding the readings of a long text takes a tenth of a second.
