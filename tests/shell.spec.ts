@@ -99,6 +99,7 @@ test('a save whose sign-in has ended goes on after the password, and who decline
   await expect(page.getByText('原登录已失效，请重新登录！')).toBeVisible()
   await expect(page.getByLabel('姓名')).toHaveValue('王主任')
   await page.getByRole('link', { name: '学生管理' }).click()
+  await page.getByRole('button', { name: '不保存' }).click()
   await expect(page.getByRole('banner').getByRole('link', { name: '登录' })).toBeVisible()
 })
 

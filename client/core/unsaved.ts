@@ -1,5 +1,6 @@
 import { getCurrentScope, onScopeDispose } from 'vue'
 import { withSpinner } from './api/http'
+import { unlessLeft } from './api/send'
 import { report } from './report'
 
 /** Work that isn't stored yet. It is unsaved from its first stroke or letter on, also while it is merged, encoded or sent. */
@@ -86,7 +87,8 @@ export async function settleWork(ended: Ended): Promise<boolean> {
 
 async function decide(ended: Ended): Promise<boolean> {
   if (!isUnsaved(ended)) return true
-  await withSpinner(settleWork(ended))
+  // A save that has asked for code of an older client waits for this answer itself.
+  await withSpinner(unlessLeft(settleWork(ended))).catch(() => undefined)
   const unsaved = endedBy(ended).filter((work) => work.isUnsaved())
   const ask = (works: Work[], question: string, yes: string, no?: string) =>
     report.ask(`${works.map(({ name }) => name()).join('，')}还没有保存，${question}`, { yes, no })

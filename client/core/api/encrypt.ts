@@ -10,8 +10,10 @@ const secretFields = ['password', 'validcode']
 /** The server's key, '' before its first use. */
 let key = ''
 
+export const loadEncryption = () => loadCode(() => import('jsencrypt'))
+
 async function encryptSecrets(body: object) {
-  const { JSEncrypt } = await loadCode(() => import('jsencrypt'))
+  const { JSEncrypt } = await loadEncryption()
   const rsa = new JSEncrypt()
   rsa.setPublicKey(key)
   const copy: Record<string, unknown> = { ...body }
