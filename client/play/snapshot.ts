@@ -1,7 +1,7 @@
 import type { SnapdomPlugin } from '@zumer/snapdom'
 import { download, toDataUrl } from '../core/files/content'
 import { loadCode } from '../core/loadCode'
-import { maxCanvasPixels } from '../ink/pictures'
+import { type Drawable, loadPicture, maxCanvasPixels, type Size } from '../ink/pictures'
 import type { Box } from '../kit/box'
 
 interface SnapshotOptions {
@@ -54,11 +54,76 @@ async function embed(image: HTMLImageElement, scale: number): Promise<string> {
   return toDataUrl(await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.95 }))
 }
 
+/** A picture without effects, or a plain colour. */
+function isPlain(frame: HTMLElement) {
+  const { backgroundImage, borderTopWidth, maskImage } = getComputedStyle(frame)
+  const onlyPictures = Array.from(frame.children).every((child) => child.matches('img'))
+  return onlyPictures && backgroundImage === 'none' && parseFloat(borderTopWidth) === 0 && maskImage === 'none'
+}
+
+/**
+ * Returns the frames of a page's pictures that lie behind everything else, from back to front. They are drawn straight onto the
+ * canvas: the renderer would turn each photo into text and decode it again.
+ */
+function framesAtBack(element: HTMLElement): HTMLElement[] {
+  if (element.matches('.page-background')) return [element].filter(isPlain)
+  const children = Array.from(element.children, (child) => ({ child, style: getComputedStyle(child) }))
+    .filter(({ style }) => style.display !== 'none')
+    .toSorted((a, b) => (Number(a.style.zIndex) || 0) - (Number(b.style.zIndex) || 0))
+  const frames: HTMLElement[] = []
+  for (const { child } of children) {
+    const frame = child.matches('.page-background') ? child : child.querySelector(':scope > .element-media')
+    if (!(frame instanceof HTMLElement) || !isPlain(frame)) break
+    frames.push(frame)
+    // The picture's own text lies over it.
+    if (frame.nextElementSibling && frame !== child) break
+  }
+  return frames
+}
+
+/** Draws a frame of an element, with its colour and its picture, behind what a canvas already shows of the element. */
+function drawBehind(
+  canvas: HTMLCanvasElement,
+  element: HTMLElement,
+  frame: HTMLElement,
+  picture: Drawable | undefined,
+  scale: number,
+) {
+  const context = canvas.getContext('2d')!
+  context.save()
+  context.setTransform(scale, 0, 0, scale, 0, 0)
+  let [width, height] = [canvas.width / scale, canvas.height / scale]
+  for (const box of [frame.parentElement!, frame].filter((box) => box !== element && element.contains(box))) {
+    const style = getComputedStyle(box)
+    ;[width, height] = [parseFloat(style.width), parseFloat(style.height)]
+    context.translate(parseFloat(style.left) + width / 2, parseFloat(style.top) + height / 2)
+    context.rotate(((parseFloat(style.rotate) || 0) * Math.PI) / 180)
+    context.translate(-width / 2, -height / 2)
+  }
+  context.globalCompositeOperation = 'destination-over'
+  context.imageSmoothingQuality = 'high'
+  if (picture) {
+    const { objectFit, objectPosition } = getComputedStyle(frame.firstElementChild!)
+    const [x = 0.5, y = 0.5] = objectPosition.split(' ').map((percent) => parseFloat(percent) / 100)
+    const fit = Math.min(width / picture.width, height / picture.height)
+    const [w, h] = objectFit === 'contain' ? [picture.width * fit, picture.height * fit] : [width, height]
+    context.drawImage(picture, (width - w) * x, (height - h) * y, w, h)
+  }
+  context.fillStyle = getComputedStyle(frame).backgroundColor
+  context.fillRect(0, 0, width, height)
+  context.restore()
+}
+
 /** Waits for everything that an element shows. Returns its pictures as data URLs by their locations, and whether all are there. */
-async function picturesOf(element: HTMLElement, scale: number) {
+async function picturesOf(element: HTMLElement, scale: number, atBack: readonly HTMLElement[]) {
   const largest = new Map<string, HTMLImageElement>()
   for (const image of element.querySelectorAll('img'))
-    if (image.src && !((largest.get(image.src)?.offsetWidth ?? -1) >= image.offsetWidth)) largest.set(image.src, image)
+    if (
+      image.src &&
+      !atBack.includes(image.parentElement!) &&
+      !((largest.get(image.src)?.offsetWidth ?? -1) >= image.offsetWidth)
+    )
+      largest.set(image.src, image)
   const pictures = new Map<string, string>()
   let isComplete = true
   const missing = () => void (isComplete = false)
@@ -92,12 +157,38 @@ const embedding = (pictures: Map<string, string>): SnapdomPlugin => ({
 export async function snapshot(element: HTMLElement, { scale, region, exclude = [] }: SnapshotOptions): Promise<Snapshot> {
   const { snapdom } = await loadCode(() => import('@zumer/snapdom'))
   const fitted = Math.min(scale, Math.sqrt(maxCanvasPixels / (element.offsetWidth * element.offsetHeight)))
-  const { pictures, isComplete } = await picturesOf(element, fitted)
-  const options = { exclude: ['.film-sound', ...exclude], embedFonts: true, plugins: [embedding(pictures)] }
-  const whole = await snapdom.toCanvas(element, { scale: fitted, dpr: 1, ...options })
+  const atBack = framesAtBack(element)
+  const { pictures, ...others } = await picturesOf(element, fitted, atBack)
+  let { isComplete } = others
+  const sizeOf = ({ width, height }: Size) => ({
+    width: Math.max(1, Math.round(width * fitted)),
+    height: Math.max(1, Math.round(height * fitted)),
+  })
+  const inFront = atBack.includes(element)
+    ? Promise.resolve(
+        Object.assign(document.createElement('canvas'), sizeOf({ width: element.offsetWidth, height: element.offsetHeight })),
+      )
+    : snapdom.toCanvas(element, {
+        scale: fitted,
+        dpr: 1,
+        exclude: ['.film-sound', ...exclude],
+        filter: (node) => !(atBack as Element[]).includes(node),
+        filterMode: 'remove',
+        embedFonts: true,
+        plugins: [embedding(pictures)],
+      })
+  // A photo is decoded while the renderer draws the rest. A tablet never holds several decoded photos.
+  async function drawBack() {
+    for (const frame of atBack.toReversed()) {
+      const location = frame.querySelector('img')?.src
+      const picture = location ? await loadPicture(location).catch(() => void (isComplete = false)) : undefined
+      drawBehind(await inFront, element, frame, picture ?? undefined, fitted)
+      if (picture instanceof ImageBitmap) picture.close()
+    }
+  }
+  const [whole] = await Promise.all([inFront, drawBack()])
   if (!region) return { canvas: whole, isComplete }
-  const [width, height] = [region.width, region.height].map((side) => Math.max(1, Math.round(side * fitted)))
-  const part = Object.assign(document.createElement('canvas'), { width, height })
+  const part = Object.assign(document.createElement('canvas'), sizeOf(region))
   const context = part.getContext('2d')!
   context.translate(part.width / 2, part.height / 2)
   context.rotate((-(region.angle ?? 0) * Math.PI) / 180)
