@@ -51,4 +51,13 @@ export interface ServerReply {
 /** The refusal of a question about a write that the server has not received whole. */
 export const unknownWrite = '请重新上传！'
 
+/** Which page of a list is wanted, counted from 1, and the field by which the whole list is sorted. */
+export type PageQuery = { page: number; size: number; sort?: string; descending?: 0 | 1 }
+
+/** One page of a list, and how many rows the whole list has. */
+export interface ListPage<R> {
+  total: number
+  rows: R[]
+}
+
 export const isDone = (reply: ServerReply) => Number(reply.code) === 0

@@ -83,18 +83,16 @@ test('the first lesson of a new author gets its folder on the way, and is design
   await expect(page).toHaveURL(/itemdesign/)
 })
 
-test('a new lesson that a search hides opens the menu of no other', async ({ page, people, signIn, post }) => {
+test('the menu of a new lesson opens even if a search hides the lesson', async ({ page, people, signIn, post }) => {
   const pid = await post('author', 'user/getusertree', { body: { id: people.author.ID } })
   const { id } = await post('author', 'sys/insertsys', { body: { pid, title: '识字' } })
   await post('author', 'lesson/insertlesson', { body: { title: '第一课', classify: id } })
   await signIn('author', `/#/homeuser?treeid0=${id}&searchtitle=课`)
   await page.getByRole('button', { name: '新建', exact: true }).click()
   await page.getByLabel('标题', { exact: true }).fill('春天')
-  const listed = page.waitForResponse(/getlessons/)
   await page.getByRole('button', { name: '确定' }).click()
-  await listed
-  await page.getByRole('button', { name: '第一课' }).click()
-  await expect(page.getByRole('button', { name: '第一课' })).toHaveAttribute('aria-pressed', 'true')
+  await expect(page.getByRole('dialog', { name: '选择操作：春天' })).toBeVisible()
+  await expect(page.locator('.tile .title')).toHaveText(['第一课'])
 })
 
 test('a lesson of the platform becomes a favourite, once, and a copy of an author without folders', async ({

@@ -1,8 +1,9 @@
 import { lessonRoot } from '../../records/folders'
 import type { LessonTile } from '../../records/lesson'
 import type { Pay } from '../../records/pay'
+import type { PageQuery } from '../../records/record'
 import type { Selectlesson } from '../../records/selectlesson'
-import { getLessonTiles } from '../core/api/lesson'
+import { getLessonTiles, getTilePage } from '../core/api/lesson'
 import { getPayList } from '../core/api/pay'
 import { getSelectlessonList } from '../core/api/selectlesson'
 
@@ -51,8 +52,11 @@ export const allFolders = -1
 export const platformLessons = async (title: string, classify = allFolders, only: { type?: number; feeid?: number } = {}) =>
   (await getLessonTiles({ usertree: lessonRoot, classify, title, ...only })).map(fromLesson)
 
-export const ownLessons = async (cid: number, usertree: number, title: string, classify = allFolders, type?: number) =>
-  (await getLessonTiles({ usertree, cid, classify, title, type })).map(fromLesson)
+/** Loads a page of an author's own lessons. */
+export async function ownLessons(filter: Parameters<typeof getTilePage>[0], page: PageQuery) {
+  const { total, rows } = await getTilePage(filter, page)
+  return { total, rows: rows.map(fromLesson) }
+}
 
 /** Loads an author's favourites, or the lessons assigned to a student. */
 export const selectedLessons = async (userid: number, ltitle: string, folder = allFolders, ltype?: number) =>

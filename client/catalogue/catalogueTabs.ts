@@ -1,4 +1,5 @@
 import { favouriteRoot, lessonRoot } from '../../records/folders'
+import type { ListPage, PageQuery } from '../../records/record'
 import type { Sys } from '../../records/sys'
 import { roles } from '../../records/user'
 import { getOwnFolders } from '../core/api/folders'
@@ -25,7 +26,8 @@ export interface CatalogueTab {
   folders?: CatalogueFolders
   /** Returns the title above the lessons. By default it is that of the chosen folder. */
   heading?(): string
-  loadLessons(searchText: string, folder: number): Promise<CatalogueLesson[]>
+  /** Returns all its lessons, or where an author may have thousands only those of a page. */
+  loadLessons(searchText: string, folder: number, page: PageQuery): Promise<CatalogueLesson[] | ListPage<CatalogueLesson>>
   /** Returns the note for a folder without lessons. */
   emptyText(): string
   /** While the tab is open, each fee kind among its lessons gets a tab that shows only those. */
@@ -63,7 +65,7 @@ export interface CatalogueContext {
   readonly folder: number
   /** Opens the folder for a new lesson and returns its ID, or undefined if the author gives up choosing one. */
   folderForNew(): Promise<number | undefined>
-  /** All lessons that the open tab has loaded. */
+  /** The lessons that the open tab has loaded. */
   readonly lessons: readonly CatalogueLesson[] | undefined
   reload(): Promise<void>
   untickAll(): void
@@ -90,7 +92,7 @@ export async function loadAuthorTabs(type?: number): Promise<AuthorTabs> {
       name: 'forth',
       title: '制作课件',
       folders: { treeKey: 'treeid0', root: ownRoot, load: () => getOwnFolders(ownRoot, 1) },
-      loadLessons: (searchText, folder) => ownLessons(userID, ownRoot, searchText, folder, type),
+      loadLessons: (title, classify, page) => ownLessons({ usertree: ownRoot, cid: userID, title, classify, type }, page),
       emptyText: () => '点“新建”，做第一课吧！',
     },
     favourites: {

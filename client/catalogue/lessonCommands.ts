@@ -4,7 +4,7 @@ import type { Lesson } from '../../records/lesson'
 import { seqAfter } from '../../records/order'
 import { isDone, type ServerReply } from '../../records/record'
 import type { Sys } from '../../records/sys'
-import { copyLesson, deleteLessons, getLessonList, moveLesson } from '../core/api/lesson'
+import { copyLesson, deleteLessons, getLessonList, getLessonTiles, moveLesson } from '../core/api/lesson'
 import { deleteSelectlessons, insertSelectlesson, moveSelectlesson } from '../core/api/selectlesson'
 import { common } from '../core/common'
 import { notifyError, notifyResult, notifySuccess } from '../kit/messages'
@@ -16,7 +16,7 @@ import type LessonEdit from '../lessons/LessonEdit.vue'
 import { downloadLessons } from '../lessons/lessonFile'
 import { lessonMenu, type MenuRules } from '../lessons/lessonMenu'
 import { playRoute } from '../play/playRoute'
-import type { CatalogueLesson } from './catalogueLessons'
+import { type CatalogueLesson, fromLesson } from './catalogueLessons'
 import type { AuthorTabs, CatalogueCommand, CatalogueContext } from './catalogueTabs'
 import type TreeSelect from './TreeSelect.vue'
 
@@ -78,12 +78,11 @@ export function lessonCommands({ own, favourites }: AuthorTabs, router: Router, 
     const Classify = await catalogue.folderForNew()
     if (!Classify) return false
     const Seq = seqAfter(first?.lesson)
-    const idsBefore = new Set(idsOf(catalogue.lessons ?? []))
     if ((await lessonEdit.create({ Classify, Seq, Txtpic: displays.text, ...options.newLesson })) !== 'yes') return
     await catalogue.reload()
-    // The new lesson is empty, so its menu opens next, unless the search text hides the lesson.
-    const created = catalogue.lessons?.find(({ ID }) => !idsBefore.has(ID))
-    return created && handleMenu([created], catalogue, '设计')
+    // The new lesson is empty, so its menu opens next.
+    const [created] = await getLessonTiles({ id: lessonEdit.createdID })
+    return created && handleMenu([fromLesson(created)], catalogue, '设计')
   }
 
   async function handleMenu([ticked]: Lessons, catalogue: CatalogueContext, main?: string): Promise<unknown> {

@@ -23,7 +23,9 @@ export function useCatalogue(
     const named = query.tabName && (tabs.find(({ name }) => name === query.tabName) ?? tabs.find((each) => each.hasFeeTabs))
     return named || tabs[0]!
   })
-  const loaded = useLoadedLessons(() => tab.value.loadLessons(query.searchText, query.folder))
+  const loaded = useLoadedLessons(() =>
+    tab.value.loadLessons(query.searchText, query.folder, { page: query.currentPage, size: query.pagesize }),
+  )
   const lessons = computed(() => loaded.lessons)
 
   const fees = computed(() => (tab.value.hasFeeTabs ? feeTabs(lessons.value ?? []) : []))
@@ -32,7 +34,7 @@ export function useCatalogue(
   const tabName = computed({ get: () => openFee.value?.value ?? tab.value.name, set: (name) => (query.tabName = name) })
 
   const filtered = computed(() => withFeeKind(lessons.value ?? [], openFee.value?.Feeid))
-  const list = usePagedLessons(filtered, query)
+  const list = usePagedLessons(filtered, query, () => loaded.found)
 
   /** The IDs of the lessons that were ticked by the box for the whole page, or as `suggested`, and not by a click. */
   const tickedByBox = new Set<number>()
@@ -84,7 +86,14 @@ export function useCatalogue(
     return reload()
   }
   watch([tab, () => query.folder], loaded.clear)
-  watch([tab, () => query.folder, () => query.searchText], reload, { immediate: true })
+  watch(
+    [tab, () => query.folder, () => query.searchText, () => query.currentPage, () => query.pagesize],
+    (now, before) => {
+      const isSameList = [0, 1, 2].every((source) => now[source] === before[source])
+      return isSameList ? loaded.turnPage() : reload()
+    },
+    { immediate: true },
+  )
 
   async function folderForNew() {
     const id = await chooseFolder()
@@ -109,7 +118,7 @@ export function useCatalogue(
     !lessons.value || tab.value.keepsCommands || needs === 'none' || list.pvData.some(accepts)
 
   async function runCommand({ needs, clickedOnly, onNoneTicked, validate, accepts, run }: CatalogueCommand) {
-    const only = needs === 'one' && !onNoneTicked && list.pvData.length === 1
+    const only = needs === 'one' && !onNoneTicked && list.total === 1
     const chosen = list.ticked.length || !only ? list.ticked : list.pvData
     // A new lesson follows the one that was clicked.
     const ticked = chosen.filter(

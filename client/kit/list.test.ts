@@ -1,4 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import type { PageQuery } from '../../records/record'
+import type { Row } from './list'
 
 const answers: string[] = []
 const messages = {
@@ -9,7 +11,8 @@ const messages = {
   notifyWarning: vi.fn(),
 }
 vi.mock('./messages', () => messages)
-vi.mock('../core/api/http', () => ({}))
+class Refused extends Error {}
+vi.mock('../core/api/http', () => ({ isReported: (error: unknown) => error instanceof Refused }))
 const { useList } = await import('./list')
 
 let stored: { ID: number; Title: string }[]
@@ -62,10 +65,10 @@ test('a delete walk skips what is declined and stands still where it is closed',
 })
 
 test('a nested row that is deleted leaves the list in the middle of a walk', async () => {
-  const list = useList({ filter: {}, load: async () => [{ ID: 9, Title: '', children: stored }], remove })
+  const list = useList<Row, object>({ filter: {}, load: async () => [{ ID: 9, Title: '', children: stored }], remove })
   await list.load()
   list.tick(stored.slice(0, 2))
-  messages.askAbout.mockResolvedValueOnce('yes').mockImplementationOnce(async () => ids(list.pvData[0]!.children).join())
+  messages.askAbout.mockResolvedValueOnce('yes').mockImplementationOnce(async () => ids(list.pvData[0]!.children!).join())
   await list.handleMulDelete()
   expect(await messages.askAbout.mock.results[1]!.value).toBe('2,3,4,5')
 })
@@ -104,4 +107,28 @@ test('the page asked for is kept until the list is there, and never lies beyond 
 
   list.order = { field: 'Title', descending: false }
   expect(ids(list.rows)).toEqual([2, 1])
+})
+
+test('a server turns the pages by what was asked last, and ticked rows of other pages are kept', async () => {
+  const load = vi.fn(async ({ Title }: { Title: string }, seq: 0 | 1, { page, size }: PageQuery) => {
+    const found = (seq ? stored.toReversed() : stored).filter((row) => row.Title.includes(Title))
+    return { total: found.length, rows: found.slice(size * (page - 1), size * page) }
+  })
+  const list = useList({ filter: { Title: '' }, load, currentPage: 2, pagesize: 2 })
+  await list.loadReversed()
+  expect([list.total, list.currentPage, ids(list.rows)]).toEqual([5, 2, [3, 2]])
+  list.tick(list.rows)
+  list.filter.Title = '没有'
+  list.currentPage = 3
+  expect(ids(list.rows)).toEqual([3, 2])
+  await vi.waitFor(() => expect(ids(list.rows)).toEqual([1]))
+  expect(ids(list.ticked)).toEqual([3, 2])
+  expect(load).toHaveBeenCalledTimes(2)
+
+  load.mockRejectedValueOnce(new Refused())
+  list.currentPage = 1
+  await vi.waitFor(() => expect([list.state, list.rows]).toEqual(['failed', []]))
+  list.filter.Title = ''
+  await list.load()
+  expect(ids(list.rows)).toEqual([1, 2])
 })

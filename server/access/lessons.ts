@@ -1,7 +1,7 @@
 // Permissions on lessons: who may play, change and copy them. What may a student read? See `mayPlay` and `visibleToStudent`.
 import { rightTypes } from '../../records/authorize'
 import { lessonRoot } from '../../records/folders'
-import { feeKinds, feesFor, type Lesson, lessonTypes } from '../../records/lesson'
+import { feeKinds, feesFor, lessonTypes } from '../../records/lesson'
 import { maxLessonCharacters, maxLessonItems } from '../../records/limits'
 import { roles } from '../../records/user'
 import type { ServerContext } from '../db/context'
@@ -135,10 +135,8 @@ export function mayBuy(context: ServerContext, user: Caller, lessons: readonly n
 }
 
 /** Returns the IDs of the lessons whose `Content` the caller may not read: in a writing lesson it is the lesson itself. */
-export function withSecretContent(context: ServerContext, user: Caller, lessons: readonly Pick<Lesson, 'ID' | 'Type'>[]) {
-  const writing = lessons.filter(({ Type }) => Type === lessonTypes.writing).map(({ ID }) => ID)
-  return new Set(closedLessons(context, user, writing))
-}
+export const withSecretContent = (context: ServerContext, user: Caller, ids: readonly number[]) =>
+  new Set(closedLessons(context, user, context.tables.lessons.ids({ ID: ids, Type: lessonTypes.writing })))
 
 /** Selects the assignments of a student in which pages were withheld, unless the others were deleted since. */
 const withholdingSql = `SELECT Itemids FROM selectlesson WHERE Userid = ? AND Itemids <> '' AND EXISTS (

@@ -2,7 +2,9 @@
 import { pipeline, Readable } from 'node:stream'
 import { createGunzip, createGzip, gzipSync } from 'node:zlib'
 import type { FastifyReply, FastifyRequest } from 'fastify'
+import { clamp } from '../../records/clamp'
 import { currentSender } from './turns'
+import { int, type Keys } from './values'
 
 export const acceptsGzip = (request: FastifyRequest) => String(request.headers['accept-encoding']).includes('gzip')
 
@@ -50,28 +52,38 @@ export class CompressedJson extends LargeReply {
 /** Reading this many rows takes about ten milliseconds: lessons are large, accounts and requests small. */
 export const batchSizes = { largeRows: 100, smallRows: 400 }
 
-/** A list that is read and sent in batches, with other requests answered in between. */
+/** A list that is read and sent in batches, with other requests answered in between. With a page size it is a `ListPage`. */
 export class BatchedList extends LargeReply {
   private readonly sender = currentSender()
+  private readonly enclosing: readonly [string, string] = ['', '']
 
   constructor(
     private readonly ids: readonly number[],
     private readonly read: (ids: number[], isFirst: boolean) => object[] | Promise<object[]>,
     private readonly batchSize = batchSizes.largeRows,
+    { page, size }: Keys<'page' | 'size'> = {},
   ) {
     super()
+    const rows = Math.max(0, int(size))
+    if (!rows) return
+    // Instead of a page that the list no longer has, its last one is sent.
+    const last = Math.max(1, Math.ceil(ids.length / rows))
+    const end = clamp(int(page), 1, last) * rows
+    this.ids = ids.slice(end - rows, end)
+    this.enclosing = [`{"total":${ids.length},"rows":`, '}']
   }
 
   private async *json() {
+    const [start, end] = this.enclosing
     let isFirst = true
     for (let at = 0; at < this.ids.length; at += this.batchSize) {
       const batch = this.ids.slice(at, at + this.batchSize)
       const rows = await this.sender.turns.take(() => this.read(batch, isFirst))
       if (!rows.length) continue
-      yield (isFirst ? '[' : ',') + JSON.stringify(rows).slice(1, -1)
+      yield (isFirst ? `${start}[` : ',') + JSON.stringify(rows).slice(1, -1)
       isFirst = false
     }
-    yield isFirst ? '[]' : ']'
+    yield (isFirst ? `${start}[]` : ']') + end
   }
 
   protected content(gzip: boolean) {

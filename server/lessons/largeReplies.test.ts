@@ -1,11 +1,12 @@
 import { afterAll, expect, test } from 'vitest'
-import { wholeTile } from '../../records/lesson'
+import { lessonRoot } from '../../records/folders'
+import { feeKinds, type Lesson, lessonTypes, wholeTile } from '../../records/lesson'
 import { startTestServer } from '../testing/testServer'
 import { newItem, newLesson } from './itemTree'
 
 const { context, people, call, close } = await startTestServer()
 afterAll(close)
-const { author, student } = people
+const { author, student, stranger } = people
 const { lessons, items, pictures, audios, selectlessons } = context.tables
 
 test('a lesson that was opened before shows every later change, and each student only his own pages', async () => {
@@ -36,4 +37,25 @@ test('a list of several batches comes whole and in order', async () => {
   expect(list.filter((lesson) => 'treeidbak' in lesson)).toEqual([list[0]])
   const tiles = await call(author, 'lesson/getlessons', { body: { title: '多' }, query: { tiles: 1 } })
   expect(tiles.map(wholeTile)).toMatchObject(ids.toReversed().map((ID) => ({ ID, Title: '多', Cid: author.ID, Type: 2 })))
+})
+
+test('a page of a list comes with the number of all rows, and the last one in the place of a page that is gone', async () => {
+  const ids = context.store.transaction(() =>
+    [3, 1, 2].map((n) => lessons.insert({ Cid: author.ID, Title: `页${n}`, Seq: n, Type: lessonTypes.writing, Content: '永' })),
+  )
+  const read = async (query: object, body: object = {}, who = author) => {
+    const { total, rows } = await call(who, 'lesson/getlessons', { body: { title: '页', ...body }, query: { size: 2, ...query } })
+    return [total, ...rows.map(({ ID }: Lesson) => ids.indexOf(ID))]
+  }
+  expect(await read({ page: 1 })).toEqual([3, 1, 2])
+  expect(await read({ page: 2 })).toEqual([3, 0])
+  expect(await read({ page: 9 })).toEqual([3, 0])
+  expect(await read({ page: 1, seq: 1 })).toEqual([3, 0, 2])
+  expect(await read({ page: 1, sort: 'Title', descending: 1 })).toEqual([3, 0, 2])
+  expect(await read({ page: 2, sort: 'Realname' })).toEqual([3, 0])
+  expect(await read({ page: 1 }, { title: '没有' })).toEqual([0])
+  // What a lesson's hidden text holds doesn't show in the number either.
+  lessons.updateWhere({ ID: ids }, { Classify: lessonRoot, Feeid: feeKinds.premium })
+  expect(await read({}, { usertree: lessonRoot, content: '永' }, stranger)).toEqual([0])
+  expect(await read({}, { usertree: lessonRoot }, stranger)).toEqual([3, 1, 2])
 })

@@ -1,13 +1,13 @@
 import { lessonRoot } from '../../records/folders'
 import type { Item } from '../../records/item'
 import { briefLesson, briefTile, tileOf, type Lesson } from '../../records/lesson'
-import type { Body } from '../../records/record'
+import type { Body, PageQuery } from '../../records/record'
 import { roles } from '../../records/user'
 import type { ServerContext } from '../db/context'
 import type { Reads } from '../db/store'
 import { hashOf } from '../http/credentials'
 import { authors, type Call, type Caller, done, type Endpoints, everyone, members, refuse, transactional } from '../http/endpoint'
-import { idsOf, type Keys, number } from '../http/values'
+import { idsOf, type Keys, number, text } from '../http/values'
 import { foldersUnderSql } from '../db/folderTrees'
 import { formerPages } from './drawnPages'
 import { insertLessons, readLessonTree } from './copies'
@@ -27,16 +27,18 @@ import {
   withSecretContent,
 } from '../access/lessons'
 import { noteOpening, readerOfResults } from '../access/results'
-import { BatchedList, CompressedJson } from '../http/largeReplies'
+import { BatchedList, batchSizes, CompressedJson } from '../http/largeReplies'
 import { MemoryCache } from '../http/memoryCache'
 import { currentSender, inPieces, turnsOf, workFor } from '../http/turns'
 import { limitConcurrency } from '../services/limitConcurrency'
 import { grantedLessonsSql } from '../access/grants'
 import { inBody, inQuery, listed } from '../http/idReaders'
 import { addPictureSlots } from '../media/slots'
-import { lessonsForReply, addItemTitles, itemTreeForReply } from './replies'
+import { lessonsForReply, addItemTitles, itemTreeForReply, sortLessons } from './replies'
 import { withPageLinks } from './pageLinks'
 import { deleteLessons } from './soldLessons'
+
+type LessonSearch = Call<Body<Lesson> & Keys<'usertree' | 'adate'>, 'seq' | 'item' | 'brief' | 'tiles' | keyof PageQuery>
 
 const maxCachedLessonBytes = 32 * 2 ** 20
 
@@ -47,11 +49,7 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
   const inTurn = limitConcurrency(2, 1)
 
   /** Searches lessons. Administrators see all; others see their own and those granted to them, or with `usertree` the platform's. */
-  function getLessons({
-    user,
-    body,
-    query,
-  }: Call<Body<Lesson> & Keys<'usertree' | 'adate'>, 'seq' | 'item' | 'brief' | 'tiles'>) {
+  function findLessons({ user, body, query }: LessonSearch): number[] {
     const { usertree, id, cid, title, classify, feeid, content, type, adate } = body
     const isAdministrator = user.Role === roles.administrator
     const ofPlatform = !isAdministrator && Number(usertree) === lessonRoot
@@ -67,7 +65,6 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
       classify: isUnfiled || Number(classify) < 0 ? '' : classify,
       adate,
     }
-    const order = query.seq === '1' ? 'Seq DESC, ID DESC' : undefined
     const own = `(Cid = ${user.ID} OR ID IN (${grantedLessonsSql(user.ID)}))`
     // Lessons that are being made, or were deleted and live on for their buyers, belong to nobody.
     const visible = ofPlatform ? `Classify IN (${foldersUnderSql(lessonRoot)})` : isAdministrator ? 'Cid >= 0' : own
@@ -76,21 +73,30 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
       isAdministrator || ofPlatform ? lessonRoot : 0,
       ofPlatform ? 0 : (context.tables.users.get(user.ID)?.Usertree ?? 0),
     ]
-    const found = lessons.searchIDs(filter, order, isUnfiled ? `${visible} AND Classify IN (0, ${roots.join()})` : visible)
-    return new BatchedList(found, (ids, isFirst) => {
-      let rows = lessons.where({ ID: ids }, order)
-      const secret = withSecretContent(context, user, rows)
-      if (content) rows = rows.filter(({ ID }) => !secret.has(ID))
+    const among = isUnfiled ? `${visible} AND Classify IN (0, ${roots.join()})` : visible
+    const found = lessons.searchIDs(filter, query.seq === '1' ? 'Seq DESC, ID DESC' : undefined, among)
+    const secret = content ? withSecretContent(context, user, found) : new Set()
+    const readable = found.filter((ID) => !secret.has(ID))
+    const field = text(query.sort) as keyof Lesson
+    return field ? sortLessons(context, readable, { field, descending: query.descending === '1' }, user) : readable
+  }
+
+  function getLessons(call: LessonSearch) {
+    const { user, body, query } = call
+    function read(ids: number[], isFirst: boolean) {
+      const places = new Map(ids.map((id, place) => [id, place]))
+      const rows = lessons.where({ ID: ids }).toSorted((a, b) => places.get(a.ID)! - places.get(b.ID)!)
+      const secret = withSecretContent(context, user, ids)
       for (const row of rows) if (secret.has(row.ID)) row.Content = ''
-      // Pictures are added to small objects: to large ones that takes ten times as long.
       if (query.tiles === '1') return addPictureSlots(context, rows.map(tileOf), ['0', '1']).map(briefTile)
       const reply = lessonsForReply(context, rows, user)
-      const editable = reply.filter(({ Cid }) => isAdministrator || Cid === user.ID)
+      const editable = reply.filter(({ Cid }) => user.Role === roles.administrator || Cid === user.ID)
       if (query.item === '1') addItemTitles(context, editable, false)
       // The folder is echoed as it was sent, so that the client can tell which request a reply belongs to.
-      if (isFirst && reply[0]) Object.assign(reply[0], { treeidbak: classify })
+      if (isFirst && reply[0]) Object.assign(reply[0], { treeidbak: body.classify })
       return query.brief === '1' ? reply.map(briefLesson) : reply
-    })
+    }
+    return new BatchedList(findLessons(call), read, batchSizes.largeRows, query)
   }
 
   async function getLesson({ user, body, query }: Call<Keys<'id'>, 'setseq' | 'lessonaudioid'>) {

@@ -1,6 +1,7 @@
 import { type ElementList, elementLists, type Item } from '../../records/item'
 import { type Item0, item0ReplyFields } from '../../records/item0'
-import { type Lesson, lessonReplyFields } from '../../records/lesson'
+import { type Lesson, lesson, lessonReplyFields } from '../../records/lesson'
+import { type Order, sortRows } from '../../records/sorting'
 import { mayReadFolder } from '../access/sys'
 import type { ServerContext } from '../db/context'
 import { guest } from '../http/credentials'
@@ -30,21 +31,32 @@ function addLookup({ store }: ServerContext, rows: object[], { foreignKey, sourc
   for (const row of rows as Row[]) row[as] = format(texts.get(row[foreignKey]) ?? '')
 }
 
-/**
- * Adds to lesson rows what replies include: pictures, user names, sound effects, and the folder's title if the reader may see
- * that folder.
- */
-export function lessonsForReply(context: ServerContext, lessons: object[], reader: Caller = guest): Lesson[] {
-  const rows = withPlacesFor(lessons, lessonReplyFields)
-  addPictureSlots(context, rows, ['0', '1'])
+/** Adds the names of their users to lesson rows, and the folder's title if the reader may see that folder. */
+function addNames(context: ServerContext, rows: object[], reader: Caller) {
   addLookup(context, rows, { foreignKey: 'Cid', source: 'user.Realname', as: 'Realname' })
   addLookup(context, rows, { foreignKey: 'Ownerid', source: 'user.Realname', as: 'Ownername' })
   addLookup(context, rows, { foreignKey: 'Classify', source: 'sys.Title', as: 'Classifytitle' })
   const folders = new Set((rows as Lesson[]).map(({ Classify }) => Classify))
   const hidden = new Set([...folders].filter((folder) => !mayReadFolder(context, reader, folder)))
   for (const row of rows as Lesson[]) if (hidden.has(row.Classify)) row.Classifytitle = ''
+}
+
+/** Adds to lesson rows what replies include: pictures, names and sound effects. */
+export function lessonsForReply(context: ServerContext, lessons: object[], reader: Caller = guest): Lesson[] {
+  const rows = withPlacesFor(lessons, lessonReplyFields)
+  addPictureSlots(context, rows, ['0', '1'])
+  addNames(context, rows, reader)
   addSoundEffects(context, rows as Row[])
   return rows as Lesson[]
+}
+
+/** Returns the IDs of lessons, sorted by a field of their replies as the reader sees it. */
+export function sortLessons(context: ServerContext, ids: readonly number[], order: Order<Lesson>, reader: Caller): number[] {
+  const own = Object.hasOwn(lesson, order.field) ? `, "${order.field}"` : ''
+  const sql = `SELECT ID, Cid, Ownerid, Classify ${own} FROM lesson WHERE ID IN (SELECT value FROM json_each(?)) ORDER BY Seq, ID`
+  const rows = context.store.db.prepare(sql).all(JSON.stringify(ids)) as Lesson[]
+  addNames(context, rows, reader)
+  return sortRows(rows, order).map(({ ID }) => ID)
 }
 
 /** Adds to item rows what replies include: pictures, subtitles, and the sounds of the given voice version. */

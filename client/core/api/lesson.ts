@@ -2,7 +2,7 @@ import type { AxiosRequestConfig } from 'axios'
 import type { Item } from '../../../records/item'
 import type { Item0 } from '../../../records/item0'
 import { type DeletionEffects, type Lesson, type LessonTile, wholeLesson, wholeTile } from '../../../records/lesson'
-import { type Body, pick } from '../../../records/record'
+import { type Body, type ListPage, type PageQuery, pick } from '../../../records/record'
 import type { Result, SavedResult } from '../../../records/result'
 import { common } from '../common'
 import { type FileImport, importForm, lessonFolders, systemFolders } from './folders'
@@ -19,6 +19,16 @@ export const getLessonList = async (filter: LessonFilter, seq?: 0 | 1, item?: 0 
 /** The same lessons with only what their tiles show: a catalogue may have thousands. */
 export const getLessonTiles = async (filter: LessonFilter) =>
   (await list<Partial<LessonTile>>('lesson/getlessons', filter, { tiles: 1 })).map(wholeTile)
+
+/** Only a page of the lessons, and their number. */
+export async function getLessonPage(filter: LessonFilter, seq: 0 | 1, page: PageQuery) {
+  const { total, rows } = await read<ListPage<Partial<Lesson>>>('lesson/getlessons', filter, { ...page, seq, brief: 1 })
+  return { total, rows: rows.map(wholeLesson) }
+}
+export async function getTilePage(filter: LessonFilter, page: PageQuery) {
+  const { total, rows } = await read<ListPage<Partial<LessonTile>>>('lesson/getlessons', filter, { ...page, tiles: 1 })
+  return { total, rows: rows.map(wholeTile) }
+}
 
 /**
  * The lesson with its items. `setseq` 1 numbers pages and elements anew; `fromwhat` is 0 for editors, 1 for players;
