@@ -39,6 +39,8 @@ export const http = create()
 const second = 1000
 /** A read that takes longer has no answer on its way. A write may keep the server busy for longer, and joins it when sent again. */
 export const maxSilence = { read: 15 * second, write: 15 * second, whileUnreachable: 3 * second }
+/** The first try is given up sooner, since a lost request never gets an answer. The later ones leave a slow line more time. */
+const firstSilence = 5 * second
 /** The pauses between tries; the last one repeats. */
 export const pauses = [0.2 * second, 0.5 * second, second, 2 * second, 3 * second]
 const maxTries = 6
@@ -157,12 +159,16 @@ async function untilAnswered(config: AxiosRequestConfig, key?: string, isRepeate
   const isPatient = !!key && !config.background
   const silence =
     isReachable || isPatient ? (config.maxSilence ?? maxSilence[key ? 'write' : 'read']) : maxSilence.whileUnreachable
+  // An upload would start from its beginning, and its end may lie in the device's buffers for a while.
+  const isUpload = config.data instanceof FormData
+  const [first, last] = isUpload ? [silence, 4 * silence] : [config.maxSilence ?? firstSilence, silence]
   const end = Date.now() + 3 * silence
   for (let tries = 1; ; tries++) {
+    const limit = Math.min(last, tries * first)
     try {
       // The server may have carried it out already. A large body is sent again only if it has not.
-      const asked = key && (isRepeated || tries > 1) ? await attempt(config, silence, key, 1) : undefined
-      const response = asked && asked.data?.msg !== unknownWrite ? asked : await attempt(config, silence, key)
+      const asked = key && (isRepeated || tries > 1) ? await attempt(config, limit, key, 1) : undefined
+      const response = asked && asked.data?.msg !== unknownWrite ? asked : await attempt(config, limit, key)
       if (!config.background) pending.isCutOff = false
       return response
     } catch (error) {

@@ -81,19 +81,33 @@ export async function copyFromDisk(file: Blob): Promise<Blob> {
 /** A file's name without its extension. */
 export const nameWithoutExtension = ({ name }: File) => name.replace(/\.[^.]*$/, '')
 
-/** A download has failed when nothing has arrived for this long. */
-const maxSilenceMs = 15_000
-const maxTries = 3
+/**
+ * A try to download a file has failed when no file at all has moved for so long: others may only keep it waiting. Each try has
+ * more patience than the one before, since most files that don't come at once never would.
+ */
+const maxSilencesMs = [5000, 10_000, 15_000]
+let lastArrival = 0
 
-async function tryToDownload(location: string, signal?: AbortSignal, priority?: RequestPriority): Promise<Blob> {
+async function tryToDownload(
+  location: string,
+  maxSilenceMs: number,
+  signal?: AbortSignal,
+  priority?: RequestPriority,
+): Promise<Blob> {
   const ending = new AbortController()
   const end = () => ending.abort()
-  let timer = setTimeout(end, maxSilenceMs)
+  const start = Date.now()
+  let timer: ReturnType<typeof setTimeout>
+  function endIfSilent() {
+    const rest = Math.max(start, lastArrival) + maxSilenceMs - Date.now()
+    if (rest > 0) timer = setTimeout(endIfSilent, rest)
+    else end()
+  }
+  endIfSilent()
   signal?.addEventListener('abort', end)
   const noteProgress = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
     transform(part, stream) {
-      clearTimeout(timer)
-      timer = setTimeout(end, maxSilenceMs)
+      lastArrival = Date.now()
       stream.enqueue(part)
     },
   })
@@ -104,19 +118,19 @@ async function tryToDownload(location: string, signal?: AbortSignal, priority?: 
     if (/html/.test(headers.get('Content-Type') ?? '')) throw new Error('下载失败')
     return await new Response(body?.pipeThrough(noteProgress), { headers }).blob()
   } finally {
-    clearTimeout(timer)
+    clearTimeout(timer!)
     signal?.removeEventListener('abort', end)
   }
 }
 
 /** Downloads a whole file, with another try when the network fails. */
 export async function download(location: string, signal?: AbortSignal, priority?: RequestPriority): Promise<Blob> {
-  for (let tries = 1; ; tries++) {
+  for (let tries = 0; ; tries++) {
     try {
-      return await tryToDownload(location, signal, priority)
+      return await tryToDownload(location, maxSilencesMs[tries]!, signal, priority)
     } catch (error) {
       if (signal?.aborted) throw error
-      if (tries >= maxTries) throw new Explained((error as Error).message, { cause: error })
+      if (tries + 1 === maxSilencesMs.length) throw new Explained((error as Error).message, { cause: error })
     }
   }
 }
