@@ -5,6 +5,9 @@ import type { Sound } from './wav'
 /** The sample rate in Hz. It is enough for speech, and speech recognition expects it. */
 export const speechRate = 16000
 
+/** A recorder that keeps its data to itself for so many milliseconds is taken to be recording. */
+const longestSilence = 3000
+
 /** Decodes a sound file and resamples it to `rate`. */
 export async function decode(file: ArrayBuffer, rate: number): Promise<Sound> {
   const decoded = await new OfflineAudioContext(1, 1, rate).decodeAudioData(file)
@@ -45,10 +48,17 @@ export async function openMicrophone() {
   const recorded = async () => decode(await new Blob(chunks).arrayBuffer(), speechRate)
 
   return {
-    /** Resolves once recording has really begun, so that the first word is not cut off. */
-    start() {
+    /** Resolves once sound has really been recorded, so that the first word is not cut off. `start` comes before that. */
+    async start() {
       recorder.start()
-      return next('start')
+      await next('start')
+      const latest = Date.now() + longestSilence
+      while (recorder.state === 'recording' && !chunks.some(({ size }) => size) && Date.now() < latest) {
+        const data = next('dataavailable')
+        recorder.requestData()
+        await data
+        await new Promise((resolve) => setTimeout(resolve, 50))
+      }
     },
     pause: () => recorder.pause(),
     resume: () => recorder.resume(),
