@@ -58,6 +58,10 @@ export function itemLabels(lesson: LessonForm, { Type }: Pick<ItemForm, 'Type'>)
 export function basicFields(lesson: LessonForm, item: ItemForm): Fields<ItemForm> {
   const { pages, placed, grid } = itemTraits(lesson)
   const { title, content } = itemLabels(lesson, item)
+  const titleHint = () => {
+    if (placed(item)) return '页面的名字。页面上的文字和图片在“设计”里放。'
+    return grid(item) && !item.ID0 ? '答案在下一步新建。' : undefined
+  }
   return [
     { label: '类型', field: 'Type', as: 'radio', sys: sysNodes.pageTypes, when: () => pages },
     {
@@ -65,7 +69,7 @@ export function basicFields(lesson: LessonForm, item: ItemForm): Fields<ItemForm
       field: 'Title',
       as: 'long',
       max: 500,
-      hint: placed(item) ? '页面的名字。页面上的文字和图片在“设计”里放。' : undefined,
+      hint: titleHint(),
     },
     { label: content, field: 'Content', as: 'long', max: 500 },
     choice('题目内容', 'Txtpic', displayOptions, grid),

@@ -53,8 +53,8 @@ export interface Field<F> extends ControlOptions {
   field: keyof F & string
   /** pixels of its column in a table; columns without it share what is left */
   width?: number
-  /** help text below the control */
-  hint?: string
+  /** help text below the control, which may follow from what is chosen */
+  hint?: string | ((form: F) => string | undefined)
   /** Shown only while this holds; a hidden field keeps its value. */
   when?(form: F): boolean
   /** Read-only while this holds. */

@@ -72,11 +72,25 @@ export const reading = (when?: When) => [
 ]
 
 export const displayOptions = titled(displays, { text: '文字', picture: '图片', both: '图文' })
+/** What a child sees of a question, an answer, and a word to copy. */
+const seen: Record<'Txtpic' | 'Txtpic0' | 'Txtpic6', Record<number, string>> = {
+  Txtpic: {
+    [displays.text]: '孩子只看到文字',
+    [displays.picture]: '孩子只看到图片，看不到文字',
+    [displays.both]: '孩子看到文字和图片',
+  },
+  Txtpic0: { [displays.text]: '孩子从文字里选', [displays.picture]: '孩子从图片里选', [displays.both]: '孩子从带文字的图片里选' },
+  Txtpic6: { [displays.text]: '孩子看着文字写', [displays.picture]: '孩子看着图片写', [displays.both]: '孩子看着文字和图片写' },
+}
+const content = (label: string, field: keyof typeof seen, when: When): Row => ({
+  ...choice(label, field, displayOptions, when),
+  hint: (lesson) => seen[field][lesson[field]],
+})
 /** Returns the rows that choose between texts and pictures for questions, answers and the copy step. */
 export const contents = (copies: When = stepLesson) => [
-  choice('题目内容', 'Txtpic', displayOptions, gridExercise),
-  choice('答案内容', 'Txtpic0', displayOptions, gridExercise),
-  choice('抄写题目', 'Txtpic6', displayOptions, copies),
+  content('题目内容', 'Txtpic', gridExercise),
+  content('答案内容', 'Txtpic0', gridExercise),
+  content('抄写题目', 'Txtpic6', copies),
 ]
 export const orientation = ({ optional }: { optional: boolean }) =>
   choice('屏幕方向', 'Orient', {
