@@ -144,7 +144,7 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
   function resume() {
     const { runItem: page, runItem0: current } = state
     common.stay = playStates.playing
-    state.isInterrupted = false
+    state.isInterrupted = state.isOver = false
     state.staticID = 0
     video.releaseVideo()
     // A question page only waits for its answers.
@@ -257,6 +257,7 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
       // The child may have ended it in the middle of a sentence.
       narration.stop()
       common.stay = playStates.paused
+      state.isOver = true
     }
   }
 

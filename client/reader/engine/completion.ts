@@ -5,16 +5,21 @@ import { effectsOver, speak } from '../../play/narration'
 import { type Task, wait } from '../../play/task'
 import { isMute } from './answers'
 import { isFilledIn, reading, writingOn } from './reading'
+import { isStarMissed } from './stars'
 import { type ReaderState, starStates } from './state'
 
-/** A child sees a star for this many seconds before the page turns. */
+/** A child sees a star, or reads why there is none, for this many seconds before the page turns. */
 const starStay = 4
 
-/** A place to write on waits until it is written on. A mute page stays until the child turns it, if he can. */
-function waitsForChild(page: Item) {
-  if (isPlacedPage(page.Type) && page.itemvhands?.some((element) => !writingOn(element))) return true
-  return !common.filmlist && !common.showstaytiemI && !reading.lesson?.Hidenav && isMute(page)
-}
+const hasEmptyArea = (page: Item) => isPlacedPage(page.Type) && !!page.itemvhands?.some((element) => !writingOn(element))
+/** A mute page stays until the child turns it, if he can. */
+const staysMute = (page: Item) => !common.filmlist && !common.showstaytiemI && !reading.lesson?.Hidenav && isMute(page)
+/** A place to write on waits until it is written on. */
+const waitsForChild = (page: Item) => hasEmptyArea(page) || staysMute(page)
+
+/** Returns whether nothing more happens on a page that plays until the child turns it. */
+export const awaitsTurn = ({ runItem, playing, staysOpen }: ReaderState) =>
+  !!runItem && playing && (staysOpen || (staysMute(runItem) && !hasEmptyArea(runItem)))
 
 /**
  * Turns the page while playing, because it is complete and nobody speaks. Whatever the child taps meanwhile is heard first,
@@ -38,8 +43,9 @@ export function turnCompletedPages(state: ReaderState, narration: Task, turn: ()
     }
     if (!isDue()) return
     // Stars appear `Star - 1` seconds after the last answer.
-    const stars = state.showstar === starStates.earned ? itemvstars.filter(({ Star }) => Star > 0) : []
-    if (stars.length) await wait(Math.max(...stars.map(({ Star }) => Star - 1 + starStay)), signal)
+    const stars = itemvstars.filter(({ Star }) => Star > 0).map(({ Star }) => Star - 1)
+    if (state.showstar === starStates.earned && stars.length) await wait(Math.max(...stars) + starStay, signal)
+    else if (state.isSolved && isStarMissed(state)) await wait(starStay, signal)
     await effectsOver(signal)
     await wait(pageStay(), signal)
     if (state.playing) turn()

@@ -1,10 +1,15 @@
 import { isPlacedPage } from '../../../records/item'
 import type { Item0 } from '../../../records/item0'
+import { notifyInfo } from '../../kit/messages'
 import { speechOver } from '../../play/narration'
 import { withoutFound } from '../../play/ordering'
 import { useTask, wait } from '../../play/task'
 import { isFilledIn, reading } from './reading'
 import { type ReaderState, starStates } from './state'
+
+/** Returns whether a wrong choice has cost the child a star that the page would have shown. */
+export const isStarMissed = ({ showstar, runItem }: ReaderState) =>
+  showstar === starStates.forfeited && !!runItem?.itemvstars?.some(({ Star }) => Star > 0)
 
 /**
  * How a star is earned: a page earns its star when the last of its right answers is found (`getCorrectItem` lists them),
@@ -27,6 +32,7 @@ export function useStars(state: ReaderState, trigger: (element: Item0) => void) 
     state.staysOpen = false
     state.isComplete = state.owesAnswerSound = !isPlacedPage(state.runItem!.Type)
     if (state.showstar === starStates.available) earnStar()
+    else if (isStarMissed(state)) notifyInfo('答对了！第一次就选对，才有星星。')
   }
 
   /** A wrong choice forfeits the star of a page that has none yet. */

@@ -31,6 +31,8 @@ const initialPageState = () => ({
   isComplete: false,
   /** The child came back to a page that he has solved. It stays until he turns it, or presses 播放. */
   staysOpen: false,
+  /** The lesson has ended on this page. */
+  isOver: false,
   /** An answer interrupted playing. It goes on by itself when all are found. */
   isInterrupted: false,
   /** the page's answer sound has yet to be heard after its last right answer */
