@@ -11,6 +11,8 @@ const rewardLefts: Record<number, number> = { [uses.star]: 94, [uses.medal]: 0 }
 const rewardBox = { Top0: 3, Width0: 6, Height0: 6 }
 /** A writing area has room for a character or two that a child writes with a finger. */
 const handBox = { Left0: 30, Width0: 40, Height0: 20 }
+/** The first lines of a page stand at least so far from its edge. */
+const topMargin = 2
 /** The effect face is tried here first, above where elements begin. */
 const effectTop = 4
 
@@ -76,7 +78,9 @@ export function placeEffect(
   const free = freeTop(top <= windowHeight ? effectTop : top, face.Height1, taken, pageHeight)
   // A block of half the page's height counts as background there.
   const isClear = free !== undefined && (free + face.Height1 <= top || bottom <= free)
-  const isNear = isClear && Math.max(bottom, free + face.Height1) - Math.min(top, free) <= windowHeight
+  // Below lines that are in view, a player's buttons would cover it.
+  const isCovered = isClear && bottom <= readableHeight && free + face.Height1 > readableHeight
+  const isNear = isClear && !isCovered && Math.max(bottom, free + face.Height1) - Math.min(top, free) <= windowHeight
   return isNear
     ? pick({ ...face, Top1: free }, effectFields)
     : { Left1: Left0, Top1: Top0, Width1: Width0, Height1: Height0, Fsize1: Fsize0 }
@@ -124,7 +128,9 @@ export function placeLines(
   const step = Math.min(sized.Height0, pageHeight / lines.length)
   const total = step * lines.length
   const others = elements.map((other) => ({ ...other, Height0: heightOf(other) }))
-  const top = topForText(first.Top0, total, others, pageHeight) ?? clamp(first.Top0, 0, pageHeight - total)
+  // Lines that are alone on their page stand so high that they are seen whole.
+  const start = others.length ? first.Top0 : clamp(readableHeight - total, topMargin, first.Top0)
+  const top = topForText(start, total, others, pageHeight) ?? clamp(first.Top0, 0, pageHeight - total)
   return lines.map((_, i) => {
     const line = { ...sized, Top0: Math.round(100 * (top + i * step)) / 100 }
     return {
