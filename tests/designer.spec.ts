@@ -579,7 +579,11 @@ test('what stays silent says so, on a page read aloud and in a dictation', async
 
 test("words become each other's answers, and their author tries them out from the designer", async ({ page, design }) => {
   const words = ['天', '地', '人'].map((Title) => lessonPage({ Title }))
-  const stored = await design({ Type: lessonTypes.steps, Title: '识字', itemvs: words })
+  const stored = await design({ Type: lessonTypes.steps, Title: '识字', Txtpic: displays.picture, itemvs: words })
+  // A word that the child wouldn't see is shown with one tap.
+  await page.getByRole('button', { name: /显示文字/ }).click()
+  await expect(page.getByRole('button', { name: /显示文字/ })).toBeHidden()
+  expect((await stored()).Txtpic).toBe(displays.both)
   const steps = page.getByRole('navigation', { name: '学习环节' })
   await click(page, '播放')
   await expect(steps.getByRole('button')).toHaveText(['预习', '学习', '朗读', '抄写', '听写', '总结'])
@@ -602,6 +606,21 @@ test("words become each other's answers, and their author tries them out from th
   await expect(tile(page, '识字').locator('.tick')).toBeVisible()
   await click(page, '播放')
   await expect(page).toHaveURL(/showlessonreme/)
+})
+
+test('a question offers its next answer, in a dialog that opens as it did at first', async ({ page, design }) => {
+  const stored = await design({ itemvs: [lessonPage({ Title: '哪是花？', Type: pageTypes.choice })] })
+  const offer = page.locator('.design-grid').getByRole('button', { name: '新建答案' })
+  for (const title of ['桃花', '小草']) {
+    await offer.click()
+    await expect(page.getByLabel('叠放顺序')).toBeHidden()
+    await page.getByText('更多设置').click()
+    await expect(page.getByLabel('叠放顺序')).toBeVisible()
+    await page.getByRole('textbox', { name: '答案', exact: true }).fill(title)
+    await click(page, '确定')
+    await expect(page.locator('.design-grid').getByText(title)).toBeVisible()
+  }
+  expect((await stored()).itemvs![0]!.itemvs!.map(({ Title }) => Title)).toEqual(['桃花', '小草'])
 })
 
 test('an empty background asks for its picture', async ({ page, design }) => {

@@ -108,6 +108,18 @@ test('a solved page shows its star for a while, and one to write on waits for th
   await expect(button(page, '手写区')).toBeVisible()
 })
 
+test('a silent page calls for the next one, and the last one ends the lesson', async ({ page, post, signIn }) => {
+  const itemvs = [lessonPage({ elements: [element({ Static: uses.static })] }), lessonPage({})]
+  await signIn('author', `/#/showlessonread?lid=${await createLesson(post, { itemvs })}`)
+  await expect(button(page, '下一页')).not.toHaveClass(/calls/)
+  await button(page, '开始').click()
+  await expect(button(page, '下一页')).toHaveClass(/calls/)
+  await button(page, '下一页').click()
+  await button(page, '完成').click()
+  await expect(page.getByText('已经完成本课程的学习！')).toBeVisible()
+  await expect(button(page, '学完了')).toHaveAttribute('aria-disabled', 'true')
+})
+
 test('a wrong choice forfeits the star of its page alone, and only what was earned is saved', async ({
   page,
   post,
@@ -131,6 +143,7 @@ test('a wrong choice forfeits the star of its page alone, and only what was earn
   await page.getByText('花').click()
   await expect(mark(page, '对')).toBeVisible()
   await expect(page.getByText('⭐')).toBeHidden()
+  await expect(page.getByText('第一次就选对，才有星星')).toBeVisible()
 
   await button(page, '下一页').click()
   await run(1)

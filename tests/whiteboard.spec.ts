@@ -386,6 +386,32 @@ test('a picture that the owner uploads into a writing area is saved as its backg
   await expect(board(page)).toBeHidden()
 })
 
+test('the stroke with which a child begins on a writing area is on the sheet that opens', async ({ page, post, signIn }) => {
+  await signIn('author', `/#/showlessonread?lid=${await createLesson(post, writingLesson())}`)
+  const area = page.getByRole('button', { name: '手写区' })
+  await area.hover({ position: { x: 50, y: 50 } })
+  const { x, y } = (await area.boundingBox())!
+  await page.mouse.down()
+  await page.mouse.move(x + 150, y + 50, { steps: 4 })
+  await page.mouse.up()
+  await expect(board(page)).toBeVisible()
+  await press(page, '展开工具')
+  await setNumbers(page, { 缩放比例: 1 })
+  await expectInk(
+    page,
+    [
+      [60, 50],
+      [140, 50],
+    ],
+    [
+      [60, 100],
+      [200, 50],
+    ],
+  )
+  await press(page, '写好了')
+  await expect(area.locator('.writing')).toBeVisible()
+})
+
 test('a writing area on a fixed page shows the background beneath it', async ({ page, post, signIn }) => {
   const { itemvs } = writingLesson()
   const Picfilecontent = `data:image/png;base64,${(await plainPng(80, 60, 'navy')).toString('base64')}`

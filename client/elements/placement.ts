@@ -79,7 +79,7 @@ export function placeEffect(
   // A block of half the page's height counts as background there.
   const isClear = free !== undefined && (free + face.Height1 <= top || bottom <= free)
   // Below lines that are in view, a player's buttons would cover it.
-  const isCovered = isClear && bottom <= readableHeight && free + face.Height1 > readableHeight
+  const isCovered = isClear && bottom <= readableHeight && free >= readableHeight
   const isNear = isClear && !isCovered && Math.max(bottom, free + face.Height1) - Math.min(top, free) <= windowHeight
   return isNear
     ? pick({ ...face, Top1: free }, effectFields)
