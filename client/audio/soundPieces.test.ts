@@ -1,3 +1,7 @@
+import { execFileSync } from 'node:child_process'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { soundPieces } from './soundPieces'
 import { writeWav } from './wav'
@@ -32,4 +36,14 @@ test.each([
   expect(found.reduce((total, piece) => total + piece.seconds, 0)).toBeCloseTo(seconds)
   // Every piece but the last comes to whole samples of speech.
   for (const piece of found.slice(0, -1)) expect((piece.seconds * 16000) % 1).toBeCloseTo(0)
+})
+
+test('the recording of a phone is cut into AAC files, which begin with a frame', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'qelvo-m4a-'))
+  const file = join(folder, '录音.m4a')
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'sine=d=210:r=44100', '-c:a', 'aac', file])
+  const pieces = [...soundPieces(new Uint8Array(readFileSync(file)).buffer)]
+  rmSync(folder, { recursive: true })
+  expect(pieces.map(({ bytes }) => [...bytes.subarray(0, 2)])).toEqual([1, 2, 3].map(() => [0xff, 0xf1]))
+  expect(pieces.reduce((total, { seconds }) => total + seconds, 0)).toBeCloseTo(210, 0)
 })

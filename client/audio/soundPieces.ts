@@ -1,7 +1,8 @@
+import { aacFile, readAacTrack } from './aacTrack'
 import { wavRate } from './wav'
 
 /*
- * A browser decodes a file in one go and at its full rate, which takes 2 GB for a story of 40 minutes. MP3 and plain WAV files
+ * A browser decodes a file in one go and at its full rate, which takes 2 GB for a story of 40 minutes. MP3, M4A and plain WAV files
  * are cut into pieces of a minute or two, which are decoded one after another.
  */
 
@@ -15,7 +16,7 @@ export interface SoundPiece {
 }
 
 /** So many frames come to whole samples at every usual rate. */
-const framesPerPiece = 49 * 80
+const framesPerPiece = 49 * 90
 /** A frame may need what the ones before it hold. */
 const repeatedFrames = 20
 /** A file may end in tags. */
@@ -57,10 +58,18 @@ function* mp3Pieces(bytes: Uint8Array<ArrayBuffer>): Generator<SoundPiece> {
     seconds = frame.seconds
   }
   if (bytes.length - at > maxEndBytes) return
-  for (let first = 0; first < starts.length; first += framesPerPiece) {
-    const end = Math.min(first + framesPerPiece, starts.length)
-    const repeatedEnd = Math.min(end + repeatedFrames, starts.length)
-    const part = bytes.slice(starts[Math.max(0, first - repeatedFrames)], starts[repeatedEnd])
+  yield* framePieces(starts.length, seconds, (first, end) => bytes.slice(starts[first], starts[end]))
+}
+
+function* framePieces(
+  count: number,
+  seconds: number,
+  take: (first: number, end: number) => Uint8Array<ArrayBuffer>,
+): Generator<SoundPiece> {
+  for (let first = 0; first < count; first += framesPerPiece) {
+    const end = Math.min(first + framesPerPiece, count)
+    const repeatedEnd = Math.min(end + repeatedFrames, count)
+    const part = take(Math.max(0, first - repeatedFrames), repeatedEnd)
     yield { bytes: part, seconds: (end - first) * seconds, secondsAfter: (repeatedEnd - end) * seconds }
   }
 }
@@ -88,9 +97,16 @@ function* wavPieces(bytes: Uint8Array<ArrayBuffer>): Generator<SoundPiece> {
   }
 }
 
+/** Yields the pieces of an M4A file as AAC files without a container. */
+function* m4aPieces(bytes: Uint8Array<ArrayBuffer>): Generator<SoundPiece> {
+  const track = readAacTrack(bytes)
+  if (track) yield* framePieces(track.frames.length, track.secondsPerFrame, (first, end) => aacFile(bytes, track, first, end))
+}
+
 /** Yields the pieces of a sound file, or nothing if it can only be decoded whole. */
 export function* soundPieces(file: ArrayBuffer) {
   const bytes = new Uint8Array(file)
   yield* wavPieces(bytes)
   yield* mp3Pieces(bytes)
+  yield* m4aPieces(bytes)
 }

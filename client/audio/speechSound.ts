@@ -3,7 +3,7 @@ import { uploadAudiospeak } from '../core/api/au'
 import { nextTask } from '../core/timeSlices'
 import { notifyError } from '../kit/messages'
 import { decode, speechRate } from './microphone'
-import { soundPieces } from './soundPieces'
+import { type SoundPiece, soundPieces } from './soundPieces'
 import { resample, type Sound, wavHeader, wavRate, wavSamples, writeWav } from './wav'
 
 /** The `devpid` of Mandarin. */
@@ -16,8 +16,13 @@ export const toSpeech = ({ rate, channels }: Sound) => resample({ rate, channels
 export async function decodeToMono(file: Blob): Promise<Sound> {
   const bytes = await file.arrayBuffer()
   const pieces = [...soundPieces(bytes)]
+  // A browser may not know a piece by itself.
+  const joined = pieces.length > 1 && (await decodePieces(pieces).catch(console.warn))
   // The browser resamples while it decodes, unless it is asked for the file's own rate.
-  if (pieces.length < 2) return toSpeech(await decode(bytes, wavRate(bytes) ?? 48000))
+  return joined || toSpeech(await decode(bytes, wavRate(bytes) ?? 48000))
+}
+
+async function decodePieces(pieces: readonly SoundPiece[]): Promise<Sound> {
   const seconds = pieces.reduce((total, piece) => total + piece.seconds, 0)
   const samples = new Float32Array(Math.round(seconds * speechRate))
   let end = 0
