@@ -240,7 +240,7 @@ test('a lesson file refuses a sound that browsers cannot play', async ({ page, s
   await expect(page.getByText('还没有声音')).toBeVisible()
 })
 
-test('of many titles those that fail are named with the reason, and the others speak', async ({
+test('of many titles those that fail are named with the reason, and the rest is offered after the page was closed', async ({
   page,
   post,
   signIn,
@@ -253,10 +253,13 @@ test('of many titles those that fail are named with the reason, and the others s
   await click(page, '批量')
   await page.getByRole('menuitem', { name: '批量合成语音' }).click()
   await click(page, '批量合成语音')
-  await expect(page.getByRole('alert')).toContainText(/啊 合成语音失败！一次最多合成2000个字！/)
+  await page.getByRole('alert').click()
+  await expect(page.getByRole('dialog', { name: '合成语音' })).toContainText(/《春天》.*啊 ?合成语音失败！一次最多合成2000个字！/)
   expect((await itemOf(lesson)).Aufilename).toMatch(/\.(mp3|wav)$/)
 
   // What fails is spoken by the next tap, once it is shorter.
+  await page.reload()
+  await expect(page.getByRole('alert')).toHaveText('《春天》1 行没有声音')
   await post('author', 'lesson/updateitem', { body: { title: '花儿' }, query: { id0: lesson.ids[1]! } })
   await click(page, '继续合成')
   await expect(page.getByText('合成语音成功！共 1 个')).toBeVisible()

@@ -320,13 +320,19 @@ test('a poem is spoken to its end after its author has gone on, except for the l
   await post('author', 'au/uploadaudio', { form: { id: third!.Auid, file: new File([recording], '录音.wav') } })
   await click(page, '返回')
   goOn()
-  await expect(page.getByRole('alert')).toContainText(/啊 合成语音失败！一次最多合成2000个字！/)
+  await page.getByRole('alert').click()
+  await expect(page.getByRole('dialog', { name: '合成语音' })).toContainText(/啊 ?合成语音失败！一次最多合成2000个字！/)
   expect((await lines()).map(({ Title, Autxt, Aufilename }) => [(Autxt || Title).slice(0, 5), Aufilename.slice(-3)])).toEqual([
     ['春眠不觉晓', 'mp3'],
     ['啊啊啊啊啊', ''],
     ['夜来风雨声', 'wav'],
     ['花落知多少', 'mp3'],
   ])
+
+  // One tap leads to the line.
+  await page.getByRole('dialog', { name: '合成语音' }).getByRole('link', { name: '啊' }).click()
+  await click(page, '编辑题目')
+  await expect(page.getByRole('textbox', { name: '题目', exact: true })).toHaveValue(/^啊/)
 })
 
 test('an empty page offers a photo, spoken lines and plain text, which one command makes speak', async ({ page, design }) => {

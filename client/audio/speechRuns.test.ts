@@ -5,6 +5,7 @@ import type { LessonSource } from '../core/lessonSource'
 
 vi.mock('../core/common', () => ({ common: { userID: 1 } }))
 vi.mock('../core/api/au', () => ({ getAudioset: async () => undefined }))
+vi.mock('../core/leftWork', () => ({ pageName: 'page 1', putLeft: async () => {}, deleteLeft: async () => {} }))
 vi.mock('../kit/messages', () => ({ notifySuccess: vi.fn() }))
 const { report } = await import('../core/report')
 const { mayLeave } = await import('../core/unsaved')
@@ -20,7 +21,7 @@ function speak(lid: number, answer: () => Promise<Reply>, isDeleted = false) {
     if (isDeleted) rows = []
     return answer()
   }
-  const source = { getItems: async () => rows, makeAudio } as unknown as LessonSource
+  const source = { getLessonList: async () => [], getItems: async () => rows, makeAudio } as unknown as LessonSource
   return speakTitles({ source, lid, pid: 0, lessonaudioid: 0, lines: rows })
 }
 
@@ -29,7 +30,7 @@ test('a line that was deleted while it was spoken has not failed', async () => {
   await speak(1, refuse, true)
   expect(speechRuns).toHaveLength(0)
   await speak(2, refuse)
-  expect(speechRuns).toMatchObject([{ isRunning: false, failures: [{ msg: '记录不存在！' }] }])
+  expect(speechRuns).toMatchObject([{ isRunning: false, failures: [{ msg: '合成语音失败！记录不存在！' }] }])
 })
 
 test('signing out waits for what is being spoken, and not for what has failed before', async () => {

@@ -4,7 +4,9 @@ import { type Audioset, soundKept, spokenSettings } from '../../records/speech'
 import { getAudioset } from '../core/api/au'
 import { Refused } from '../core/api/http'
 import { common } from '../core/common'
+import { deleteLeft, keysLeft, pageName, putLeft, takeLeft } from '../core/leftWork'
 import type { LessonSource } from '../core/lessonSource'
+import * as serverLessons from '../core/serverLessons'
 import { holdWork } from '../core/unsaved'
 import { notifySuccess } from '../kit/messages'
 import { soundInSlot } from './slot'
@@ -28,6 +30,10 @@ interface Task {
 }
 
 export interface SpeechRun extends Task {
+  /** of the lesson */
+  title: string
+  /** its key among what waits on this device */
+  key: Parameters<typeof putLeft>[0]
   /** the number of titles that are spoken, or have got another sound meanwhile */
   done: number
   failures: { line: Line; msg: string }[]
@@ -46,10 +52,50 @@ export const endedRuns = shallowReactive(new Map<number, number>())
 
 export const isBeingSpoken = (lid: number) => speechRuns.some((run) => run.isRunning && run.lid === lid)
 
-export function removeRun(run: SpeechRun) {
+function dropRun(run: SpeechRun) {
   run.isRunning = false
   const index = speechRuns.indexOf(run)
   if (index >= 0) speechRuns.splice(index, 1)
+}
+
+export function removeRun(run: SpeechRun) {
+  dropRun(run)
+  deleteLeft(run.key).catch(console.warn)
+}
+
+/** What a run leaves on this device, in case the page is closed before its end */
+type Left = Omit<Task, 'source'> & Pick<SpeechRun, 'title'>
+
+let runs = 0
+function addRun(task: Task, state: Partial<SpeechRun>): SpeechRun {
+  const key: SpeechRun['key'] = ['speech', common.userID, ++runs, pageName]
+  const run: SpeechRun = shallowReactive({ title: '', ...task, key, done: 0, failures: [], isRunning: true, ...state })
+  speechRuns.push(run)
+  return run
+}
+
+async function keepRun({ source, key, lid, pid, lessonaudioid, title, lines: all }: SpeechRun) {
+  // An open lesson file is kept by itself. Its designer offers to speak what is silent.
+  if (source.isFile) return
+  const lines = all.map(({ ID, Auid, Title, Aufilename }) => ({ ID, Auid, Title, Aufilename }))
+  await putLeft(key, { lid, pid, lessonaudioid, title, lines } satisfies Left)
+}
+
+/** Lists what the user's runs had not spoken when their page was closed, so that one tap goes on with it. */
+export async function resumeRuns() {
+  speechRuns.slice().forEach(dropRun)
+  const user = common.userID
+  for (const key of user ? await keysLeft('speech', user) : [])
+    await takeLeft<Left>(key, async ({ lines, ...left }) => {
+      const rows = await serverLessons.getItems({ lid: left.lid, pid: left.pid }, left.lessonaudioid)
+      const sounds = new Map(rows.map(({ ID, Aufilename }) => [ID, Aufilename]))
+      const unspoken = lines.filter(({ ID, Aufilename }) => sounds.get(ID) === Aufilename)
+      if (!unspoken.length || common.userID !== user) return
+      const failures = unspoken.map((line) => ({ line, msg: '网页关闭时还没有合成' }))
+      await keepRun(
+        addRun({ ...left, source: serverLessons, lines: unspoken }, { title: left.title, failures, isRunning: false }),
+      )
+    })
 }
 
 /**
@@ -57,8 +103,8 @@ export function removeRun(run: SpeechRun) {
  * meanwhile, left alone.
  */
 export async function speakTitles(task: Task): Promise<number> {
-  const run: SpeechRun = shallowReactive({ ...task, done: 0, failures: [], isRunning: true })
-  speechRuns.push(run)
+  const run = addRun(task, {})
+  await nameRun(run)
   await speakAll(run)
   endedRuns.set(run.lid, (endedRuns.get(run.lid) ?? 0) + 1)
   // Nothing is left to be said of a lesson that was deleted meanwhile.
@@ -66,6 +112,13 @@ export async function speakTitles(task: Task): Promise<number> {
   run.isRunning = false
   if (!run.failures.length) removeRun(run)
   return run.done
+}
+
+async function nameRun(run: SpeechRun) {
+  const lessons = await run.source.getLessonList({ id: run.lid }).catch(() => [])
+  run.title = lessons.find(({ ID }) => ID === run.lid)?.Title ?? ''
+  // A private window has no room for it.
+  await keepRun(run).catch(console.warn)
 }
 
 async function speakAll(run: SpeechRun) {
@@ -77,12 +130,12 @@ async function speakAll(run: SpeechRun) {
     const spoken: Line[] = []
     for (const [index, line] of pending.entries()) {
       // Nobody speaks on in the name of a user who has signed out.
-      if (common.userID !== user) removeRun(run)
+      if (common.userID !== user) dropRun(run)
       if (!run.isRunning) return
       try {
         if (await speak(run, line, body)) spoken.push(line)
       } catch (error) {
-        const msg = error instanceof Refused ? error.message : '服务器没有回答'
+        const msg = `合成语音失败！${error instanceof Refused ? error.message : '服务器没有回答'}`
         run.failures = [...run.failures, ...pending.slice(index).map((line) => ({ line, msg }))]
         return
       }
@@ -108,7 +161,7 @@ async function speak(run: SpeechRun, line: Line, settings: Body<Audioset>): Prom
   const reply = await source.makeAudio(body, lessonaudioid, { silent: true, background: true })
   if (isDone(reply)) line.Aufilename = reply.url!
   else if (reply.msg !== soundKept) {
-    if ((await read()).length) run.failures = [...run.failures, { line, msg: reply.msg ?? '' }]
+    if ((await read()).length) run.failures = [...run.failures, { line, msg: `合成语音失败！${reply.msg ?? ''}` }]
     return false
   }
   run.done++

@@ -49,6 +49,14 @@ export function useDesign(lid: number, itemid: number) {
     selectFirst()
   }
 
+  /** Shows the page with an ID, and selects one of its elements. */
+  function showElement(page: number, element: number) {
+    void save()
+    Itemid.value = page
+    hiddenitem0s.value = []
+    select(element)
+  }
+
   /** Reloads the lesson. The current page and the selection stay if they still exist. */
   const load = () => changeVoice(rootWindow.Lessonaudioid)
 
@@ -111,6 +119,7 @@ export function useDesign(lid: number, itemid: number) {
     previous,
     step,
     showPage,
+    showElement,
     load,
     changeVoice,
     save,
