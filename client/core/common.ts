@@ -103,9 +103,9 @@ export const common = reactive({
   splitlink: 0,
   activewindow: 'mainwindow' as PaneName,
   isFullscreen: false,
-  /** pixels of the bar above every screen */
+  /** Pixels of the bar above every screen. In full screen it leaves its room to a lesson; lists can't do without its links. */
   get toolHeight(): number {
-    return this.isFullscreen && this.hiddenToobar ? 0 : 50
+    return this.isFullscreen && this.hiddenToobar && (this.showLesson || this.showWriting) ? 0 : 50
   },
   hiddenToobar: true,
   hiddenNavigation: true,

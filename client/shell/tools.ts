@@ -84,24 +84,36 @@ export const lessonTools: Command[] = [
   },
   { label: '手写', icon: IconHand, when: paneSupports('savehand'), run: sethand, on: () => common.hand === 1 },
   {
-    label: '播放设置',
-    icon: IconPlaySetting,
-    when: hasPlaySettings,
-    run: () => showPlaysetting(),
-    on: () => playSetting.visible,
-  },
-  {
     label: '保存成绩',
     icon: IconSave,
     roles: members,
     when: paneSupports('saverecord'),
     run: () => activePane()?.saverecord?.(),
   },
+  {
+    label: '播放设置',
+    icon: IconPlaySetting,
+    when: hasPlaySettings,
+    run: () => showPlaysetting(),
+    on: () => playSetting.visible,
+  },
 ]
 
 export const usersetTool: Command = { label: '用户设置', icon: IconUserset, roles: members, run: () => showUserset() }
 
 export const whiteboardTool: Command = { label: '白板', icon: IconWhiteboard, run: () => showWhiteboard({ mode: 'boards' }) }
+
+export const fullscreenTool: Command = {
+  get label() {
+    return common.isFullscreen ? '退出全屏' : '全屏'
+  },
+  widest: '退出全屏',
+  get icon() {
+    return common.isFullscreen ? IconWindow : IconFullscreen
+  },
+  when: () => document.fullscreenEnabled,
+  run: toggleFullscreen,
+}
 
 /** Commands that are the first to move into the menu, from the last one on, where the toolbar is too narrow. */
 export const overflowTools: Command[] = [
@@ -117,15 +129,5 @@ export const overflowTools: Command[] = [
   usersetTool,
   // Only the Android app can turn its screen.
   { label: '横竖屏', icon: IconRotate, when: () => common.client === clientKinds.androidApp, run: toggleOrientation },
-  {
-    get label() {
-      return common.isFullscreen ? '退出全屏' : '全屏'
-    },
-    widest: '退出全屏',
-    get icon() {
-      return common.isFullscreen ? IconWindow : IconFullscreen
-    },
-    when: () => document.fullscreenEnabled,
-    run: toggleFullscreen,
-  },
+  fullscreenTool,
 ]
