@@ -79,23 +79,32 @@ function fit(lesson: Lesson, question: Item | undefined, groups: Cards[], height
 /** All questions are seen at once where this share of their font size is enough for that. Otherwise only each card has to fit. */
 const leastShare = 0.6
 
-/** Returns the columns and the font size of the grid of all questions. */
-export function listLayout(lesson: Lesson, smallest?: number) {
+/**
+ * Returns the columns and the font size of the grid of all questions. One column more is used where they are seen at once only
+ * with it. `under` is the height in pixels of what stands under each.
+ */
+export function listLayout(lesson: Lesson, { smallest, under = 0 }: { smallest?: number; under?: number } = {}) {
   const records = lesson.itemvs ?? []
   const titles = titlesOf(records, lesson.Type === lessonTypes.fillIn ? displays.text : lesson.Txtpic)
   const cols = columnsFor(asShown(lesson)[0].Col1, titles)
-  const rows = Math.ceil(records.length / cols)
   const card = { records, kind: gridSlots.list, display: displays.text, width: cellWidth(cols) }
   const size = fit(lesson, undefined, [card], heightShare.list * stepHeight(), smallest)[0]!
-  const whole = { ...card, display: lesson.Txtpic, rows, isWhole: true }
-  const wholeSize = fit(lesson, undefined, [whole], stepHeight(), smallest)[0]!
-  return { cols, size: wholeSize < leastShare * size ? size : Math.min(size, wholeSize) }
+  for (const used of [cols, cols + 1]) {
+    const rows = Math.ceil(records.length / used)
+    const whole = { ...card, display: lesson.Txtpic, width: cellWidth(used), rows, isWhole: true }
+    const wholeSize = fit(lesson, undefined, [whole], stepHeight() - rows * percent(under), 0)[0]!
+    if (wholeSize >= leastShare * size) return { cols: used, size: Math.min(size, wholeSize) }
+  }
+  return { cols, size }
 }
 
 export function learnSize(lesson: Lesson, question: Item) {
-  const card = { records: [question], kind: gridSlots.learn, display: lesson.Txtpic, width: textWidth.learn() }
-  return fit(lesson, undefined, [card], stepHeight() - percent(64))[0]!
+  const card = { records: [question], kind: gridSlots.learn, display: lesson.Txtpic, width: textWidth.learn(), isWhole: true }
+  return fit(lesson, undefined, [card], stepHeight() - percent(72))[0]!
 }
+
+/** Pictures keep their height, so texts make room for them in a low window. */
+const leastWithAnswers = 3
 
 /** Returns the font sizes of a question and of its answers, and the answers' columns. */
 export function answeringLayout(lesson: Lesson, question: Item) {
@@ -106,7 +115,7 @@ export function answeringLayout(lesson: Lesson, question: Item) {
     { records: [question], kind: gridSlots.question, display: askedBy(lesson, question), width: textWidth.question() },
     { records, kind: gridSlots.answer, display: lesson.Txtpic0, width: cellWidth(cols), rows: Math.ceil(records.length / cols) },
   ]
-  const [questionSize, answerSize] = fit(lesson, question, groups, stepHeight()) as [number, number]
+  const [questionSize, answerSize] = fit(lesson, question, groups, stepHeight(), leastWithAnswers) as [number, number]
   return { cols, questionSize, answerSize }
 }
 
