@@ -57,3 +57,9 @@ test.for([
   )
   expect(voices.replace(/ +/g, ' ').trim()).toBe(spoken)
 })
+
+test('a text that could be split in countless ways holds nobody up', () => {
+  const start = performance.now()
+  mandarinMarkup(`${'an'.repeat(50)}x`)
+  expect(performance.now() - start).toBeLessThan(2000)
+})

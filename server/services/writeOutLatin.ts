@@ -54,7 +54,8 @@ const syllable = `(?:${[
 ].join('|')})`
 const syllables = new RegExp(`${syllable}(?=${syllable}*$)`, 'gi')
 const isSyllable = new RegExp(`^${syllable}$`, 'i')
-const isPinyin = new RegExp(`^${syllable}+$`, 'i')
+/** A long row of letters could be split in too many ways to try them all. */
+const isPinyin = new RegExp(`^(?!.{30})${syllable}+$`, 'i')
 /** English words that are spelled like a syllable */
 const englishSyllables = new Set(
   'a an ban bang ben bin can dan den die e fan gang gun ha hang he hen ken la lie long man me men o pan pen pie pin ping ran rang run sang she song sun tan ten tie you'.split(
