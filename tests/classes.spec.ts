@@ -117,7 +117,7 @@ withClass('he plays from her folder, she sees his result, she ends the share', a
   await close(dialog(page, '提示'))
   await expect(page.getByText('删除成功！')).toBeVisible()
   await signIn('student', player)
-  await expect(page.getByText('没有权限使用该课程！')).toBeVisible()
+  await expect(page.getByText('这一课现在打不开，选别的课吧！')).toBeVisible()
 })
 
 withClass('she invites a stranger, makes him a master, and asks him for a folder', async ({ page, signIn, post, deptid }) => {

@@ -237,3 +237,22 @@ test('a premium lesson is not assigned, and without a gateway not sold', async (
   await expect(page.getByText('没有设置在线支付，还不能购买，请联系管理员！')).toBeVisible()
   expect(await post('student', 'selectlesson/getselectlessons', { body: { ltitle: '唐诗' } })).toEqual([])
 })
+
+test('a lesson that was taken back before the child taps it is refused kindly, and leaves his list', async ({
+  page,
+  people,
+  post,
+  signIn,
+}) => {
+  const ids = await Promise.all(['春天', '夏天'].map((Title) => createLesson(post, { Title, itemvs: [lessonPage({})] })))
+  await post('author', 'selectlesson/insertselectlesson', { body: { ids: ids.join(), userid: people.student.ID } })
+  await signIn('student')
+  await expect(tile(page, '春天')).toBeVisible()
+  const rows = await post('author', 'selectlesson/getselectlessons', { body: { userid: people.student.ID } })
+  const taken = rows.find(({ Lessonid }: { Lessonid: number }) => Lessonid === ids[0])
+  await post('author', 'selectlesson/deleteselectlessons', { body: [taken.ID] })
+  await tile(page, '春天').click()
+  await expect(page.getByText('这一课现在打不开，选别的课吧！')).toBeVisible()
+  await expect(tile(page, '夏天')).toBeVisible()
+  await expect(tile(page, '春天')).toBeHidden()
+})

@@ -215,6 +215,10 @@ export const editsLesson = <Read extends Call, Handled extends Call = Read>(
     }),
 })
 
+/** Refuses to open a lesson. A child may have tapped one that was taken back or deleted a moment before. */
+export const refuseLesson = ({ Role }: Caller, reason = '没有权限使用该课程！') =>
+  refuse(Role === roles.student ? '这一课现在打不开，选别的课吧！' : reason)
+
 /** An endpoint that reads lessons, for those who may play them. */
 export const readsLesson = <Read extends Call, Handled extends Call = Read>(
   context: ServerContext,
@@ -222,8 +226,7 @@ export const readsLesson = <Read extends Call, Handled extends Call = Read>(
   handler: (call: Handled) => unknown,
 ): Endpoint => ({
   roles: everyone,
-  handler: (call: Read & Handled) =>
-    mayPlay(context, call.user, lessonIDs(call)) ? handler(call) : refuse('没有权限使用该课程！'),
+  handler: (call: Read & Handled) => (mayPlay(context, call.user, lessonIDs(call)) ? handler(call) : refuseLesson(call.user)),
 })
 
 const serverOnlyFields = ['Cid', 'Cdate', 'Lid', 'Pid', 'Picid', 'Picid0', 'Picid1', 'Auid', 'Auid0', 'Vtid']

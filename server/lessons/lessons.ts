@@ -23,6 +23,7 @@ import {
   mayPlay,
   mayRemoveLessons,
   readsLesson,
+  refuseLesson,
   withheldItems,
   withSecretContent,
 } from '../access/lessons'
@@ -120,7 +121,7 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
 
   /** A whole class opens the same lesson, so the reply is kept until a table that it was built from changes. */
   function openLesson(user: Caller, id: number, voice: number, only?: readonly number[]) {
-    const row = lessons.get(id) ?? refuse('课程不存在！')
+    const row = lessons.get(id) ?? refuseLesson(user, '课程不存在！')
     const [lesson] = lessonsForReply(context, [row], user)
     const key = hashOf(JSON.stringify([lesson, voice, withheldItems(context, user), only]))
     const cached = openedLessons.get(key)
