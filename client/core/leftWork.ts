@@ -1,5 +1,6 @@
 import type { Lesson } from '../../records/lesson'
 import { common } from './common'
+import { deviceStore } from './deviceStore'
 import { sourceOnScreen } from './lessonSource'
 import { copyUnsaved } from './unsaved'
 
@@ -11,29 +12,15 @@ import { copyUnsaved } from './unsaved'
 export interface Left {
   /** what the next start offers to go on with, and where */
   offer?: { name: string; path: string }
+  /** what was written since the copy was made, in order */
+  notes?: object[]
 }
 
 type Key = [kind: string, owner: number, ...place: (string | number)[]]
 
-const settled = (target: IDBOpenDBRequest | IDBTransaction) =>
-  new Promise<void>((resolve, reject) => {
-    for (const event of ['success', 'complete']) target.addEventListener(event, () => resolve())
-    for (const event of ['error', 'abort']) target.addEventListener(event, () => reject(target.error))
-  })
-
-async function inStore<T>(work: (waiting: IDBObjectStore) => IDBRequest<T>): Promise<T> {
-  const opening = indexedDB.open('lessons-left-open')
-  opening.addEventListener('upgradeneeded', () => opening.result.createObjectStore('lessons'))
-  await settled(opening)
-  try {
-    const transaction = opening.result.transaction('lessons', 'readwrite')
-    const request = work(transaction.objectStore('lessons'))
-    await settled(transaction)
-    return request.result
-  } finally {
-    opening.result.close()
-  }
-}
+const copies = deviceStore('lessons-left-open', 'lessons')
+/** Each note has the key of its copy, and a number. They never wait for a large copy. */
+const notes = deviceStore('notes', 'notes')
 
 /** A page holds the lock of this name for as long as it is open. Safari may keep a page that was left, and its locks with it. */
 export const pageName = `page ${Date.now()} ${Math.random()}`
@@ -48,9 +35,9 @@ globalThis.addEventListener?.('pageshow', (event) => event.persisted && holdName
 /** marks the key of what was left by signing out */
 export const signedOut = 'signed out'
 
-export const putLeft = (key: Key, content: unknown) => inStore((waiting) => waiting.put(content, key))
-export const getLeft = <T>(key: Key) => inStore<T | undefined>((waiting) => waiting.get(key))
-export const deleteLeft = (key: Key) => inStore((waiting) => waiting.delete(key))
+export const putLeft = (key: Key, content: unknown) => copies.run((waiting) => waiting.put(content, key))
+export const getLeft = <T>(key: Key) => copies.run<T | undefined>((waiting) => waiting.get(key))
+export const deleteLeft = (key: Key) => copies.run((waiting) => waiting.delete(key))
 
 /** A page that is closed or reloaded may hold its lock until after the next one has started. */
 const maxClosingMs = 2000
@@ -69,7 +56,7 @@ async function isClosed(page: string) {
 /** Returns the keys of one person's work of a kind. What another open page has left is still its own. */
 export async function keysLeft(kind: string, owner: number): Promise<Key[]> {
   const range = IDBKeyRange.bound([kind, owner], [kind, owner, []])
-  const keys = (await inStore((waiting) => waiting.getAllKeys(range))) as Key[]
+  const keys = (await copies.run((waiting) => waiting.getAllKeys(range))) as Key[]
   // What was left by signing out belongs to its page no more.
   const pagesOf = (key: Key) => key.slice(key.indexOf(signedOut) + 1).filter((part) => String(part).startsWith('page '))
   const areLeft = await Promise.all(
@@ -82,41 +69,107 @@ export async function keysLeft(kind: string, owner: number): Promise<Key[]> {
  * Passes on what a closed page has left. It belongs to this page from then on, so that no other takes it too, and is deleted when
  * `take` has copied what is still unsaved.
  */
-export async function takeLeft<Content>(key: Key, take: (content: Content) => Promise<unknown>) {
+export async function takeLeft<Content>(key: Key, take: (content: Content & Left) => Promise<unknown>) {
   const taken: Key = [...key, pageName]
-  const content = await inStore<Content | undefined>((waiting) => {
-    const request = waiting.get(key)
+  const written: object[] = await notes.run((waiting) => waiting.getAll(notesOf(key))).catch(() => [])
+  let content: (Content & Left) | undefined
+  await copies.run((waiting) => {
+    const request: IDBRequest<(Content & Left) | undefined> = waiting.get(key)
     request.addEventListener('success', () => {
       if (!request.result) return
-      waiting.put(request.result, taken)
+      content = written.length ? { ...request.result, notes: [...(request.result.notes ?? []), ...written] } : request.result
+      waiting.put(content, taken)
       waiting.delete(key)
     })
     return request
   })
   if (!content) return
+  notes.runAtOnce((waiting) => waiting.delete(notesOf(key)))
   await take(content)
   await deleteLeft(taken)
+}
+
+const notesOf = (key: Key, last = Infinity) => IDBKeyRange.bound([...key, 0], [...key, last])
+
+/** Keeps each stroke of a surface from the moment that the pen is lifted until a copy holds it. */
+export interface Notes {
+  add(stroke: object, note: object): void
+  /** The surface's picture has these strokes now, so that the next copy holds them. */
+  merged(strokes: readonly object[]): void
+  drop(strokes: readonly object[]): void
+}
+
+/**
+ * Returns the copy of some work. A copy takes a moment to make, for which a page that is closed or reloaded doesn't wait, so what
+ * is written meanwhile is noted stroke by stroke.
+ */
+export function workCopy<Content extends Left>(key: Key) {
+  let isStored = false
+  let count = 0
+  /** the numbers of the notes */
+  const numbers = new Map<object, number>()
+  const merged = new Set<object>()
+  for (const store of [copies, notes]) store.connect().catch(console.error)
+
+  function drop(strokes: readonly object[]) {
+    const dropped = strokes.flatMap((stroke) => numbers.get(stroke) ?? [])
+    for (const stroke of strokes) {
+      numbers.delete(stroke)
+      merged.delete(stroke)
+    }
+    for (const number of dropped) notes.runAtOnce((waiting) => waiting.delete([...key, number]))
+  }
+
+  return {
+    /** Returns the notes of one surface. `place` says which, and `first` returns the copy that they add to while there is none. */
+    notesOn: (place: object, first: () => Content): Notes => ({
+      add(stroke, note) {
+        numbers.set(stroke, ++count)
+        const number = count
+        notes.runAtOnce((waiting) => waiting.put({ ...place, ...note }, [...key, number]))
+        if (isStored) return
+        isStored = true
+        copies.runAtOnce((waiting) => waiting.put(first(), key))
+      },
+      merged: (strokes) => strokes.forEach((stroke) => numbers.has(stroke) && merged.add(stroke)),
+      drop,
+    }),
+    /** Stores a copy. `read` returns what holds at least all that was merged before it is called. */
+    async put(read: () => Content | Promise<Content>) {
+      const held = [...merged]
+      const content = await read()
+      isStored = true
+      await putLeft(key, content)
+      drop(held)
+    },
+    async forget() {
+      if (!isStored) return
+      isStored = false
+      copies.runAtOnce((waiting) => waiting.delete(key))
+      notes.runAtOnce((waiting) => waiting.delete(notesOf(key, count)))
+      numbers.clear()
+      merged.clear()
+    },
+  }
 }
 
 /** A lesson file has the IDs of the server that it came from. */
 export const lessonPlace = (id: number, inFile = sourceOnScreen().isFile) => `${inFile ? 'file' : 'server'} ${id}`
 
 /** Returns the copy of what somebody does in a lesson. `resume` passes on what an earlier page has left. */
-export function lessonCopy<Content extends object>(kind: 'reading' | 'exercise', { ID, Title }: Pick<Lesson, 'ID' | 'Title'>) {
+export function lessonCopy<Content extends Left>(kind: 'reading' | 'exercise', { ID, Title }: Pick<Lesson, 'ID' | 'Title'>) {
   const owner = common.userID
   const place = lessonPlace(ID)
-  const key: Key = [kind, owner, place, pageName]
   return {
-    lessonID: ID,
-    put: (content: Content) =>
-      putLeft(key, { ...content, offer: { name: `在《${Title}》里做的`, path: location.hash.slice(1) } } satisfies Left),
-    forget: () => deleteLeft(key),
-    async resume(goOn: (content: Content) => void) {
+    ...workCopy<Content>([kind, owner, place, pageName]),
+    isOf: (lesson: Pick<Lesson, 'ID'>) => lessonPlace(lesson.ID) === place && common.userID === owner,
+    offer: () => ({ name: `在《${Title}》里做的`, path: location.hash.slice(1) }),
+    async resume(goOn: (content: Content) => unknown) {
       const left = (await keysLeft(kind, owner)).find(([, , where]) => where === place)
       if (!left) return
-      await takeLeft<Content>(left, (content) => {
-        goOn(content)
-        return copyUnsaved()
+      await takeLeft<Content>(left, async (content) => {
+        await goOn(content)
+        await copyUnsaved()
       })
     },
   }

@@ -21,7 +21,7 @@ export interface Work {
    * merged, but not for a save, whose answer may never come.
    */
   putAside?(): Promise<unknown>
-  /** Deletes the copy. */
+  /** Deletes the copy, if there is one. */
   forget?(): Promise<unknown>
 }
 
@@ -41,32 +41,30 @@ export function holdWork(work: Work): Work {
   return work
 }
 
-/** the work of which a copy lies on this device */
-const putAside = new Set<Work>()
+const forget = (work: Work) => void work.forget?.().catch(console.error)
 
-function forget(work: Work) {
-  if (putAside.delete(work)) work.forget!().catch(console.error)
+const wantsCopy = (work: Work) => held.has(work) && (work.isUnsaved() || !!work.isNeeded?.())
+
+/** When each piece of work may be copied again. Large work, whose copy takes a while, is copied less often. */
+const due = new WeakMap<Work, number>()
+
+async function copy(work: Work) {
+  const start = performance.now()
+  due.set(work, Infinity)
+  await work.putAside!().catch(console.error)
+  const end = performance.now()
+  due.set(work, end + 3 * (end - start))
+  // It may have been saved or given up meanwhile.
+  if (!wantsCopy(work)) forget(work)
 }
 
 /**
  * Keeps the copies up to date; a save calls it too, so that nothing is offered again that is stored. A device without room for
  * them, or a private window, has none.
  */
-export async function copyUnsaved() {
-  if (!isUnsaved('tab')) return putAside.forEach(forget)
-  const start = performance.now()
-  const wantsCopy = (work: Work) => held.has(work) && (work.isUnsaved() || !!work.isNeeded?.())
-  for (const work of held) {
-    if (!wantsCopy(work)) forget(work)
-    else if (work.putAside) {
-      await work.putAside().catch(console.error)
-      putAside.add(work)
-      // It may have been saved or given up meanwhile.
-      if (!wantsCopy(work)) forget(work)
-    }
-  }
-  const end = performance.now()
-  nextCopy = end + 3 * (end - start)
+export async function copyUnsaved(works: readonly Work[] = [...held]) {
+  for (const work of works) if (!wantsCopy(work)) forget(work)
+  await Promise.all(works.filter((work) => work.putAside && wantsCopy(work)).map(copy))
 }
 
 /** What a way out ends, or the one piece of work that it drops. */
@@ -121,8 +119,9 @@ export function mayLeave(ended: Ended): Promise<boolean> {
 
 /** Drops all work, once its owner has agreed and the page is about to go. */
 export function dropWork() {
+  const dropped = [...held]
   held.clear()
-  putAside.forEach(forget)
+  dropped.forEach(forget)
 }
 
 // The browser asks before it closes the page, which also gives what is under way time to finish.
@@ -134,20 +133,20 @@ globalThis.addEventListener?.('beforeunload', (event) => {
 
 /**
  * An iPad asks nothing, and gives a page no time when it is closed. So work is copied whenever its user pauses, but not between
- * the strokes of a character, which would falter. Large work, whose copy takes a while, is copied less often.
+ * the strokes of a character, which would falter.
  */
 const pauseMs = 800
-let nextCopy = 0
 let pause: ReturnType<typeof setTimeout>
-for (const event of ['pointerup', 'keyup'])
-  globalThis.addEventListener?.(
-    event,
-    () => {
-      clearTimeout(pause)
-      pause = setTimeout(copyUnsaved, Math.max(pauseMs, nextCopy - performance.now()))
-    },
-    true,
-  )
+function copyAfterPause() {
+  clearTimeout(pause)
+  pause = setTimeout(() => {
+    const works = [...held]
+    const isDue = (work: Work) => (due.get(work) ?? 0) <= performance.now()
+    if (!works.every(isDue)) copyAfterPause()
+    void copyUnsaved(works.filter(isDue))
+  }, pauseMs)
+}
+for (const event of ['pointerup', 'keyup']) globalThis.addEventListener?.(event, copyAfterPause, true)
 globalThis.document?.addEventListener('visibilitychange', () => {
   if (!document.hidden) return
   void settleWork('tab')

@@ -1,6 +1,7 @@
 import { ref, shallowRef, watch } from 'vue'
 import type { ServerReply } from '../../records/record'
 import { common } from './common'
+import type { Notes } from './leftWork'
 
 interface Size {
   width: number
@@ -22,6 +23,7 @@ export interface AnswerOpening {
   task: string
   /** Gets the writing after each change: a PNG data URL, or '' when it was taken back. */
   write(url: string): void
+  notes?: Notes
   /** Only the lesson's owner can replace the underlay. `capture` returns a picture of the page under the area, or ''. */
   owner?: { save: Save; capture(): Promise<string> }
 }

@@ -1,3 +1,4 @@
+import type { Notes } from '../core/leftWork'
 import type { Box } from '../kit/box'
 import type { Mark } from './paintMarks'
 import type { Painting } from './Painting'
@@ -53,6 +54,8 @@ export abstract class Raster<Version = unknown> {
   readonly key = Symbol('raster')
   /** What was cut out of a page and never pasted stays on it. A photo is saved without what was cut out of it. */
   readonly takesBackCuts: boolean = true
+  /** Keeps each stroke until a copy of the picture holds it. */
+  notes?: Notes
   /** Strokes that could not be merged before their surface went away. The next surface shows them again. */
   unmerged: StrokeGroup[] = []
   /** The strokes on their way into the picture, for a surface that is opened meanwhile. */

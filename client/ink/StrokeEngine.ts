@@ -1,4 +1,5 @@
 import { followStroke } from './followStroke'
+import { followWriter } from './followWriter'
 import { splitOpacity } from './floodFill'
 import { applyStyle, paintCurve, paintDot, paintStroke, strokesToSvg } from './paintStrokes'
 import { loadPicture } from './pictures'
@@ -10,7 +11,7 @@ export interface StrokeSettings extends StrokeStyle {
   /** A point no farther than this many pixels from the last one is dropped. */
   minDistance: number
   backgroundColor: string
-  /** On a pad named 'dict' a finger draws at once, without waiting for a second one. */
+  /** On a pad named 'dict' one writes with the hand on it, see `followWriter`. */
   paneName: string
 }
 
@@ -65,7 +66,8 @@ export class StrokeEngine extends EventTarget {
     this.off()
     this.listening = new AbortController()
     const handlers = { begin: this.begin, move: this.update, end: this.end, cancel: this.cancel }
-    followStroke(this.canvas, handlers, this.listening.signal, this.settings.paneName === 'dict')
+    const follow = this.settings.paneName === 'dict' ? followWriter : followStroke
+    follow(this.canvas, handlers, this.listening.signal)
   }
 
   off() {

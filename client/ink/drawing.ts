@@ -32,6 +32,23 @@ interface Dependencies {
 /** Returns the pixels of a picture for each on screen, in both directions. */
 const densityOf = (picture: Size, shown: Size) => [picture.width / shown.width, picture.height / shown.height] as const
 
+/** A stroke with all that it takes to draw it into a picture. Lengths are pixels on screen, except in `blank`. */
+export interface WrittenStroke {
+  stroke: StrokeGroup
+  /** of the surface */
+  size: Size
+  /** the place of the pad on it */
+  area?: Box
+  /** the size of the picture, if there is none yet */
+  blank: Size
+}
+
+/** Draws strokes that an earlier page has left. */
+export const redraw = (bitmap: Raster, strokes: readonly WrittenStroke[]) =>
+  bitmap.change(async (picture, paint) => {
+    for (const { stroke, size, area } of strokes) await drawStrokes(bitmap, [stroke], size, area)(picture, paint)
+  }, strokes[0]!.blank)
+
 /** Returns the drawing of strokes that were written at `size`, at the resolution of the bitmap. Each is a step. */
 const drawStrokes =
   (bitmap: Raster, groups: StrokeGroup[], size: Size, area: Box = { left: 0, top: 0, ...size }): Draw =>
@@ -106,6 +123,7 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
     bitmap.merging.add(shown)
     try {
       await change
+      bitmap.notes?.merged(groups)
       const merged = new Set(groups)
       pad()?.fromData(
         pad()!
@@ -178,6 +196,7 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
     const replaced = new Set(pad()?.toData())
     void merge()
     await bitmap.replace(() => (bitmap.version = version()))
+    bitmap.notes?.drop([...replaced])
     pad()?.fromData(
       pad()!
         .toData()
@@ -234,7 +253,16 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
       })
       return picture
     },
-    dropStrokes: () => pad()?.clearSignature(),
+    dropStrokes() {
+      bitmap.notes?.drop(waitingStrokes())
+      pad()?.clearSignature()
+    },
+    /** Notes the stroke that has just ended. */
+    noteStroke() {
+      const stroke = pad()!.toData().at(-1)
+      const area = padArea()
+      if (stroke) bitmap.notes?.add(stroke, { stroke, size: { ...size() }, area: area && { ...area }, blank: blank() })
+    },
     leaveEraser: () => leaveEraser(tools),
     isErasing: () => isErasing(tools),
     toggleEraser: () => changedrawwhat(tools, isErasing(tools) ? 'shouxie' : 'rubber'),
@@ -243,7 +271,11 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
     undoshouxie: command(async () => {
       onChange()
       await bitmap.settled()
-      if (waitingStrokes().length) return pad()!.undoSignature()
+      const last = waitingStrokes().at(-1)
+      if (last) {
+        bitmap.notes?.drop([last])
+        return pad()!.undoSignature()
+      }
       if ((await bitmap.undo().catch(reportFailure)) === false) notifyError('没有可恢复的图片！')
     }),
 

@@ -4,7 +4,7 @@ import { withSpinner } from '../core/api/http'
 import { common } from '../core/common'
 import { sourceOnScreen } from '../core/lessonSource'
 import { deleteLeft, getLeft, keysLeft, type Left, lessonPlace, pageName, putLeft, signedOut, takeLeft } from '../core/leftWork'
-import { copyUnsaved, holdWork, isUnsaved, mayLeave } from '../core/unsaved'
+import { holdWork, mayLeave } from '../core/unsaved'
 import { saveLessonFile } from '../lessons/exportFile'
 import { addLessons, exportLessons } from './lessonList'
 import { deletePages, getPages, leavePages, storePages } from './leftPages'
@@ -37,7 +37,10 @@ let owner = common.userID
 /** the media of this page that are stored */
 const storedMedia = new Set<string>()
 
+let isStored = false
+
 async function store(...place: string[]) {
+  isStored = true
   const listed = lessons.value
   const own = listed.map((lesson) => ({ ...lesson, itemvs: [] }))
   const pages = []
@@ -56,6 +59,8 @@ async function store(...place: string[]) {
 }
 
 async function forget() {
+  if (!isStored) return
+  isStored = false
   await deleteLeft(['lessons', owner, pageName])
   for (const url of storedMedia) await deleteLeft(['medium', owner, url])
   storedMedia.clear()
@@ -68,8 +73,9 @@ const fileChanges = holdWork({
   name: () => '打开的课件文件里的改动',
   isUnsaved: () => lessons.value.some(isChanged),
   save: () => exportLessons(lessons.value.filter(isChanged), saveLessonFile),
-  // What is written in a lesson file can't go on without the lesson.
-  isNeeded: () => sourceOnScreen().isFile && isUnsaved('screen'),
+  // What is written in a lesson file can't go on without the lesson, and a stroke takes less time than to copy that. Once its media
+  // are stored, they aren't stored again each time that it is played.
+  isNeeded: () => lessons.value.length > 0 && (isStored || (!!sourceOnScreen().isFile && common.showLesson)),
   putAside: () => store(),
   forget,
 })
@@ -108,26 +114,29 @@ watch(
   },
 )
 
-async function resume({ lessons: left, pages = [], unsaved, urls }: LeftOpen) {
+/** Opens lessons again. Those of a closed page are wanted only if something was done in them that is not saved. */
+async function resume({ lessons: left, pages = [], unsaved, urls }: LeftOpen, wasSignedOut: boolean) {
   const user = common.userID
-  for (const [i, keys] of pages.entries()) left[i]!.itemvs = await getPages(keys)
-  countOnFrom(left)
-  const restored = new Map<unknown, string>()
-  for (const url of urls) {
-    const medium = await getLeft<LeftMedium | Blob>(['medium', user, url])
-    if (!medium) continue
-    const content = medium instanceof Blob ? medium : medium.content
-    restored.set(url, URL.createObjectURL(new Blob([content], { type: medium.type })))
-  }
-  for (const { url, field, records } of left.flatMap((lesson) => [...objectUrlsIn(lesson)]))
-    records.at(-1)![field] = restored.get(url)
-  const saved = left.filter(({ ID }) => !unsaved.includes(ID))
-  addLessons(left, false, saved)
-  // What is unsaved, or was being played, is copied for this page before the old copy goes.
   const keys = [...(await keysLeft('reading', user)), ...(await keysLeft('exercise', user))]
   const places = new Set(keys.map(([, , place]) => place))
-  if (unsaved.length) await copyUnsaved()
-  else if (left.some(({ ID }) => places.has(lessonPlace(ID, true)))) await fileChanges.putAside!()
+  const hasWork = unsaved.length > 0 || left.some(({ ID }) => places.has(lessonPlace(ID, true)))
+  if (hasWork || wasSignedOut) {
+    for (const [i, keys] of pages.entries()) left[i]!.itemvs = await getPages(keys)
+    countOnFrom(left)
+    const restored = new Map<unknown, string>()
+    for (const url of urls) {
+      const medium = await getLeft<LeftMedium | Blob>(['medium', user, url])
+      if (!medium) continue
+      const content = medium instanceof Blob ? medium : medium.content
+      restored.set(url, URL.createObjectURL(new Blob([content], { type: medium.type })))
+    }
+    for (const { url, field, records } of left.flatMap((lesson) => [...objectUrlsIn(lesson)]))
+      records.at(-1)![field] = restored.get(url)
+    const saved = left.filter(({ ID }) => !unsaved.includes(ID))
+    addLessons(left, false, saved)
+  }
+  // It is copied for this page before the old copy goes.
+  if (hasWork) await fileChanges.putAside!()
   for (const url of urls) await deleteLeft(['medium', user, url])
   await deletePages(pages.flat())
 }
@@ -135,7 +144,8 @@ async function resume({ lessons: left, pages = [], unsaved, urls }: LeftOpen) {
 /** Opens the lessons again that the user had left open, also those of a page that was closed with unsaved changes. */
 export function resumeLessons() {
   const resumeAll = async () => {
-    for (const key of await keysLeft('lessons', common.userID)) await takeLeft(key, resume)
+    for (const key of await keysLeft('lessons', common.userID))
+      await takeLeft<LeftOpen>(key, (left) => resume(left, key.includes(signedOut)))
   }
   resuming.lessons = resumeAll().catch(console.error)
 }

@@ -1,9 +1,11 @@
+import { watch } from 'vue'
 import { common } from '../core/common'
 import { toDataUrl } from '../core/files/content'
-import { deleteLeft, getLeft, keysLeft, pageName, putLeft } from '../core/leftWork'
+import { keysLeft, type Left, pageName, takeLeft, workCopy } from '../core/leftWork'
 import { copyUnsaved, holdWork, settleWork } from '../core/unsaved'
 import type { WhiteboardOpening } from '../core/whiteboard'
-import type { Drawing } from '../ink/drawing'
+import { type Drawing, redraw, type WrittenStroke } from '../ink/drawing'
+import type { Box } from '../kit/box'
 import { notifyError } from '../kit/messages'
 import { maxUploadBytes } from '../kit/pickFiles'
 import type { Answer } from './answer'
@@ -11,6 +13,14 @@ import type { Boards } from './boards'
 import { exportSheet } from './pictureCommands'
 import { reportUpload } from './reportUpload'
 import { loaderOf, type Sheet } from './Sheet'
+
+interface LeftBoard extends Left {
+  /** a URL, '' for none */
+  picture: string
+  size: Sheet['size']
+  /** Without it the board is as large as the picture. */
+  board?: Box
+}
 
 interface Shown {
   boards: Boards
@@ -59,19 +69,32 @@ export function holdDrawings({ boards, opening, openersSheet, answer, drawingOn 
 
   /** the version that was copied last */
   let copied: unknown
-  const copyKey = () => ['board', common.userID, pageName] as const
+  const copy = workCopy<LeftBoard>(['board', common.userID, pageName])
+  watch(
+    () => boards.sheet,
+    (sheet) => {
+      const first = () => ({
+        picture: boards.current?.Picfilename ?? '',
+        size: { ...sheet.size },
+        board: { ...sheet.board.value },
+      })
+      sheet.notes = copy.notesOn({}, first)
+    },
+    { immediate: true, flush: 'sync' },
+  )
 
   /** Brings back what a page that was closed unasked had on the user's own sheet. It is still unsaved. */
   async function resume() {
     const { sheet } = boards
     const [key] = await keysLeft('board', common.userID)
-    const left = key && (await getLeft<{ picture: string; size: Sheet['size'] }>(key))
     // A board may have been opened meanwhile.
-    if (!left || boards.sheet !== sheet || sheet.version.load || isUnsaved(sheet)) return
-    sheet.setPicture({ load: loaderOf(left.picture), size: left.size })
-    // It is copied for this page before the old copy goes.
-    await copyUnsaved()
-    await deleteLeft(key)
+    if (!key || boards.sheet !== sheet || sheet.version.load || isUnsaved(sheet)) return
+    await takeLeft<LeftBoard>(key, async ({ picture, size, board, notes = [] }) => {
+      sheet.setPicture({ load: picture ? loaderOf(picture) : undefined, size })
+      if (board) sheet.board.value = board
+      if (notes.length) await redraw(sheet, notes as WrittenStroke[])
+      await copyUnsaved()
+    })
   }
   resume().catch(console.error)
 
@@ -89,14 +112,16 @@ export function holdDrawings({ boards, opening, openersSheet, answer, drawingOn 
         await settleWork(this)
         const { sheet } = boards
         if (sheet.version.load === copied) return
-        const taken = await exportSheet(sheet)
-        if (!taken) return
-        copied = taken.version.load
-        await putLeft([...copyKey()], { picture: await toDataUrl(taken.file), size: taken.version.size })
+        await copy.put(async () => {
+          const taken = await exportSheet(sheet)
+          if (!taken) throw new Error('The whiteboard could not be copied')
+          copied = taken.version.load
+          return { picture: await toDataUrl(taken.file), size: taken.version.size }
+        })
       },
       async forget() {
         copied = undefined
-        await deleteLeft([...copyKey()])
+        await copy.forget()
       },
     }),
     openers: holdWork({

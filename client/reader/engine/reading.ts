@@ -58,6 +58,12 @@ export const isFilledIn = ({ ID }: Pick<Item0, 'ID'>) =>
 export const writingOn = ({ ID, Picfilename }: Pick<Item0, 'ID' | 'Picfilename'>) =>
   reading.result.find(({ id }) => id === ID)?.pic ?? Picfilename
 
+/** Keeps the picture of what was written on a handwriting area, '' when it was taken back. */
+export function keepWriting(id: number, pic: string) {
+  const at = reading.result.findIndex((entry) => entry.id === id)
+  reading.result.splice(at < 0 ? reading.result.length : at, 1, ...(pic ? [{ id, pic }] : []))
+}
+
 export const changeElement = (element: Pick<Item0, 'ID'>, fields: Partial<Item0>) =>
   void reading.changed.set(element.ID, { ...reading.changed.get(element.ID), ...fields })
 

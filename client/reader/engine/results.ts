@@ -79,27 +79,11 @@ export const noteProgress = () => ({
 })
 
 /** Shows the pages as they were when they were drawn on. */
-function showAsDrawnOn(record: Pick<Result, 'Shown'>) {
+export function showAsDrawnOn(record: Pick<Result, 'Shown'>) {
   reading.shown = shownPages(record)
   // An answer that was added since comes last, so that the others keep their places.
   for (const { ID, itemvs = [] } of reading.lesson?.itemvs ?? [])
     if (reading.shown[ID]) reading.shuffled.set(ID, [...reading.shown[ID].order, ...itemvs.map((answer) => answer.ID)])
-}
-
-/**
- * Returns what a later start can go on with, also on a device that is held another way. Saving it there is the same write as a
- * save that was not answered here, and replaces the same record.
- */
-export const copyProgress = () => ({
-  ...noteProgress(),
-  Shown: JSON.stringify(reading.shown),
-  saveKey: reading.saveKey,
-  opened: savedResults.opened && { ...savedResults.opened },
-})
-export function resumeProgress({ Shown, opened, ...progress }: ReturnType<typeof copyProgress>) {
-  Object.assign(reading, progress)
-  savedResults.opened = opened
-  showAsDrawnOn({ Shown })
 }
 
 function parse(text: string): Partial<Readresult> {

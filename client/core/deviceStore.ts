@@ -1,0 +1,57 @@
+const settled = (target: IDBOpenDBRequest | IDBTransaction) =>
+  new Promise<void>((resolve, reject) => {
+    for (const event of ['success', 'complete']) target.addEventListener(event, () => resolve())
+    for (const event of ['error', 'abort']) target.addEventListener(event, () => reject(target.error))
+  })
+
+type Task<T> = (store: IDBObjectStore) => IDBRequest<T>
+
+/** Returns one of the browser's databases on this device, with one list of records. */
+export function deviceStore(database: string, list: string) {
+  /** It stays open, so that a write is on its way before the page can go. */
+  let connection: IDBDatabase | undefined
+
+  async function connect() {
+    if (connection) return connection
+    const opening = indexedDB.open(database)
+    opening.addEventListener('upgradeneeded', () => opening.result.createObjectStore(list))
+    await settled(opening)
+    return (connection = opening.result)
+  }
+
+  async function attempt<T>(task: Task<T>) {
+    const transaction = (await connect()).transaction(list, 'readwrite')
+    const request = task(transaction.objectStore(list))
+    await settled(transaction)
+    return request.result
+  }
+
+  async function run<T>(task: Task<T>): Promise<T> {
+    const used = connection
+    try {
+      return await attempt(task)
+    } catch (error) {
+      if (!used) throw error
+      // Safari loses connections while the tab sleeps.
+      used.close()
+      if (connection === used) connection = undefined
+      return attempt(task)
+    }
+  }
+
+  return {
+    connect,
+    run,
+    /** Begins a write that lasts also when the page is closed in the next moment. */
+    runAtOnce<T>(task: Task<T>) {
+      try {
+        const transaction = connection!.transaction(list, 'readwrite')
+        task(transaction.objectStore(list))
+        transaction.commit()
+      } catch {
+        // There is no connection yet, or no longer.
+        run(task).catch(console.error)
+      }
+    },
+  }
+}
