@@ -45,7 +45,12 @@ export async function openMicrophone() {
   const next = (event: string) => new Promise((resolve) => recorder.addEventListener(event, resolve, { once: true }))
   // The recorder also stops by itself, when the microphone is unplugged.
   const stopped = next('stop')
-  const recorded = async () => decode(await new Blob(chunks).arrayBuffer(), speechRate)
+  async function recorded() {
+    const file = await new Blob(chunks).arrayBuffer()
+    // WebKit may decode an empty file forever.
+    if (!file.byteLength) throw new Error('The microphone has sent no sound.')
+    return decode(file, speechRate)
+  }
 
   return {
     /** Resolves once sound has really been recorded, so that the first word is not cut off. `start` comes before that. */
