@@ -5,10 +5,11 @@ import { download } from '../core/files/content'
 import { isFetched, randfilename } from '../core/files/randfilename'
 import { smallFormOf } from './smallForm'
 
-/** The browser fetches this many files at a time. */
-const maxParallelLoads = 10
-/** The beginning of a video that takes longer is left to playing. */
+/** Browsers open six connections to a server. One is left for what the person does, and no file waits for another. */
+const maxParallelLoads = 5
+/** The beginning of a video that takes longer is left to playing. It is asked for again if nothing of it has come. */
 const maxVideoWaitMs = 30_000
+const videoSilenceMs = 8000
 
 interface Slots {
   Pictype: number
@@ -57,8 +58,10 @@ function fetchBeginning(file: string, signal: AbortSignal) {
     signal.addEventListener('abort', resolve, { once: true })
     setTimeout(resolve, maxVideoWaitMs)
   })
+  const timer = setInterval(() => video.readyState === video.HAVE_NOTHING && video.load(), videoSilenceMs)
   Object.assign(video, { crossOrigin: 'anonymous', preload: 'auto', muted: true, src: randfilename(file) })
   return done.finally(() => {
+    clearInterval(timer)
     video.removeAttribute('src')
     video.load()
   })

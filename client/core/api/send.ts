@@ -42,8 +42,9 @@ export const maxSilence = { read: 15 * second, write: 15 * second, whileUnreacha
 /** The first try is given up sooner, since a lost request never gets an answer. The later ones leave a slow line more time. */
 const firstSilence = 5 * second
 /** The pauses between tries; the last one repeats. */
-export const pauses = [0.2 * second, 0.5 * second, second, 2 * second, 3 * second]
-const maxTries = 6
+export const pauses = [0.2, 0.3, 0.5, 0.8, 1.2, 2, 3].map((seconds) => seconds * second)
+/** A stopped server is reported after some eight seconds. */
+const maxTries = 8
 
 let waiting = new AbortController()
 /** False from a start without the server until it answers: then there is one short try. */

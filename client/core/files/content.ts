@@ -81,12 +81,8 @@ export async function copyFromDisk(file: Blob): Promise<Blob> {
 /** A file's name without its extension. */
 export const nameWithoutExtension = ({ name }: File) => name.replace(/\.[^.]*$/, '')
 
-/**
- * A try to download a file has failed when no file at all has moved for so long: others may only keep it waiting. Each try has
- * more patience than the one before, since most files that don't come at once never would.
- */
+/** Each try to download a file has failed when nothing has arrived for so long. A lost request never gets an answer. */
 const maxSilencesMs = [5000, 10_000, 15_000]
-let lastArrival = 0
 
 async function tryToDownload(
   location: string,
@@ -96,18 +92,12 @@ async function tryToDownload(
 ): Promise<Blob> {
   const ending = new AbortController()
   const end = () => ending.abort()
-  const start = Date.now()
-  let timer: ReturnType<typeof setTimeout>
-  function endIfSilent() {
-    const rest = Math.max(start, lastArrival) + maxSilenceMs - Date.now()
-    if (rest > 0) timer = setTimeout(endIfSilent, rest)
-    else end()
-  }
-  endIfSilent()
+  let timer = setTimeout(end, maxSilenceMs)
   signal?.addEventListener('abort', end)
   const noteProgress = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
     transform(part, stream) {
-      lastArrival = Date.now()
+      clearTimeout(timer)
+      timer = setTimeout(end, maxSilenceMs)
       stream.enqueue(part)
     },
   })
@@ -118,7 +108,7 @@ async function tryToDownload(
     if (/html/.test(headers.get('Content-Type') ?? '')) throw new Error('下载失败')
     return await new Response(body?.pipeThrough(noteProgress), { headers }).blob()
   } finally {
-    clearTimeout(timer!)
+    clearTimeout(timer)
     signal?.removeEventListener('abort', end)
   }
 }
