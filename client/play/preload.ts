@@ -67,6 +67,10 @@ function fetchBeginning(file: string, signal: AbortSignal) {
   })
 }
 
+let foreground: Promise<unknown> | undefined
+/** Loads nothing more ahead while this work runs. In a small cache it would push out the files that the work needs next. */
+export const preloadAfter = (work: Promise<unknown>) => void (foreground = work.catch(() => undefined))
+
 /** Loads files into the browser's cache and reports the percentage that is done. A file that fails counts as done. */
 export async function preload({ whole, videos }: Media, signal: AbortSignal, progress: (percent: number) => void) {
   const loads = [
@@ -78,6 +82,7 @@ export async function preload({ whole, videos }: Media, signal: AbortSignal, pro
   let finished = 0
   const worker = async () => {
     for (const load of waiting) {
+      await foreground
       if (signal.aborted) return
       await load().catch(() => undefined)
       progress(Math.floor((++finished / loads.length) * 100))

@@ -1,6 +1,10 @@
+import { elementsOf } from '../../records/item'
+import { mediaKinds } from '../../records/media'
 import { common } from '../core/common'
+import { randfilename } from '../core/files/randfilename'
 import { runWorker } from '../core/files/worker'
 import type { Reader } from './engine/reader'
+import { reading } from './engine/reading'
 import type { EncodedPicture, EncodingTask } from './jpegWorker'
 import { pagePicture } from './pagePicture'
 import { pdfOfPictures, type PrintedPage } from './pdfOfPictures'
@@ -8,6 +12,16 @@ import { pdfOfPictures, type PrintedPage } from './pdfOfPictures'
 /** A mail takes a file of this size. */
 const maxBytes = 24e6
 const dotsPerMm = 300 / 25.4
+
+/** So many pages are loaded ahead: enough to use every connection of a slow network, and few enough for a small cache. */
+const pagesAhead = 6
+/** Starts to load the pictures of a page. They stay in memory, not decoded, as long as these images are kept. */
+function loadPictures(page: number) {
+  const item = reading.lesson!.itemvs![page - 1]!
+  return [item, ...elementsOf(item)]
+    .filter(({ Pictype, Picfilename }) => Pictype === mediaKinds.picture && Picfilename)
+    .map(({ Picfilename }) => Object.assign(new Image(), { crossOrigin: 'anonymous', src: randfilename(Picfilename) }))
+}
 
 interface PdfExport {
   pdf: Blob
@@ -31,14 +45,18 @@ export async function exportPdf(
   const incomplete: number[] = []
   const width = common.pagesizew || 210
   let bytes = 0
+  let encoding = 0
   /** Adds a page to the file. */
   async function add(picture: ImageBitmap) {
     const height = (width * picture.height) / picture.width
-    const task: EncodingTask = { picture, maxBytes: (maxBytes - bytes) / (pages.length - printed.length) }
+    const share = (maxBytes - bytes) / (pages.length - printed.length)
+    // The pages of a lesson are much alike, so a page seldom needs a much better encoding than the one before.
+    const task: EncodingTask = { picture, maxBytes: share, from: Math.max(0, encoding - 1) }
     const worker = new Worker(new URL('./jpegWorker.ts', import.meta.url), { type: 'module' })
-    const encoded = await runWorker<EncodedPicture>(worker, task, [picture])
-    bytes += encoded.jpeg.size
-    printed.push({ ...encoded, width, height })
+    const { jpeg, pixels, ...taken } = await runWorker<EncodedPicture>(worker, task, [picture])
+    bytes += jpeg.size
+    encoding = taken.encoding
+    printed.push({ jpeg, pixels, width, height })
     onPage(printed.length)
   }
   /** A page is encoded while the next one is drawn. */
@@ -46,7 +64,11 @@ export async function exportPdf(
   // The browser would decode each photo for the screen too.
   view.style.opacity = '0'
   try {
-    for (const page of pages.toSorted((a, b) => a - b)) {
+    const inOrder = pages.toSorted((a, b) => a - b)
+    const ahead = new Map<number, HTMLImageElement[]>()
+    for (const [index, page] of inOrder.entries()) {
+      ahead.delete(inOrder[index - 1]!)
+      for (const next of inOrder.slice(index, index + pagesAhead)) if (!ahead.has(next)) ahead.set(next, loadPictures(next))
       // The page stays silent, or the marks of its reading would be printed.
       turnTo(page)
       const drawn = await Promise.race([Promise.all([pagePicture(view, state, { width: width * dotsPerMm }), adding]), ended])

@@ -12,8 +12,13 @@ const encodings = [
 export interface EncodingTask {
   picture: ImageBitmap
   maxBytes: number
+  /** the first encoding to try */
+  from: number
 }
-export type EncodedPicture = Pick<PrintedPage, 'jpeg' | 'pixels'>
+export interface EncodedPicture extends Pick<PrintedPage, 'jpeg' | 'pixels'> {
+  /** the encoding that was taken */
+  encoding: number
+}
 
 function scaled(picture: ImageBitmap, scale: number) {
   const [width, height] = [picture.width, picture.height].map((side) => Math.max(1, Math.round(side * scale)))
@@ -25,15 +30,14 @@ function scaled(picture: ImageBitmap, scale: number) {
 }
 
 /** Returns a page as a JPEG file of at most `maxBytes`, if any encoding makes it so small. */
-async function encode({ picture, maxBytes }: EncodingTask): Promise<EncodedPicture> {
-  let canvas = scaled(picture, 1)
-  let jpeg: Blob | undefined
-  for (const { scale, quality } of encodings) {
-    if (scale < 1 && canvas.width === picture.width) canvas = scaled(picture, scale)
-    jpeg = await canvas.convertToBlob({ type: 'image/jpeg', quality })
-    if (jpeg.size <= maxBytes) break
+async function encode({ picture, maxBytes, from }: EncodingTask): Promise<EncodedPicture> {
+  for (let encoding = from, canvas = scaled(picture, encodings[from]!.scale); ; encoding++) {
+    const { scale, quality } = encodings[encoding]!
+    if (scale !== encodings[Math.max(from, encoding - 1)]!.scale) canvas = scaled(picture, scale)
+    const jpeg = await canvas.convertToBlob({ type: 'image/jpeg', quality })
+    const pixels = { width: canvas.width, height: canvas.height }
+    if (jpeg.size <= maxBytes || encoding === encodings.length - 1) return { jpeg, pixels, encoding }
   }
-  return { jpeg: jpeg!, pixels: { width: canvas.width, height: canvas.height } }
 }
 
 // `reportError` turns a rejection into the worker's error event, which the page listens to.
