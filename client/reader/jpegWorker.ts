@@ -3,7 +3,8 @@ import type { PrintedPage } from './pdfOfPictures'
 /** The best encoding whose file is small enough is taken. A photo with fewer pixels looks better than one with many poor ones. */
 const encodings = [
   { scale: 1, quality: 0.9 },
-  { scale: 1, quality: 0.75 },
+  { scale: 1, quality: 0.8 },
+  { scale: 1, quality: 0.7 },
   { scale: 1, quality: 0.6 },
   { scale: 2 / 3, quality: 0.75 },
   { scale: 2 / 3, quality: 0.5 },
