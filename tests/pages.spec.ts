@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { gzipSync } from 'node:zlib'
 import type { Page } from '@playwright/test'
 import sharp from 'sharp'
+import { displays, uses } from '../records/item0'
 import { lessonTypes } from '../records/lesson'
 import { expectAccessible } from './accessibility'
 import { choose, click, pdf, plainPng } from './actions'
@@ -104,6 +105,32 @@ test('the words of a fixed page keep their place on its background, on screen an
         .toBuffer()
     )[1]
   expect([(await greenAt(0.7))! < 50, (await greenAt(0.9))! > 200]).toEqual([true, true])
+})
+
+test('turned pictures, and texts above and below them, lie on paper as on the screen', async ({ page, post, signIn }) => {
+  const pictureOf = async (background: string) => {
+    const half = await sharp(await plainPng(100, 50, background))
+      .extend({ bottom: 50, background: 'black' })
+      .toBuffer()
+    return { Txtpic: displays.picture, Pictype: 1, Picfilecontent: `data:image/png;base64,${half.toString('base64')}` }
+  }
+  const { Picfilecontent } = await pictureOf('lime')
+  const elements = [
+    element({ ...(await pictureOf('red')), Static: uses.static, Left0: 10, Width0: 30, Height0: 20, Angle0: 30 }),
+    element({ Title: '在上面', Left0: 15, Fsize0: 8, Width0: 30, Fcolor0: 'white' }),
+    element({ ...(await pictureOf('blue')), Static: uses.static, Left0: 55, Width0: 35, Height0: 18, Zindex: 5 }),
+    element({ Title: '被盖住', Left0: 60, Fsize0: 5, Width0: 20 }),
+  ]
+  const itemvs = [lessonPage({ Bgheight: 50, Picfilecontent, elements })]
+  await signIn('author', `/#/showlessonread?lid=${await createLesson(post, { itemvs })}`)
+  await expect(page.getByText('在上面')).toBeVisible()
+  const shown = await page.locator('.page').screenshot({ style: '.page-navigation, .start-reading { visibility: hidden }' })
+  const [download] = await Promise.all([page.waitForEvent('download'), click(page, '导出PDF')])
+  const jpeg = /stream\n(\xff\xd8.*?)\nendstream/s.exec(readFileSync(await download.path(), 'latin1'))![1]!
+  const small = (picture: Buffer) => sharp(picture).resize(100, 50, { fit: 'fill' }).removeAlpha().raw().toBuffer()
+  const [screen, paper] = [await small(shown), await small(Buffer.from(jpeg, 'latin1'))]
+  const differing = screen.filter((value, i) => Math.abs(value - paper[i]!) > 60).length
+  expect(differing / screen.length).toBeLessThan(0.01)
 })
 
 test('a PDF waits for pictures that come late, and names the pages whose pictures never come', async ({ page, post, signIn }) => {
