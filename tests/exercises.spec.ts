@@ -448,6 +448,14 @@ test('with the first sizes, a sentence and its answers fit the window', async ({
   }
 })
 
+test('on a low laptop all sentences to fill in are seen at once', async ({ page, sample, signIn }) => {
+  await page.setViewportSize({ width: 1366, height: 625 })
+  await signIn('author', `/#/showlessoncalc?lid=${(await sample('数一数')).ID}`)
+  await tap(page, '填空')
+  await expect(step(page, '填空').locator('.item-card')).toHaveCount(6)
+  await expect(step(page, '填空').locator('.item-card').last()).toBeInViewport({ ratio: 1 })
+})
+
 test('a larger size that the author chose is shown as chosen, though the step scrolls', async ({
   page,
   post,
