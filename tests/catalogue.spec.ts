@@ -1,6 +1,6 @@
 import { feeKinds } from '../records/lesson'
 import { expectAccessible } from './accessibility'
-import { click, tick } from './actions'
+import { click, tick, tile } from './actions'
 import { expect, test } from './start'
 
 test('an author makes a folder, renames it and deletes it', async ({ page, signIn }) => {
@@ -81,6 +81,33 @@ test('the first lesson of a new author gets its folder on the way, and is design
   await lesson.getByRole('button', { name: '确定' }).click()
   await page.getByRole('dialog', { name: '选择操作：咏鹅' }).getByRole('button', { name: '设计' }).click()
   await expect(page).toHaveURL(/itemdesign/)
+})
+
+test('only the page shown is fetched; ticks outlast it, and the page before takes the place of one that is gone', async ({
+  page,
+  signIn,
+  post,
+}) => {
+  for (const n of [1, 2, 3, 4, 5]) await post('author', 'lesson/insertlesson', { body: { title: `第${n}课`, seq: n } })
+  const titles = page.locator('.tile .title')
+  const removeTicked = async (names: string) => {
+    await click(page, '批量删除')
+    await expect(page.getByRole('dialog')).toContainText(`"${names}"`)
+    await page.getByRole('dialog').getByRole('button', { name: '确定' }).click()
+  }
+  await signIn('author', '/#/homeuser?lpagesize=2&lcurrentpage=3')
+  await expect(titles).toHaveText(['第5课'])
+  await tile(page, '第5课').click()
+  const turned = page.waitForResponse(/getlessons/)
+  await page.getByRole('button', { name: '上一页' }).click()
+  expect((await (await turned).json()).rows).toHaveLength(2)
+  await expect(titles).toHaveText(['第3课', '第4课'])
+  await tile(page, '第3课').click()
+  await removeTicked('第5课、第3课')
+  await expect(titles).toHaveText(['第4课'])
+  await tile(page, '第4课').click()
+  await removeTicked('第4课')
+  await expect(titles).toHaveText(['第1课', '第2课'])
 })
 
 test('the menu of a new lesson opens even if a search hides the lesson', async ({ page, people, signIn, post }) => {
