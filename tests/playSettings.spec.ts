@@ -216,13 +216,16 @@ test('page height, zoom and pan act at once and outlast 关闭; colours go into 
   await page.getByRole('combobox', { name: '选择名称' }).fill('红色')
   await page.getByRole('dialog', { name: '保存模板' }).getByRole('button', { name: '确定' }).click()
   const bin = page.getByTitle('删除').first()
-  await bin.click()
-  await expect(bin).toBeDisabled()
   await page.getByLabel('从模板中复制').fill('蓝')
   await expect(page.getByRole('option', { name: '红色' })).toBeHidden()
-  await page.getByLabel('从模板中复制').fill('红')
-  await page.getByRole('option', { name: '红色' }).click()
-  await expect(bin).toBeEnabled()
+  // The same template can be chosen again.
+  for (let times = 0; times < 2; times++) {
+    await bin.click()
+    await expect(bin).toBeDisabled()
+    await page.getByLabel('从模板中复制').fill('红')
+    await page.getByRole('option', { name: '红色' }).click()
+    await expect(bin).toBeEnabled()
+  }
 
   await slider(page, '页面高度').fill('200')
   await slider(page, '缩放比例').fill('2')

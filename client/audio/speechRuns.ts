@@ -4,7 +4,7 @@ import { type Audioset, soundKept, spokenSettings } from '../../records/speech'
 import { getAudioset } from '../core/api/au'
 import { Refused } from '../core/api/http'
 import { common } from '../core/common'
-import { deleteLeft, keysLeft, pageName, putLeft, takeLeft } from '../core/leftWork'
+import { deleteLeft, keysLeft, pageName, putLeft, signedOut, takeLeft } from '../core/leftWork'
 import type { LessonSource } from '../core/lessonSource'
 import * as serverLessons from '../core/serverLessons'
 import { holdWork } from '../core/unsaved'
@@ -83,8 +83,14 @@ async function keepRun({ source, key, lid, pid, lessonaudioid, title, lines: all
 
 /** Lists what the user's runs had not spoken when their page was closed, so that one tap goes on with it. */
 export async function resumeRuns() {
-  speechRuns.slice().forEach(dropRun)
   const user = common.userID
+  // Those of whoever has signed out wait for him.
+  const before = speechRuns.slice()
+  before.forEach(dropRun)
+  for (const run of before) {
+    await keepRun({ ...run, key: [...run.key, signedOut] })
+    await deleteLeft(run.key)
+  }
   for (const key of user ? await keysLeft('speech', user) : [])
     await takeLeft<Left>(key, async ({ lines, ...left }) => {
       const rows = await serverLessons.getItems({ lid: left.lid, pid: left.pid }, left.lessonaudioid)
@@ -104,7 +110,7 @@ export async function resumeRuns() {
  */
 export async function speakTitles(task: Task): Promise<number> {
   const run = addRun(task, {})
-  await nameRun(run)
+  void nameRun(run)
   await speakAll(run)
   endedRuns.set(run.lid, (endedRuns.get(run.lid) ?? 0) + 1)
   // Nothing is left to be said of a lesson that was deleted meanwhile.
@@ -118,7 +124,7 @@ async function nameRun(run: SpeechRun) {
   const lessons = await run.source.getLessonList({ id: run.lid }).catch(() => [])
   run.title = lessons.find(({ ID }) => ID === run.lid)?.Title ?? ''
   // A private window has no room for it.
-  await keepRun(run).catch(console.warn)
+  if (speechRuns.includes(run)) await keepRun(run).catch(console.warn)
 }
 
 async function speakAll(run: SpeechRun) {
