@@ -187,8 +187,10 @@ test('documents and pictures become lessons, between which pages are copied', as
     { ...pdf(3), name: '故事.pdf' },
     { name: '苹果.png', mimeType: 'image/png', buffer: photo },
     { name: '歌.mp3', mimeType: 'audio/mpeg', buffer: photo },
+    { name: '手机.HEIC', mimeType: 'image/heic', buffer: photo },
   ])
   await expect(page.getByText('文件 歌.mp3 处理失败: 不支持的文件类型 .mp3')).toBeVisible()
+  await expect(page.getByText('文件 手机.HEIC 处理失败: 浏览器不能显示 HEIC 照片，请换成JPG或PNG格式。')).toBeVisible()
 
   await page.getByRole('row', { name: '故事' }).getByRole('link', { name: '设计' }).click()
   await click(page, '编辑页面')

@@ -1,5 +1,5 @@
 import { common, isAdministrator } from '../core/common'
-import { extensionOf } from '../core/files/content'
+import { extensionOf, photoAdvice } from '../core/files/content'
 import { requestStoragePermission } from '../core/device/permissions'
 import { ask, notifyError } from './messages'
 
@@ -46,14 +46,11 @@ export const pickPicture = () => pickFile(common.pictypes)
 /** Returns the size of the largest file that the user may upload. Administrators have no limit. */
 export const maxUploadBytes = () => (isAdministrator() ? Infinity : common.maxfilesize * 1024 * 1024)
 
-/** Phones take photos in this format, so its refusal says what to do. */
-const heicAdvice = '浏览器不能显示 HEIC 照片，请换成JPG或PNG格式。'
-
 /** Validates a file's extension and size before an upload, and shows the error. */
 export function checkFile(file: File, accept: string): boolean {
   const extension = extensionOf(file.name)
   if (file.size > maxUploadBytes()) notifyError(`上传文件大小不能超过${common.maxfilesize}M！`)
   else if (accept.split(',').includes(extension)) return true
-  else notifyError(`上传文件格式错误！${/^\.hei[cf]$/.test(extension) ? heicAdvice : ''}`)
+  else notifyError(`上传文件格式错误！${photoAdvice(extension)}`)
   return false
 }

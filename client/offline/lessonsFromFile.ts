@@ -1,6 +1,6 @@
 import type { FileLesson } from '../../records/lessonFile'
 import { common } from '../core/common'
-import { extensionOf, nameWithoutExtension } from '../core/files/content'
+import { extensionOf, nameWithoutExtension, photoAdvice } from '../core/files/content'
 import { readLessons } from './lessonFile'
 import { refuse } from './store'
 import { addImagePages, newFileLesson } from './items'
@@ -25,7 +25,7 @@ function lessonFromImages(Title: string, images: readonly PageImage[]) {
 export async function lessonsFromFile(file: File): Promise<FileLesson[]> {
   const extension = extensionOf(file.name)
   if (extension === '.vorn') return readLessons(file)
-  if (!openableExtensions().split(',').includes(extension)) refuse(`不支持的文件类型 ${extension}`)
+  if (!openableExtensions().split(',').includes(extension)) refuse(photoAdvice(extension) || `不支持的文件类型 ${extension}`)
   const Title = nameWithoutExtension(file)
   if (extension === '.pdf') return [await lessonFromPdf(file, { Title, Pagefrom: 1, Pageto: Infinity })]
   return [lessonFromImages(Title, [await toPageImage(file)])]

@@ -31,6 +31,10 @@ const mimeTypes: Record<string, string> = {
 /** Returns the extension in lower case with its dot, or '' for none. */
 export const extensionOf = (name: string) => /\.[^./\\]+$/.exec(name)?.[0].toLowerCase() ?? ''
 
+/** Returns what to say of a refused file, if it is a photo as phones take it. */
+export const photoAdvice = (extension: string) =>
+  /^\.hei[cf]$/.test(extension) ? '浏览器不能显示 HEIC 照片，请换成JPG或PNG格式。' : ''
+
 export const getMimeType = (name: string) => mimeTypes[extensionOf(name).slice(1)] ?? 'application/octet-stream'
 
 export async function toBlob(content: Content, type = ''): Promise<Blob> {
