@@ -69,14 +69,14 @@ async function fill(page: Page, sentence: Locator, keys: string[], face: '答对
 
 /**
  * Moves a finger 300 pixels in 40 ms, while the rest of the hand may lie on the screen, before the finger or after it. `slide` is
- * how far it moves as it comes to rest, `drift` how far with each step of the finger.
+ * how far it moves as it comes to rest.
  */
 async function swipeRight(
   page: Page,
   x: number,
   y: number,
   hand: { x: number; y: number }[] = [],
-  { handFirst = true, slide = 0, drift = 0 } = {},
+  { handFirst = true, slide = 0 } = {},
 ) {
   const screen = await page.context().newCDPSession(page)
   const before = handFirst ? hand : [{ x, y }]
@@ -86,7 +86,6 @@ async function swipeRight(
   const start = Date.now() / 1000
   for (const [index, type] of (['touchStart', 'touchMove', 'touchMove', 'touchMove', 'touchEnd'] as const).entries()) {
     const finger = { x: x + 100 * index, y }
-    if (index) for (const touch of hand) touch.x += drift
     const touchPoints = type === 'touchEnd' ? [] : handFirst ? [...hand, finger] : [finger, ...hand]
     await screen.send('Input.dispatchTouchEvent', { type, touchPoints, timestamp: start + index / 100 })
   }
@@ -279,8 +278,6 @@ for (const [order, movement] of [
   ['before it', {}],
   ['after it', { handFirst: false }],
   ['before it, sliding', { slide: 20 }],
-  ['before it, and slides along', { drift: 30 }],
-  ['after it, and slides along', { handFirst: false, drift: 30 }],
 ] as const)
   test(`a finger writes while the hand rests on the pad, which came ${order}`, async ({ page, post, setSteps, signIn }) => {
     const lid = await createLesson(post, stepLesson(question('一', ['一'])))
@@ -291,6 +288,75 @@ for (const [order, movement] of [
     await swipeRight(page, x + 40, y + 100, [{ x: x + 360, y: y + 240 }], movement)
     await tap(page, '确定')
     await expect(popup(page)).toContainText('文字识别：一')
+  })
+
+/** not on the pad */
+const none = undefined
+/** Each movement of finger and hand is given by their positions: [finger, hand], in pixels from where they touched the pad. */
+for (const [movement, steps, widths] of [
+  ['a short stroke, then a hand that slides', [[0], [25], [25, 0], [25, 20], [25]], [25, 0]],
+  [
+    'a hand that slides, then a short stroke',
+    [
+      [none, 0],
+      [none, 20],
+      [0, 20],
+      [30, 20],
+      [none, 20],
+    ],
+    [30, 0],
+  ],
+  [
+    'a short stroke beside a resting hand that then slides',
+    [
+      [none, 0],
+      [0, 0],
+      [10, 0],
+      [10, 30],
+      [none, 30],
+    ],
+    [10, 0],
+  ],
+  ['a long stroke, and a hand that slides along', [[0], [0, 0], [60, 30], [120, 60], [200, 100], [none, 100]], [200, 0]],
+] as [string, (number | undefined)[][], number[]][])
+  test(`a pad keeps what a finger writes, and nothing of the hand: ${movement}`, async ({ page, post, setSteps, signIn }) => {
+    const lid = await createLesson(post, stepLesson(question('一', ['一'])))
+    await setSteps(lid, { ...onlyReview, Step3: 0, Step6: 1 })
+    await signIn('author', `/#/showlessonreme?lid=${lid}`)
+    await tap(page, '清空')
+    const { x, y } = (await page.locator('.pen-pad').boundingBox())!
+    const screen = await page.context().newCDPSession(page)
+    const places = [
+      { x: x + 60, y: y + 100 },
+      { x: x + 300, y: y + 240 },
+    ]
+    let before: (number | undefined)[] = []
+    for (const step of [...steps, []]) {
+      const touches = (moved: typeof step, isTaken: (id: number) => boolean) =>
+        places.flatMap((place, id) => (moved[id] === undefined || !isTaken(id) ? [] : { ...place, id, x: place.x + moved[id] }))
+      const lifted = touches(before, (id) => step[id] === undefined)
+      const touching = touches(step, () => true)
+      const type = touching.length > touches(before, () => true).length ? 'touchStart' : 'touchMove'
+      // The end of a touch lists what is lifted.
+      if (lifted.length) await screen.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: lifted })
+      else await screen.send('Input.dispatchTouchEvent', { type, touchPoints: touching })
+      before = step
+    }
+    /** Returns how wide the ink is in each half of the pad, without the thickness of the pen. */
+    const widthsOfInk = () =>
+      page.locator('.pen-pad canvas').evaluate((canvas: HTMLCanvasElement) => {
+        const k = canvas.width / canvas.offsetWidth
+        return [40, 180].map((top) => {
+          const { data, width } = canvas.getContext('2d')!.getImageData(0, top * k, canvas.width, 120 * k)
+          const columns = Array.from({ length: width }, (_, x) => x).filter((x) =>
+            Array.from({ length: 120 * k }, (_, y) => data[4 * (Math.floor(y) * width + x) + 3]!).some((alpha) => alpha > 60),
+          )
+          return columns.length && Math.round((columns.at(-1)! - columns[0]!) / k) - 15
+        })
+      })
+    const [finger, hand] = await widthsOfInk()
+    expect(Math.abs(finger! - widths[0]!), `the finger's ink is ${finger} pixels wide`).toBeLessThan(4)
+    expect(hand).toBe(widths[1])
   })
 
 test('a result that was not saved says so, and can be saved again', async ({ page, post, setSteps, signIn }) => {

@@ -97,6 +97,8 @@ export interface Notes {
   /** The surface's picture has these strokes now, so that the next copy holds them. */
   merged(strokes: readonly object[]): void
   drop(strokes: readonly object[]): void
+  /** The picture has changed by more than a stroke. `note` holds all that was merged. */
+  replace(note: object): void
 }
 
 /**
@@ -106,34 +108,43 @@ export interface Notes {
 export function workCopy<Content extends Left>(key: Key) {
   let isStored = false
   let count = 0
-  /** the numbers of the notes */
-  const numbers = new Map<object, number>()
+  /** the notes in the store, by what each holds */
+  const noted = new Map<object, { number: number; place: object }>()
   const merged = new Set<object>()
   for (const store of [copies, notes]) store.connect().catch(console.error)
 
   function drop(strokes: readonly object[]) {
-    const dropped = strokes.flatMap((stroke) => numbers.get(stroke) ?? [])
+    const dropped = strokes.flatMap((stroke) => noted.get(stroke) ?? [])
     for (const stroke of strokes) {
-      numbers.delete(stroke)
+      noted.delete(stroke)
       merged.delete(stroke)
     }
-    for (const number of dropped) notes.runAtOnce((waiting) => waiting.delete([...key, number]))
+    for (const { number } of dropped) notes.runAtOnce((waiting) => waiting.delete([...key, number]))
   }
 
   return {
     /** Returns the notes of one surface. `place` says which, and `first` returns the copy that they add to while there is none. */
-    notesOn: (place: object, first: () => Content): Notes => ({
-      add(stroke, note) {
-        numbers.set(stroke, ++count)
-        const number = count
+    notesOn(place: object, first: () => Content): Notes {
+      function add(stroke: object, note: object) {
+        const number = ++count
+        noted.set(stroke, { number, place })
         notes.runAtOnce((waiting) => waiting.put({ ...place, ...note }, [...key, number]))
         if (isStored) return
         isStored = true
         copies.runAtOnce((waiting) => waiting.put(first(), key))
-      },
-      merged: (strokes) => strokes.forEach((stroke) => numbers.has(stroke) && merged.add(stroke)),
-      drop,
-    }),
+      }
+      return {
+        add,
+        merged: (strokes) => strokes.forEach((stroke) => noted.has(stroke) && merged.add(stroke)),
+        drop,
+        replace(note) {
+          const held = [...merged].filter((stroke) => noted.get(stroke)?.place === place)
+          add(note, note)
+          merged.add(note)
+          drop(held)
+        },
+      }
+    },
     /** Stores a copy. `read` returns what holds at least all that was merged before it is called. */
     async put(read: () => Content | Promise<Content>) {
       const held = [...merged]
@@ -147,7 +158,7 @@ export function workCopy<Content extends Left>(key: Key) {
       isStored = false
       copies.runAtOnce((waiting) => waiting.delete(key))
       notes.runAtOnce((waiting) => waiting.delete(notesOf(key, count)))
-      numbers.clear()
+      noted.clear()
       merged.clear()
     },
   }

@@ -4,7 +4,7 @@ import type { BitmapView } from './bitmapView'
 import { toColour, toRgba } from './floodFill'
 import { inWorker } from './inWorker'
 import { noStampMessage, type Overlay } from './overlay'
-import { inBox, type Mark, paintFigure, turnedArea } from './paintMarks'
+import { eraseAlong, inBox, type Mark, paintFigure, turnedArea } from './paintMarks'
 import type { Painting } from './Painting'
 import { strokeMark } from './paintStrokes'
 import type PenPad from './PenPad.vue'
@@ -12,7 +12,7 @@ import { createContext, type Size } from './pictures'
 import type { Draw, Raster } from './Raster'
 import { type GuideKind, guidePath } from './shapes'
 import { copyStamp } from './stamps'
-import { type Point, scaleStroke, strokeAreas, type StrokeGroup } from './strokes'
+import { areaOf, type Point, scaleStroke, strokeAreas, type StrokeGroup } from './strokes'
 import { changedrawwhat, isErasing, leaveEraser, type Tools } from './tools'
 
 interface Dependencies {
@@ -32,9 +32,16 @@ interface Dependencies {
 /** Returns the pixels of a picture for each on screen, in both directions. */
 const densityOf = (picture: Size, shown: Size) => [picture.width / shown.width, picture.height / shown.height] as const
 
-/** A stroke with all that it takes to draw it into a picture. Lengths are pixels on screen, except in `blank`. */
+/** What an eraser has done along its path. */
+export interface Erased {
+  way: Point[]
+  diameter: number
+  strength: number
+}
+
+/** A stroke of the pen or the eraser, with all that it takes to draw it into a picture. Lengths are pixels on screen, except in `blank`. */
 export interface WrittenStroke {
-  stroke: StrokeGroup
+  stroke: StrokeGroup | Erased
   /** of the surface */
   size: Size
   /** the place of the pad on it */
@@ -46,8 +53,28 @@ export interface WrittenStroke {
 /** Draws strokes that an earlier page has left. */
 export const redraw = (bitmap: Raster, strokes: readonly WrittenStroke[]) =>
   bitmap.change(async (picture, paint) => {
-    for (const { stroke, size, area } of strokes) await drawStrokes(bitmap, [stroke], size, area)(picture, paint)
+    for (const { stroke, size, area } of strokes)
+      if ('way' in stroke) await drawMark(bitmap, erasing(stroke), erasedArea(stroke), size)(picture, paint)
+      else await drawStrokes(bitmap, [stroke], size, area)(picture, paint)
   }, strokes[0]!.blank)
+
+export const erasing =
+  ({ way, diameter, strength }: Erased): Mark =>
+  (context) =>
+    eraseAlong(context, way, diameter, strength)
+const erasedArea = ({ way, diameter }: Erased) => areaOf(way, diameter / 2 + 1)
+
+/** Returns the drawing of a mark that paints on a surface of a size, inside `area`. */
+const drawMark =
+  (bitmap: Raster, mark: Mark, area: Box, size: Size): Draw =>
+  (picture, paint) => {
+    const [sx, sy] = densityOf(picture, bitmap.sizeOn(size, picture))
+    const scaled: Mark = (context) => {
+      context.scale(sx, sy)
+      mark(context)
+    }
+    return paint(scaled, { left: area.left * sx, top: area.top * sy, width: area.width * sx, height: area.height * sy })
+  }
 
 /** Returns the drawing of strokes that were written at `size`, at the resolution of the bitmap. Each is a step. */
 const drawStrokes =
@@ -164,30 +191,39 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
   }
 
   /** Returns whether the bitmap has taken the change. */
-  async function change(draw: Draw) {
+  async function change(draw: Draw, noted: Erased[] = []) {
     onChange()
     void merge()
     try {
       await bitmap.change(draw, blank())
+      bitmap.notes?.merged(noted)
+      notePicture()
       return true
     } catch (error) {
+      bitmap.notes?.drop(noted)
       return reportFailure(error)
     }
   }
 
   /** Puts a mark into the bitmap. It paints only inside `area`. The screen shows it at once, until `hide` takes it away. */
-  async function burn(mark: Mark, area: Box, hide = view.show(mark)) {
-    const drawnAt = size()
-    const isDone = await change((picture, paint) => {
-      const [sx, sy] = densityOf(picture, bitmap.sizeOn(drawnAt, picture))
-      const scaled: Mark = (context) => {
-        context.scale(sx, sy)
-        mark(context)
-      }
-      return paint(scaled, { left: area.left * sx, top: area.top * sy, width: area.width * sx, height: area.height * sy })
-    })
+  async function burn(mark: Mark, area: Box, hide = view.show(mark), noted?: Erased[]) {
+    const isDone = await change(drawMark(bitmap, mark, area, size()), noted)
     hide()
     return isDone
+  }
+
+  /** Notes the picture, which has changed by more than a stroke. That of a whiteboard has no URL, and is only copied. */
+  const notePicture = () => typeof bitmap.version === 'string' && bitmap.notes?.replace({ picture: bitmap.version })
+
+  /** Erases along a path, and hides the preview of that. */
+  function erase(erased: Erased, hide: () => void) {
+    note(erased)
+    return burn(erasing(erased), erasedArea(erased), hide, [erased])
+  }
+
+  function note(stroke: StrokeGroup | Erased) {
+    const area = padArea()
+    bitmap.notes?.add(stroke, { stroke, size: { ...size() }, area: area && { ...area }, blank: blank() } satisfies WrittenStroke)
   }
 
   /** Puts a version in the place of all that was drawn so far. What is written from now on stays. */
@@ -197,6 +233,7 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
     void merge()
     await bitmap.replace(() => (bitmap.version = version()))
     bitmap.notes?.drop([...replaced])
+    notePicture()
     pad()?.fromData(
       pad()!
         .toData()
@@ -232,6 +269,7 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
     overlay,
     merge,
     burn,
+    erase,
     change,
     fillBox,
     settled,
@@ -260,8 +298,7 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
     /** Notes the stroke that has just ended. */
     noteStroke() {
       const stroke = pad()!.toData().at(-1)
-      const area = padArea()
-      if (stroke) bitmap.notes?.add(stroke, { stroke, size: { ...size() }, area: area && { ...area }, blank: blank() })
+      if (stroke) note(stroke)
     },
     leaveEraser: () => leaveEraser(tools),
     isErasing: () => isErasing(tools),
@@ -277,6 +314,7 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
         return pad()!.undoSignature()
       }
       if ((await bitmap.undo().catch(reportFailure)) === false) notifyError('没有可恢复的图片！')
+      notePicture()
     }),
 
     handleReset: () => replace(() => bitmap.cleared()),

@@ -29,10 +29,15 @@ const bitmapOf = (surface: Surface) =>
       })
 
 /** Draws the strokes that an earlier page had noted since its last copy. */
-export async function redrawNotes(notes: readonly (Surface & WrittenStroke)[]) {
+export async function redrawNotes(notes: readonly (Surface & (WrittenStroke | { picture: string }))[]) {
   const placeOf = (surface: Surface) => ('page' in surface ? `page ${surface.page}` : `area ${surface.handArea}`)
   for (const place of new Set(notes.map(placeOf))) {
-    const strokes = notes.filter((note) => placeOf(note) === place)
-    await redraw(bitmapOf(strokes[0]!), strokes)
+    const own = notes.filter((note) => placeOf(note) === place)
+    const bitmap = bitmapOf(own[0]!)
+    // All strokes that are still noted were not in the picture yet.
+    const changed = own.findLast((note) => 'picture' in note)
+    if (changed) await bitmap.replace(() => (bitmap.version = changed.picture))
+    const strokes = own.filter((note) => 'stroke' in note)
+    if (strokes.length) await redraw(bitmap, strokes)
   }
 }
