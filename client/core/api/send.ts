@@ -1,4 +1,4 @@
-import { AxiosError, type AxiosRequestConfig, type AxiosResponse, create } from 'axios'
+import { AxiosError, type AxiosRequestConfig, type AxiosResponse, create, isCancel } from 'axios'
 import { reactive } from 'vue'
 import type { EndpointName } from '../../../records/endpoints'
 import { type ServerReply, unknownWrite } from '../../../records/record'
@@ -39,7 +39,7 @@ export const http = create()
 const second = 1000
 /** A read that takes longer has no answer on its way. A write may keep the server busy for longer, and joins it when sent again. */
 export const maxSilence = { read: 15 * second, write: 15 * second, whileUnreachable: 3 * second }
-/** The first try is given up sooner, since a lost request never gets an answer. The later ones leave a slow line more time. */
+/** The first try is given up sooner, since a lost request never gets an answer. Each that ended so leaves the next one more time. */
 const firstSilence = 5 * second
 /** The pauses between tries; the last one repeats. */
 export const pauses = [0.2, 0.3, 0.5, 0.8, 1.2, 2, 3].map((seconds) => seconds * second)
@@ -164,8 +164,8 @@ async function untilAnswered(config: AxiosRequestConfig, key?: string, isRepeate
   const isUpload = config.data instanceof FormData
   const [first, last] = isUpload ? [silence, 4 * silence] : [config.maxSilence ?? firstSilence, silence]
   const end = Date.now() + 3 * silence
+  let limit = Math.min(last, first)
   for (let tries = 1; ; tries++) {
-    const limit = Math.min(last, tries * first)
     try {
       // The server may have carried it out already. A large body is sent again only if it has not.
       const asked = key && (isRepeated || tries > 1) ? await attempt(config, limit, key, 1) : undefined
@@ -173,6 +173,7 @@ async function untilAnswered(config: AxiosRequestConfig, key?: string, isRepeate
       if (!config.background) pending.isCutOff = false
       return response
     } catch (error) {
+      if (isCancel(error)) limit = Math.min(last, limit + first)
       if (!config.background) pending.isCutOff = (error as AxiosError).code === AxiosError.ERR_NETWORK
       const isOver = !isPatient && (!isReachable || tries >= maxTries || Date.now() >= end)
       if (isOver || (!config.background && leaving.aborted)) throw error

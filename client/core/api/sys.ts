@@ -2,14 +2,14 @@ import type { Authorize } from '../../../records/authorize'
 import type { Body } from '../../../records/record'
 import { type Voice, voiceFamilies } from '../../../records/speech'
 import type { Sys } from '../../../records/sys'
-import { type Filter, form, list, read, write } from './http'
+import { type Background, type Filter, form, list, read, write } from './http'
 
 /**
  * The folders under `id`, 0 for all. `includeparent` 1 begins with `id` itself, `other` 1 with headings for all lessons
  * and for those in no folder.
  */
-export const getSysList = (id: number, includeparent: 0 | 1 = 0, other: 0 | 1 = 0) =>
-  list<Sys>('sys/getsyss', { id, dir: 1 }, { includeparent, other })
+export const getSysList = (id: number, includeparent: 0 | 1 = 0, other: 0 | 1 = 0, config?: Background) =>
+  list<Sys>('sys/getsyss', { id, dir: 1 }, { includeparent, other }, config)
 /** Every value of a directory, for the table's editor. `seq` 1 reverses the order. */
 export const getSysList1 = (id: number, seq: 0 | 1 = 0) => list<Sys>('sys/getsyss1', { id, dir: 0 }, { seq })
 /** The values of directories: options and settings. Nobody waits for them, and a failure is silent, since forms work without. */

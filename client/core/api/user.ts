@@ -1,7 +1,7 @@
 import type { Body, ServerReply } from '../../../records/record'
 import type { LookupPurpose, User } from '../../../records/user'
 import { postEncrypted } from './encrypt'
-import { type Filter, find, throwIfRefused, list, post, read, write } from './http'
+import { type Background, type Filter, find, throwIfRefused, list, post, read, write } from './http'
 
 // Callers pass passwords in plain text; `postEncrypted` encrypts them.
 
@@ -37,5 +37,5 @@ export const unregisterUser = (id: number) => write('user/unregisteruser', { id 
 export const reregisterUser = (id: number) => write('user/reregisteruser', { id })
 
 /** Root folders of a user's lessons, and of his favourites. */
-export const getUsertree = (id: number) => read<number>('user/getusertree', { id })
+export const getUsertree = (id: number, config?: Background) => read<number>('user/getusertree', { id }, undefined, config)
 export const getUsertree2 = (id: number) => read<number>('user/getusertree2', { id })

@@ -1,4 +1,5 @@
 import { Explained } from '../Explained'
+import { showArrived } from './brokenPictures'
 
 /** What a file's content comes as: a data URL, base64 text, bytes or a file. */
 export type Content = string | Blob | ArrayBuffer | Uint8Array<ArrayBuffer>
@@ -88,12 +89,7 @@ export const nameWithoutExtension = ({ name }: File) => name.replace(/\.[^.]*$/,
 /** Each try to download a file has failed when nothing has arrived for so long. A lost request never gets an answer. */
 const maxSilencesMs = [5000, 10_000, 15_000]
 
-async function tryToDownload(
-  location: string,
-  maxSilenceMs: number,
-  signal?: AbortSignal,
-  priority?: RequestPriority,
-): Promise<Blob> {
+async function tryToDownload(location: string, maxSilenceMs: number, { signal, ...request }: RequestInit): Promise<Blob> {
   const ending = new AbortController()
   const end = () => ending.abort()
   let timer = setTimeout(end, maxSilenceMs)
@@ -106,7 +102,7 @@ async function tryToDownload(
     },
   })
   try {
-    const { ok, status, statusText, headers, body } = await fetch(location, { signal: ending.signal, priority })
+    const { ok, status, statusText, headers, body } = await fetch(location, { ...request, signal: ending.signal })
     if (!ok) throw new Error(`下载失败: ${status} ${statusText}`)
     // A network that wants a sign-in answers with its own page.
     if (/html/.test(headers.get('Content-Type') ?? '')) throw new Error('下载失败')
@@ -121,7 +117,11 @@ async function tryToDownload(
 export async function download(location: string, signal?: AbortSignal, priority?: RequestPriority): Promise<Blob> {
   for (let tries = 0; ; tries++) {
     try {
-      return await tryToDownload(location, maxSilencesMs[tries]!, signal, priority)
+      // Otherwise it would wait for the lost request, whose answer the browser's cache still expects.
+      const cache = tries ? 'reload' : 'default'
+      const file = await tryToDownload(location, maxSilencesMs[tries]!, { signal, priority, cache })
+      if (tries) showArrived(location)
+      return file
     } catch (error) {
       if (signal?.aborted) throw error
       if (tries + 1 === maxSilencesMs.length) throw new Explained((error as Error).message, { cause: error })
