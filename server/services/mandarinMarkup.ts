@@ -64,6 +64,8 @@ const readingsInContext: [place: RegExp, reading: string][] = [
   [/(?<![一这那各几两多播某品])种(?=[了花菜草瓜豆满下])/g, 'zhong4'],
   // 鞋子
   [/(?<=[^王太天女男母父弟才分原电质莲瓜松棋精量光离粒孔孟老庄公游])子(?![女孙弹])/g, 'zi5'],
+  // 应找回, 应付
+  [/(?<![答反适响对供])应(?=[找付收还])/g, 'ying1'],
   // 老师教我们
   [/教(?=[我你他她它给])/g, 'jiao1'],
 ]
@@ -94,6 +96,12 @@ const inMandarin = (part: string) =>
 const columns =
   /(?<=[^\s+＋×÷－○>＞<＜(（_，。、：；！？,.:;!?-])(?! \S)[ 　\t]+(?=[^\s+＋×÷=＝－○>＞<＜)）_-])|(?<=\d[=＝]?) (?=\d+[+＋×÷=＝－>＞<＜-]\d)/g
 
+/** Pinyin or a word with letters to be filled in, as in "h__ma 河马". The characters beside it say what it is. */
+const incomplete = new RegExp(
+  `(?<![a-z_${toned}]|[a-z] +)(?=[a-z${toned}]+_|_+[a-z${toned}])[a-z_${toned}]+(?=\\s*\\p{sc=Han})`,
+  'giu',
+)
+
 /**
  * Returns a text as SSML for espeak-ng's Mandarin voice. espeak-ng knows one reading for each character, whatever the word,
  * so it is given pinyin; the widest pitch range makes the tones distinct. Words of other languages are left to a voice that can
@@ -101,7 +109,10 @@ const columns =
  */
 export function mandarinMarkup(text: string, otherLanguage = 'en-gb', lesson = '') {
   // espeak-ng names other signs in English: "asterisk", "down arrow".
-  const script = writeOutNumbers(writeOutLatin(text.replace(columns, '、'), lesson)).replace(/[\p{S}&*#@%\\]/gu, ' ')
+  const script = writeOutNumbers(writeOutLatin(text.replace(incomplete, '').replace(columns, '、'), lesson)).replace(
+    /[\p{S}&*#@%\\]/gu,
+    ' ',
+  )
   const foreign = [...script.matchAll(latin)].filter(({ groups }) => !groups!.typed)
   let end = 0
   let spoken = ''

@@ -87,8 +87,12 @@ function writeOutToneless(words: string, isAfterTone: boolean) {
   })
 }
 
+const notTitle = '(?!(?:mrs?|ms|miss)(?![a-z]))'
 /** What follows a number is a unit. */
-const toneless = new RegExp(`(?<![A-Za-z${toned}]|\\d ?)[a-zü]+(?:(?:[ '’]| ?[→—-] ?)[a-zü]+)*(?![A-Za-z${toned}\\d])`, 'gi')
+const toneless = new RegExp(
+  `(?<![A-Za-z${toned}]|\\d ?)${notTitle}[a-zü]+(?:(?:[ '’]| ?[→—-] ?)${notTitle}[a-zü]+)*(?![A-Za-z${toned}\\d])`,
+  'gi',
+)
 const endsWithTone = new RegExp(`[${toned}][a-z]* $`, 'i')
 
 const spelling = (han: string) => pinyin(han, { toneType: 'none', type: 'array', v: true }).join('')
@@ -105,8 +109,8 @@ const findCharacters = (text: string) =>
       .replace(/[^a-z]/g, '')
     const starts = [...after].map((_, i) => after.slice(0, i + 1))
     const ends = [...before].map((_, i) => before.slice(i))
-    // In 我和he a single character is spelled by chance.
-    const neighbours = [after, before, ...[...starts, ...ends].filter((han) => han.length > 1)]
+    // In 我和he a single character is spelled by chance, but not in "Li 李老师".
+    const neighbours = [after, before, ...[...starts, ...ends].filter((han) => han.length > 1 || isChinese(words))]
     const characters = neighbours.find((han) => han && spelling(han) === spelled)
     // "zhang 长" isn't the reading that the dictionary prefers.
     const rarer = [after, before].flatMap((han) => ([...han].length === 1 ? readings(han) : []))
@@ -116,7 +120,10 @@ const findCharacters = (text: string) =>
   })
 
 /** The space between characters and their pinyin. Without a pause their tones would change each other. */
-const besidePinyin = new RegExp(`(?<=[${toned}][a-z]*|[a-z][15]) +(?=\\p{sc=Han})|(?<=\\p{sc=Han}) +(?=[a-z]*[${toned}])`, 'giu')
+const besidePinyin = new RegExp(
+  `(?<=[${toned}][a-z]*|[a-z][15])(?: +|[(（])(?=\\p{sc=Han})|(?<=\\p{sc=Han}) +(?=[a-z]*[${toned}])`,
+  'giu',
+)
 
 const tonedSyllable = `[a-z]*[${toned}][a-z]*`
 const besideReading = new RegExp(
@@ -133,7 +140,10 @@ const chooseReadings = (text: string) =>
 
 const numberNames =
   'zero|one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|(?:thir|four|fif|six|seven|eigh|nine)teen|(?:twen|thir|for|fif|six|seven|eigh|nine)ty'
-const besideNumberName = new RegExp(`(?<=\\b(?:${numberNames})) +(?=\\d)|(?<=\\d) +(?=(?:${numberNames})\\b)`, 'gi')
+const besideNumberName = new RegExp(
+  `(?<=\\b(?:${numberNames})) +(?=\\d)|(?<=\\d) +(?=(?:${numberNames})\\b|[一二三四五六七八九十])`,
+  'gi',
+)
 const wordClass = '(?:n|vt?|vi|a|adj|adv|prep|pron|conj|num|art|int|aux|pl)\\.'
 const wordClasses = new RegExp(`(?<=[a-z] +)${wordClass}(?: *[&/,]? *${wordClass})*(?= *(?:$|[\\n\\p{sc=Han}(（…]))`, 'gu')
 

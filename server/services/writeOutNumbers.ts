@@ -36,12 +36,37 @@ const nameUnit = (written: string, unit: string, power: string, per = '') => {
 }
 
 const pictures = Object.keys(countedNames).join('')
-const inRow = `[${signs}${Object.keys(shapeNames).join('')}${pictures}-]`
+const shapes = Object.keys(shapeNames).join('')
+const inRow = `[${signs}${shapes}${pictures}-]`
+/** Matches shapes side by side, with the gap for the next one. Boxes alone are places for digits, and beside numbers a shape is one. */
+const shapesInRow = new RegExp(
+  `(?<!(?:\\d|${inRow}) ?)(?=[□ ]*[^□ ])[${shapes}${pictures}](?: ?[${shapes}${pictures}])+(?! ?(?:\\d|${inRow}))(?: ?${gap})?`,
+  'gu',
+)
+const nameShapes = (row: string) =>
+  [...row.replace(/ /g, '')]
+    .map((shape) => shapeNames[shape] ?? countedNames[shape])
+    .filter(Boolean)
+    .join('、') + (/[_)]/.test(row) ? '、什么' : '')
 const countedPictures = new RegExp(
   `(?<=(?:[${measureWordsOfThings}]|${inRow}) ?)[${pictures}]|[${pictures}](?= ?${inRow})|(?<=^\\s*)[${pictures}](?=\\s*$)`,
   'gu',
 )
 const unknownNumbers = new RegExp(`(?<=[${signs}-] ?)[?？]|(?<![\\p{L}\\d] ?)[?？](?= ?[${signs}${measureWords}-])`, 'gu')
+
+/** What a 1 before it is spoken like 一 for, with its tone changed */
+const unitsAfterOne = '(?:[毫厘分千]?米(?!饭)|公里|千?克|毫?升(?!旗)|斤|秒|角|分钟|小时(?!候))'
+
+/** Says a price as people do: 6.05元 is 六元零五分. In sums it stays a decimal, which children may have to convert. */
+const prices = /(?<![\d.=] ?)(\d+)\.(\d)(\d?)元(?! ?=)/g
+const namePrice = (_: string, yuan: string, jiao: string, fen: string) => {
+  const parts = [
+    Number(yuan) && `${yuan}元`,
+    Number(jiao) ? `${jiao}角` : Number(yuan) && Number(fen) && '零',
+    Number(fen) && `${fen}分`,
+  ]
+  return parts.filter(Boolean).join('') || '0元'
+}
 
 /** Writes out numbers and signs as people say them. By itself espeak-ng skips them, or reads them in English. */
 export const writeOutNumbers = (text: string) =>
@@ -51,11 +76,12 @@ export const writeOutNumbers = (text: string) =>
     .replace(/[①-⑳]/g, (circled) => `${circled.normalize('NFKC')}、`)
     .replace(/(?<=\d[^\s\d]{0,2})[~～](?=-?\d)/g, '到')
     .replace(/[−–]/g, '-')
+    .replace(shapesInRow, nameShapes)
     // Telephone numbers
     .replace(/(?<![\d-])(?:1\d{10}|\d{3,4}-\d{7,8}|\d{4}-\d{4})(?![\d-]|[^\n]*=)/g, (digits) =>
       digitByDigit(digits).replace('-', '，'),
     )
-    .replace(/¥ *(\d+(?:\.\d+)?)/g, '$1元')
+    .replace(/¥ *(\d+(?:\.\d+)?)元?/g, '$1元')
     .replace(/(?<!\d)(\d{4})-0?(\d{1,2})-0?(\d{1,2})(?!\d)/g, '$1年$2月$3日')
     .replace(/[12]\d{3}(?<!000)(?=年)/g, digitByDigit)
     .replace(
@@ -67,9 +93,13 @@ export const writeOutNumbers = (text: string) =>
     .replace(units, nameUnit)
     .replace(/[²³]/g, (power) => `的${powerNames[power]}`)
     .replace(/(\d+(?:\.\d+)?)([%‰])/g, (_, number, sign) => `${sign === '%' ? '百' : '千'}分之${number}`)
+    .replace(prices, namePrice)
     .replace(/(?<=\d)\.(\d+)/g, (_, decimals: string) => `点${digitByDigit(decimals)}`)
     .replace(/(?<![\d/])(\d+)[/⁄](\d+)(?![\d/])/g, '$2分之$1')
     .replace(new RegExp(`(?<![\\da-z点第])[12](?=[${measureWords}])`, 'g'), (digit) => (digit === '1' ? '一' : '两'))
+    .replace(new RegExp(`(?<![\\da-z点第])1 ?(?=${unitsAfterOne})`, 'g'), '一')
+    // 一（个、件）
+    .replace(new RegExp(`(?<=一)\\((?=[${measureWords}])`, 'g'), '')
     // The dictionary knows 三行, but not 3行.
     .replace(/(?<!\d)\d(?=行)/g, digitByDigit)
     // 3+2=
