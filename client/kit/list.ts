@@ -18,7 +18,7 @@ interface ListOptions<R extends Row, F extends object> {
    */
   load?(filter: F, seq: 0 | 1, page: PageQuery): Promise<R[] | ListPage<R>>
   /** An alternative to `load` for an endpoint that takes the filter as its body: `search: getLogList`. */
-  search?(body: Body<F>, seq: 0 | 1): Promise<R[]>
+  search?(body: Body<F>, seq: 0 | 1, page: PageQuery): Promise<R[] | ListPage<R>>
   create?(): Promise<Decision>
   /** `more` is true while further rows wait to be edited. */
   edit?(row: R, more: boolean): Promise<Decision>
@@ -94,9 +94,9 @@ export function useList<R extends Row, F extends object>(options: ListOptions<R,
 
   function read() {
     const { filter, seq } = asked
-    if (options.search) return options.search(toBody(filter, fieldsOf(filter)), seq)
     const sorting = order.value && ({ sort: String(order.value.field), descending: order.value.descending ? 1 : 0 } as const)
-    return options.load!(filter, seq, { page: chosenPage.value, size: pagesize.value, ...sorting })
+    const page = { page: chosenPage.value, size: pagesize.value, ...sorting }
+    return options.search ? options.search(toBody(filter, fieldsOf(filter)), seq, page) : options.load!(filter, seq, page)
   }
 
   /** Of loads that overlap, only the latest counts. */
@@ -123,7 +123,7 @@ export function useList<R extends Row, F extends object>(options: ListOptions<R,
     await request(asked.seq, asked.filter)
     if (state.value === 'failed') pvData.value = []
   }
-  if (options.load) watch([chosenPage, pagesize, order], turnPage)
+  if (options.load ?? options.search) watch([chosenPage, pagesize, order], turnPage)
 
   function handleSearch() {
     untickAll()

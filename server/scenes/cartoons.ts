@@ -1,14 +1,16 @@
 import type { Cartoon } from '../../records/cartoon'
-import type { Body } from '../../records/record'
+import type { Body, PageQuery } from '../../records/record'
+import { sortRows } from '../../records/sorting'
 import { roles } from '../../records/user'
 import { mayUseScene, ownScenes, scenesChosenFor } from '../access/scenes'
 import type { ServerContext } from '../db/context'
 import { administrators, authors, type Call, done, type Endpoints, everyone, refuse, transactional } from '../http/endpoint'
-import { idsOf, int, type Keys } from '../http/values'
+import { BatchedList, batchSizes } from '../http/largeReplies'
+import { idsOf, int, type Keys, text } from '../http/values'
 import { newScene, sceneProperties, scenesForReply } from './records'
 import { downloadScenes, uploadScenes } from './sceneFile'
 
-type SceneCall = Call<Body<Cartoon> & Keys<'adate'>, 'id0' | 'seq'>
+type SceneCall = Call<Body<Cartoon> & Keys<'adate'>, 'id0' | 'seq' | keyof PageQuery>
 
 /** Endpoints for scenes. Their slots are changed through the endpoints for pictures. */
 export function cartoonEndpoints(context: ServerContext): Endpoints {
@@ -20,7 +22,15 @@ export function cartoonEndpoints(context: ServerContext): Endpoints {
     const order = query.seq === '1' ? 'Seq DESC, ID DESC' : 'Seq, ID'
     const found = cartoons.search({ id, cid, title, feeid, content, offline, adate }, order)
     const visible = found.filter((scene) => mayUseScene(user, scene) || chosen?.has(scene.ID))
-    return scenesForReply(context, visible)
+    const field = text(query.sort) as keyof Cartoon
+    const sorted = field ? sortRows(visible as Cartoon[], { field, descending: query.descending === '1' }) : visible
+    const scenes = new Map(sorted.map((scene) => [scene.ID, scene]))
+    const read = (ids: number[]) =>
+      scenesForReply(
+        context,
+        ids.map((id) => scenes.get(id)!),
+      )
+    return new BatchedList([...scenes.keys()], read, batchSizes.largeRows, query)
   }
 
   /** The dialog sends the administrators' fields for everybody, so they are dropped here. */

@@ -1,13 +1,16 @@
 import type { Cartoon } from '../../../records/cartoon'
-import type { Body } from '../../../records/record'
+import type { Body, ListPage, PageQuery } from '../../../records/record'
 import { common, isAdministrator } from '../common'
-import { download, type Filter, form, list, optionalList, write } from './http'
+import { download, type Filter, form, list, optionalList, read, write } from './http'
 
 type CartoonFilter = Filter<'id' | 'cid' | 'title' | 'feeid' | 'seq' | 'content' | 'cdate' | 'adate' | 'offline'>
 
 /** `seq` 1 reverses the order. */
 export const getCartoonList = (filter: CartoonFilter, seq?: 0 | 1) =>
   list<Cartoon>('cartoon/getcartoons', filter, { uid: common.userID, seq })
+/** Only a page of the scenes, and their number. */
+export const getCartoonPage = (filter: CartoonFilter, seq: 0 | 1, page: PageQuery) =>
+  read<ListPage<Cartoon>>('cartoon/getcartoons', filter, { ...page, seq })
 /** Returns one scene, or undefined if it no longer exists. */
 export const getCartoon = async (id: number): Promise<Cartoon | undefined> => (await getCartoonList({ id }))[0]
 /** The scenes to play behind lessons from files. */
