@@ -17,12 +17,6 @@ export function nextTry(tries: number): Promise<void> {
   })
 }
 
-/** Shows a file in the pictures that still wait for a lost request for it. It has come by another one, and is in the cache. */
-export function showArrived(location: string) {
-  const { href } = new URL(location, document.baseURI)
-  for (const picture of document.images) if (picture.src === href && !picture.complete) picture.src = href
-}
-
 const failures = new WeakMap<HTMLImageElement, { src: string; tries: number }>()
 
 /** Loads pictures that failed again, wherever they stand, when the network is back. */

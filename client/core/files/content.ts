@@ -1,5 +1,6 @@
 import { Explained } from '../Explained'
-import { showArrived } from './brokenPictures'
+
+// Workers import this file, so it must not lead to what needs a window.
 
 /** What a file's content comes as: a data URL, base64 text, bytes or a file. */
 export type Content = string | Blob | ArrayBuffer | Uint8Array<ArrayBuffer>
@@ -111,6 +112,12 @@ async function tryToDownload(location: string, maxSilenceMs: number, { signal, .
     clearTimeout(timer)
     signal?.removeEventListener('abort', end)
   }
+}
+
+/** Shows a file in the pictures that still wait for a lost request for it. It has come by another one, and is in the cache. */
+function showArrived(location: string) {
+  const { href } = new URL(location, document.baseURI)
+  for (const picture of document.images) if (picture.src === href && !picture.complete) picture.src = href
 }
 
 /** Downloads a whole file, with another try when the network fails. */
