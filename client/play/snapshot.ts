@@ -81,6 +81,13 @@ function framesAtBack(element: HTMLElement): HTMLElement[] {
   return frames
 }
 
+/** Returns the file of an image element, in one piece from the cache if the browser has it. */
+async function fileOf(image: HTMLImageElement): Promise<Blob> {
+  if (!image.complete) await oneOf(image, 'load', 'error')
+  const cached = async () => (await fetch(image.src, { signal: AbortSignal.timeout(patienceMs) })).blob()
+  return image.naturalWidth ? cached().catch(() => download(image.src)) : download(image.src)
+}
+
 /** Draws a frame of an element, with its colour and its picture, behind what a canvas already shows of the element. */
 function drawBehind(
   canvas: HTMLCanvasElement,
@@ -164,11 +171,19 @@ export async function snapshot(element: HTMLElement, { scale, region, exclude = 
     width: Math.max(1, Math.round(width * fitted)),
     height: Math.max(1, Math.round(height * fitted)),
   })
-  const inFront = atBack.includes(element)
-    ? Promise.resolve(
-        Object.assign(document.createElement('canvas'), sizeOf({ width: element.offsetWidth, height: element.offsetHeight })),
-      )
-    : snapdom.toCanvas(element, {
+  const missing = () => void (isComplete = false)
+  const files = await Promise.all(
+    atBack.map((frame) => {
+      const image = frame.querySelector('img')
+      return image?.src ? fileOf(image).catch(missing) : undefined
+    }),
+  )
+  const decode = async (index: number) => files[index] && loadPicture(files[index]).catch(missing)
+  // The renderer keeps the page busy, so the first photo begins to be decoded before. A tablet never holds several of them.
+  let decoding = decode(atBack.length - 1)
+  const canvas = atBack.includes(element)
+    ? Object.assign(document.createElement('canvas'), sizeOf({ width: element.offsetWidth, height: element.offsetHeight }))
+    : await snapdom.toCanvas(element, {
         scale: fitted,
         dpr: 1,
         exclude: ['.film-sound', ...exclude],
@@ -177,21 +192,17 @@ export async function snapshot(element: HTMLElement, { scale, region, exclude = 
         embedFonts: true,
         plugins: [embedding(pictures)],
       })
-  // A photo is decoded while the renderer draws the rest. A tablet never holds several decoded photos.
-  async function drawBack() {
-    for (const frame of atBack.toReversed()) {
-      const location = frame.querySelector('img')?.src
-      const picture = location ? await loadPicture(location).catch(() => void (isComplete = false)) : undefined
-      drawBehind(await inFront, element, frame, picture ?? undefined, fitted)
-      if (picture instanceof ImageBitmap) picture.close()
-    }
+  for (let index = atBack.length - 1; index >= 0; index--) {
+    const picture = await decoding
+    drawBehind(canvas, element, atBack[index]!, picture ?? undefined, fitted)
+    if (picture instanceof ImageBitmap) picture.close()
+    decoding = decode(index - 1)
   }
-  const [whole] = await Promise.all([inFront, drawBack()])
-  if (!region) return { canvas: whole, isComplete }
+  if (!region) return { canvas, isComplete }
   const part = Object.assign(document.createElement('canvas'), sizeOf(region))
   const context = part.getContext('2d')!
   context.translate(part.width / 2, part.height / 2)
   context.rotate((-(region.angle ?? 0) * Math.PI) / 180)
-  context.drawImage(whole, -region.left * fitted - part.width / 2, -region.top * fitted - part.height / 2)
+  context.drawImage(canvas, -region.left * fitted - part.width / 2, -region.top * fitted - part.height / 2)
   return { canvas: part, isComplete }
 }
