@@ -19,23 +19,31 @@ export function deviceStore(database: string, list: string) {
     return (connection = opening.result)
   }
 
-  async function attempt<T>(task: Task<T>) {
+  /**
+   * Safari freezes a page that is left for another site. A transaction that is still open there would block those of every later
+   * page, so each is committed at once, or given up.
+   */
+  async function attempt<T>(task: Task<T>, hasSteps: boolean) {
     const transaction = (await connect()).transaction(list, 'readwrite')
     const request = task(transaction.objectStore(list))
-    await settled(transaction)
+    const listening = new AbortController()
+    if (hasSteps) addEventListener('pagehide', () => transaction.abort(), { signal: listening.signal })
+    else transaction.commit()
+    await settled(transaction).finally(() => listening.abort())
     return request.result
   }
 
-  async function run<T>(task: Task<T>): Promise<T> {
+  /** Runs a task, which may have further steps that follow from what it reads. */
+  async function run<T>(task: Task<T>, hasSteps = false): Promise<T> {
     const used = connection
     try {
-      return await attempt(task)
+      return await attempt(task, hasSteps)
     } catch (error) {
       if (!used) throw error
       // Safari loses connections while the tab sleeps.
       used.close()
       if (connection === used) connection = undefined
-      return attempt(task)
+      return attempt(task, hasSteps)
     }
   }
 

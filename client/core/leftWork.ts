@@ -82,7 +82,7 @@ export async function takeLeft<Content>(key: Key, take: (content: Content & Left
       waiting.delete(key)
     })
     return request
-  })
+  }, true)
   if (!content) return
   notes.runAtOnce((waiting) => waiting.delete(notesOf(key)))
   await take(content)
