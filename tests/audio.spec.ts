@@ -11,6 +11,7 @@ declare global {
   interface Window {
     /** the URLs of the sounds played, in order */
     played: string[]
+    microphone: MediaStream
   }
 }
 
@@ -143,6 +144,47 @@ test('a second is cut out of a recording and kept as WAV; without it the slot ca
   await expect(page.getByRole('dialog', { name: '语音合成' }).getByRole('button', { name: '停止' })).toBeVisible()
 })
 
+test('a press during the countdown records at once, and a countdown that was left begins anew', async ({
+  page,
+  signIn,
+  lesson,
+}) => {
+  const recorder = page.getByRole('dialog', { name: '录制语音' })
+  const counting = recorder.getByText('秒后开始说')
+  await page.addInitScript(() => {
+    const { getUserMedia } = MediaDevices.prototype
+    MediaDevices.prototype.getUserMedia = async function (constraints) {
+      return (window.microphone = await getUserMedia.call(this, constraints))
+    }
+  })
+  await signIn('author', `/#/itemmgmt?lid=${lesson.lid}`)
+  await openSound(page, '小草')
+  await click(page, '录制')
+  for (const leave of ['先不录', 'Escape', 'unplugged']) {
+    await click(page, '开始录音')
+    await expect(counting).toBeVisible()
+    if (leave === '先不录') await click(page, leave)
+    else if (leave === 'unplugged') await page.evaluate(() => window.microphone.getTracks().forEach((track) => track.stop()))
+    else {
+      await page.keyboard.press(leave)
+      await expect(recorder).toBeHidden()
+      await click(page, '录制')
+    }
+    await expect(recorder.getByRole('status')).toHaveText('开始录音')
+  }
+  await expect(page.getByText('录音启动失败')).toBeVisible()
+
+  await recorder.getByRole('button', { name: '开始录音' }).dblclick()
+  await expect(counting.or(recorder.getByText('录音时长'))).toBeVisible()
+  await click(page, '先不录')
+  await click(page, '开始录音')
+  await expect(recorder.getByText('3 秒后开始说')).toBeVisible()
+  await click(page, '准备……')
+  await expect(recorder.getByText('录音时长：0.')).toBeVisible()
+  await click(page, '停止录音')
+  await expect(page.getByLabel('结束时间（秒）')).toBeVisible()
+})
+
 test('a recording is asked for before it is lost, and 确定 waits for its end', async ({ page, signIn, lesson, itemOf }) => {
   const recorder = page.getByRole('dialog', { name: '录制语音' })
   const question = page.getByRole('dialog', { name: '提示' })
@@ -172,7 +214,7 @@ test('a recording is asked for before it is lost, and 确定 waits for its end',
   // The sound that is there comes back when a new recording is cancelled during the countdown.
   await click(page, '录制')
   await click(page, '重新录音')
-  await click(page, '准备……')
+  await click(page, '先不录')
   await expect(page.getByLabel('结束时间（秒）')).toBeVisible()
   await page.keyboard.press('Escape')
   await expect(recorder).toBeHidden()

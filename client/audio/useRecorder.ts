@@ -17,6 +17,8 @@ export function useRecorder({ countdownSeconds = 3, onFailure }: { countdownSeco
   /** The input level, from 0 to 1. */
   const level = ref(0)
   let microphone: Microphone | undefined
+  /** Ends the countdown at once. */
+  let skipCountdown: (() => void) | undefined
 
   const start = () =>
     task.begin(async (signal) => {
@@ -32,7 +34,8 @@ export function useRecorder({ countdownSeconds = 3, onFailure }: { countdownSeco
         return fail((error as Error).message)
       }
       state.value = 'counting'
-      for (countdown.value = countdownSeconds; countdown.value; countdown.value--) await wait(1, signal)
+      const skipped = new Promise<void>((resolve) => (skipCountdown = resolve))
+      for (countdown.value = countdownSeconds; countdown.value; countdown.value--) await Promise.race([wait(1, signal), skipped])
       try {
         await microphone.start()
       } catch (error) {
@@ -69,7 +72,7 @@ export function useRecorder({ countdownSeconds = 3, onFailure }: { countdownSeco
   }
   function cancel() {
     state.value = 'idle'
-    level.value = 0
+    countdown.value = level.value = 0
     task.stop()
   }
   /** Returns what has been recorded so far. */
@@ -85,5 +88,17 @@ export function useRecorder({ countdownSeconds = 3, onFailure }: { countdownSeco
       if (isCurrent()) cancel()
     }
   }
-  return proxyRefs({ state, countdown, seconds, level, start, pause, resume, read, stop, cancel })
+  return proxyRefs({
+    state,
+    countdown,
+    seconds,
+    level,
+    start,
+    skipCountdown: () => skipCountdown?.(),
+    pause,
+    resume,
+    read,
+    stop,
+    cancel,
+  })
 }
