@@ -5,7 +5,7 @@ import { type Lesson, lessonTypes } from '../records/lesson'
 import { type Lessonstep, lessonstep } from '../records/lessonstep'
 import { expectAccessible } from './accessibility'
 import { choose, recordRequests } from './actions'
-import { createLesson, element, lessonPage, picture, storeSteps } from './reader/lessons'
+import { createLesson, element, lessonPage, picture, sound, storeSteps } from './reader/lessons'
 import { expect, test as base } from './start'
 
 const test = base.extend<{
@@ -414,6 +414,7 @@ test('a large 开始 opens the first card and turns automatic play on, and it co
   for (const name of ['预习', '学习']) {
     for (const [width, height] of [
       [1280, 800],
+      [1366, 700],
       [844, 390],
       [390, 844],
     ] as const) {
@@ -494,11 +495,12 @@ test('an exercise from a lesson file follows the steps in the file, and refuses 
 })
 
 test('with the first sizes, a sentence and its answers fit the window', async ({ page, post, setSteps, signIn }) => {
-  const itemvs = [question('下面哪些是住在竹林里的动物？', ['大熊猫', '小熊猫', '竹鼠', '金丝猴'])]
+  const asked = question('下面哪些是住在竹林里的动物？', ['大熊猫', '小熊猫', '竹鼠', '金丝猴', '熊'])
+  const itemvs = [{ ...asked, Aufilecontent: sound(1) }]
   const lid = await createLesson(post, { Type: lessonTypes.steps, itemvs })
-  await setSteps(lid, { ...onlyReview, Step2: 1, Step6: 1, Skipable: 1 })
+  await setSteps(lid, { ...onlyReview, Step2: 1, Step4: 1, Step6: 1, Skipable: 1 })
   await signIn('author', `/#/showlessonreme?lid=${lid}`)
-  for (const name of ['学习', '复习', '抄写']) {
+  for (const name of ['学习', '复习', '测试', '抄写']) {
     const scroller = step(page, name).locator('.step-scroller')
     for (const [width, height] of [
       [1280, 800],

@@ -23,8 +23,11 @@ const textWidth = {
   beside: 28.5,
   besidePad: 25,
 }
-/** The shares of a step's height for the text on a card of the preview, and for a question above its panel. */
-const heightShare = { list: 0.6, abovePanel: 0.25 }
+/**
+ * The shares of a step's height for the text on a card of the preview, for a question above its panel, and for the loudspeaker that
+ * stands for a hidden question.
+ */
+const heightShare = { list: 0.6, abovePanel: 0.25, loudspeaker: 0.3 }
 /** A window of less than this height in pixels, under the toolbar, is a phone's on its side. It shows no caption. */
 const lowPane = 450
 
@@ -106,17 +109,21 @@ export function learnSize(lesson: Lesson, question: Item) {
 /** Pictures keep their height, so texts make room for them in a low window. */
 const leastWithAnswers = 3
 
-/** Returns the font sizes of a question and of its answers, and the answers' columns. */
-export function answeringLayout(lesson: Lesson, question: Item) {
+/** Returns the side of the loudspeaker that stands for a hidden question. */
+export const loudspeakerSize = (lesson: Lesson, question: Item) =>
+  Math.max(percent(64), Math.min(0.8 * (question.Col3 ? question : lesson).Fsize3, heightShare.loudspeaker * stepHeight()))
+
+/** Returns the font sizes of a question and of its answers, and the answers' columns. A hidden question is only heard. */
+export function answeringLayout(lesson: Lesson, question: Item, isHidden = false) {
   const records = question.itemvs ?? []
   const [shownLesson, shownQuestion] = asShown(lesson, question)
   const cols = columnsFor(colsOf(shownLesson, shownQuestion!), titlesOf(records, lesson.Txtpic0))
-  const groups = [
-    { records: [question], kind: gridSlots.question, display: askedBy(lesson, question), width: textWidth.question() },
-    { records, kind: gridSlots.answer, display: lesson.Txtpic0, width: cellWidth(cols), rows: Math.ceil(records.length / cols) },
-  ]
-  const [questionSize, answerSize] = fit(lesson, question, groups, stepHeight(), leastWithAnswers) as [number, number]
-  return { cols, questionSize, answerSize }
+  const asked = { records: [question], kind: gridSlots.question, display: askedBy(lesson, question), width: textWidth.question() }
+  const rows = Math.ceil(records.length / cols)
+  const answers = { records, kind: gridSlots.answer, display: lesson.Txtpic0, width: cellWidth(cols), rows }
+  const height = stepHeight() - (isHidden ? loudspeakerSize(lesson, question) + gap() : 0)
+  const sizes = fit(lesson, question, isHidden ? [answers] : [asked, answers], height, leastWithAnswers)
+  return { cols, questionSize: sizes[0]!, answerSize: sizes.at(-1)! }
 }
 
 /** Returns the font size of a question that stands beside or above the panel for speaking or writing. */

@@ -74,10 +74,6 @@ export const spokenStyle = (lesson: Lesson, question?: Item) => cursorStyle(comm
 export const badgeStyle = ({ Isize1, Ficolor5, Fcolor0 }: Lesson) =>
   numberStyle(zoomedPane(), common.sizeSN || Isize1, common.colorSN || Ficolor5, Fcolor0)
 
-/** Returns the side of the loudspeaker that stands for a hidden question, in pixels. */
-export const loudspeakerSize = (lesson: Lesson, question: Item) =>
-  panePixels(wholePane.value).vw2px(0.8 * (question.Col3 ? question : lesson).Fsize3)
-
 /** The shares of the window that the popup's content may take: of its width, and of its height alone or above a keyboard. */
 const popupRoom = { width: 0.74, height: 0.68, aboveKeyboard: 0.3, aboveKeyboardOnPhone: 0.2 }
 
