@@ -54,14 +54,17 @@ export function basicFields(context: ElementContext): Fields<ElementForm> {
       hint: '动态的会朗读、能作答，静态的只是看的，星和章是奖励',
     },
     titleField(context),
+    {
+      ...choice(
+        '对错',
+        'Correct',
+        { 正确: answerKinds.right, 错误: answerKinds.wrong },
+        ({ Static }) => judged && (!onPage || Static === dynamic),
+      ),
+      hint: '不该选的答案，请改成“错误”',
+    },
     { label: '说明', field: 'Content', as: 'long', max: 500, hint: asksForFilling ? '学生要填的答案写在这里' : undefined },
     choice('题目内容', 'Txtpic', displayOptions, ({ Static }) => onPage && Static !== hand),
-    choice(
-      '对错',
-      'Correct',
-      { 正确: answerKinds.right, 错误: answerKinds.wrong },
-      ({ Static }) => judged && (!onPage || Static === dynamic),
-    ),
     choice(
       '类型',
       'Correct',

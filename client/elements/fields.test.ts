@@ -18,9 +18,9 @@ const visibleLabels = (fields: Fields<ElementForm>, form: ElementForm) =>
   fields.flatMap((row) => (typeof row === 'object' && (row.when?.(form) ?? true) ? row.label : [])).join(' ')
 
 test.each([
-  ['an answer of steps', question(lessonTypes.steps), {}, '答案 说明 对错'],
+  ['an answer of steps', question(lessonTypes.steps), {}, '答案 对错 说明'],
   ['an answer of a relation', question(lessonTypes.relations), {}, '答案 说明'],
-  ['a choice', onPage(choice), {}, '用途 答案 说明 题目内容 对错 从题目'],
+  ['a choice', onPage(choice), {}, '用途 答案 对错 说明 题目内容 从题目'],
   ['a picture beside choices', onPage(choice), { Static: uses.static }, '用途 答案 说明 题目内容 链接/页码 主题目'],
   ['a sentence', onPage(reading), { Correct: answerKinds.readAloud }, '用途 题目 说明 题目内容 类型 从题目'],
   [
