@@ -360,7 +360,7 @@ test('a board that reaches past its picture pads it, and its sizes come back by 
 })
 
 const writingLesson = () => {
-  const area = element({ Static: uses.hand, Left0: 10, Width0: 30, Height0: 15 })
+  const area = element({ Title: '春', Static: uses.hand, Left0: 10, Width0: 30, Height0: 15 })
   return { itemvs: [lessonPage({ elements: [element({ Title: '写一写' }), area] })] }
 }
 
@@ -395,6 +395,7 @@ test('the stroke with which a child begins on a writing area is on the sheet tha
   await page.mouse.move(x + 150, y + 50, { steps: 4 })
   await page.mouse.up()
   await expect(board(page)).toBeVisible()
+  await expect(board(page).locator('.writing-model')).toHaveText('春')
   await press(page, '展开工具')
   await setNumbers(page, { 缩放比例: 1 })
   await expectInk(

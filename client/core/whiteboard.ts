@@ -21,6 +21,8 @@ export interface AnswerOpening {
   underlay: string
   /** what is to be written, since the dialog covers the page */
   task: string
+  /** the text that the empty area shows, which stays behind the writing */
+  model: string
   /** Gets the writing after each change: a PNG data URL, or '' when it was taken back. */
   write(url: string): void
   notes?: Notes
