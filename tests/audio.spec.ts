@@ -299,12 +299,19 @@ test('of many titles those that fail are named with the reason, and the rest is 
   await expect(page.getByRole('dialog', { name: '合成语音' })).toContainText(/《春天》.*啊 ?合成语音失败！一次最多合成2000个字！/)
   expect((await itemOf(lesson)).Aufilename).toMatch(/\.(mp3|wav)$/)
 
-  // What fails is spoken by the next tap, once it is shorter.
+  // What fails is spoken by the next tap, once it is shorter. On a phone, too, the notice leaves the commands beside it in place.
+  await page.setViewportSize({ width: 390, height: 760 })
   await page.reload()
-  await expect(page.getByRole('alert')).toHaveText('《春天》1 行没有声音')
+  const notice = page.getByRole('alert')
+  await expect(notice).toHaveText('《春天》1 行没有声音')
+  const commands = page.locator('.toolbar .tool')
+  const besideNotice = await commands.allInnerTexts()
   await post('author', 'lesson/updateitem', { body: { title: '花儿' }, query: { id0: lesson.ids[1]! } })
-  await click(page, '继续合成')
+  await notice.click()
+  await page.getByRole('dialog', { name: '合成语音' }).getByRole('button', { name: '继续合成' }).click()
   await expect(page.getByText('合成语音成功！共 1 个')).toBeVisible()
+  await expect(notice).toBeHidden()
+  expect(await commands.allInnerTexts()).toEqual(besideNotice)
 })
 
 test('a recording is replaced by synthesis only after a question', async ({ page, post, signIn, lesson, itemOf }) => {
