@@ -35,7 +35,12 @@ globalThis.addEventListener?.('pageshow', (event) => event.persisted && holdName
 /** marks the key of what was left by signing out */
 export const signedOut = 'signed out'
 
-export const putLeft = (key: Key, content: unknown) => copies.run((waiting) => waiting.put(content, key))
+/** `replaced` goes in the same step, so that a page that is closed in between leaves nothing twice. */
+export const putLeft = (key: Key, content: unknown, replaced?: Key) =>
+  copies.run((waiting) => {
+    if (replaced) waiting.delete(replaced)
+    return waiting.put(content, key)
+  })
 export const getLeft = <T>(key: Key) => copies.run<T | undefined>((waiting) => waiting.get(key))
 export const deleteLeft = (key: Key) => copies.run((waiting) => waiting.delete(key))
 
@@ -66,11 +71,19 @@ export async function keysLeft(kind: string, owner: number): Promise<Key[]> {
 }
 
 /**
- * Passes on what a closed page has left. It belongs to this page from then on, so that no other takes it too, and is deleted when
- * `take` has copied what is still unsaved.
+ * Passes on what a closed page has left. It belongs to this page from then on, under the key `taken`, so that no other takes it
+ * too, and is deleted when `take` has copied what is still unsaved.
  */
-export async function takeLeft<Content>(key: Key, take: (content: Content & Left) => Promise<unknown>) {
+export async function takeLeft<Content>(key: Key, take: (content: Content & Left, taken: Key) => Promise<unknown>) {
   const taken: Key = [...key, pageName]
+  const content = await moveLeft<Content>(key, taken)
+  if (!content) return
+  await take(content, taken)
+  await deleteLeft(taken)
+}
+
+/** Gives a record another key, together with the notes that belong to it, and returns it. */
+async function moveLeft<Content>(key: Key, to: Key) {
   const written: object[] = await notes.run((waiting) => waiting.getAll(notesOf(key))).catch(() => [])
   let content: (Content & Left) | undefined
   await copies.run((waiting) => {
@@ -78,15 +91,13 @@ export async function takeLeft<Content>(key: Key, take: (content: Content & Left
     request.addEventListener('success', () => {
       if (!request.result) return
       content = written.length ? { ...request.result, notes: [...(request.result.notes ?? []), ...written] } : request.result
-      waiting.put(content, taken)
+      waiting.put(content, to)
       waiting.delete(key)
     })
     return request
   }, true)
-  if (!content) return
   notes.runAtOnce((waiting) => waiting.delete(notesOf(key)))
-  await take(content)
-  await deleteLeft(taken)
+  return content
 }
 
 const notesOf = (key: Key, last = Infinity) => IDBKeyRange.bound([...key, 0], [...key, last])
@@ -107,6 +118,7 @@ export interface Notes {
  */
 export function workCopy<Content extends Left>(key: Key) {
   let isStored = false
+  let isResuming = false
   let count = 0
   /** the notes in the store, by what each holds */
   const noted = new Map<object, { number: number; place: object }>()
@@ -145,8 +157,21 @@ export function workCopy<Content extends Left>(key: Key) {
         },
       }
     },
+    /** Goes on with what an earlier page has left. It is this copy from then on, and the next one takes its place. */
+    async resume(left: Key, goOn: (content: Content) => unknown) {
+      isResuming = true
+      const content = await moveLeft<Content>(left, key).catch(console.error)
+      if (content) {
+        isStored = true
+        // What can't be shown again waits for the next start.
+        await goOn(content)
+      }
+      isResuming = false
+      await copyUnsaved()
+    },
     /** Stores a copy. `read` returns what holds at least all that was merged before it is called. */
     async put(read: () => Content | Promise<Content>) {
+      if (isResuming) return
       const held = [...merged]
       const content = await read()
       isStored = true
@@ -154,7 +179,7 @@ export function workCopy<Content extends Left>(key: Key) {
       drop(held)
     },
     async forget() {
-      if (!isStored) return
+      if (!isStored || isResuming) return
       isStored = false
       copies.runAtOnce((waiting) => waiting.delete(key))
       notes.runAtOnce((waiting) => waiting.delete(notesOf(key, count)))
@@ -171,17 +196,14 @@ export const lessonPlace = (id: number, inFile = sourceOnScreen().isFile) => `${
 export function lessonCopy<Content extends Left>(kind: 'reading' | 'exercise', { ID, Title }: Pick<Lesson, 'ID' | 'Title'>) {
   const owner = common.userID
   const place = lessonPlace(ID)
+  const copy = workCopy<Content>([kind, owner, place, pageName])
   return {
-    ...workCopy<Content>([kind, owner, place, pageName]),
+    ...copy,
     isOf: (lesson: Pick<Lesson, 'ID'>) => lessonPlace(lesson.ID) === place && common.userID === owner,
     offer: () => ({ name: `在《${Title}》里做的`, path: location.hash.slice(1) }),
     async resume(goOn: (content: Content) => unknown) {
       const left = (await keysLeft(kind, owner)).find(([, , where]) => where === place)
-      if (!left) return
-      await takeLeft<Content>(left, async (content) => {
-        await goOn(content)
-        await copyUnsaved()
-      })
+      if (left) await copy.resume(left, goOn)
     },
   }
 }

@@ -39,9 +39,12 @@ const storedMedia = new Set<string>()
 
 let isStored = false
 
+/** what an earlier page has left, whose lessons are open again. The next copy takes its place. */
+let resumed: Parameters<typeof putLeft>[2]
+
 async function store(...place: string[]) {
   isStored = true
-  const listed = lessons.value
+  const [listed, replaced] = [lessons.value, resumed]
   const own = listed.map((lesson) => ({ ...lesson, itemvs: [] }))
   const pages = []
   for (const lesson of listed) pages.push(await storePages(owner, lesson))
@@ -55,7 +58,7 @@ async function store(...place: string[]) {
   const unsaved = listed.filter((lesson) => !isSaved(lesson)).map(({ ID }) => ID)
   const offer = unsaved.length ? { name: '打开的课件文件', path: '/offlinefile' } : undefined
   const left: LeftOpen = { lessons: own, pages: pages.map((stored) => stored.map(({ key }) => key)), unsaved, urls, offer }
-  await putLeft(['lessons', owner, pageName, ...place], left)
+  await putLeft(['lessons', owner, pageName, ...place], left, replaced)
 }
 
 async function forget() {
@@ -115,7 +118,7 @@ watch(
 )
 
 /** Opens lessons again. Those of a closed page are wanted only if something was done in them that is not saved. */
-async function resume({ lessons: left, pages = [], unsaved, urls }: LeftOpen, wasSignedOut: boolean) {
+async function resume({ lessons: left, pages = [], unsaved, urls }: LeftOpen, taken: typeof resumed, wasSignedOut: boolean) {
   const user = common.userID
   const keys = [...(await keysLeft('reading', user)), ...(await keysLeft('exercise', user))]
   const places = new Set(keys.map(([, , place]) => place))
@@ -134,6 +137,7 @@ async function resume({ lessons: left, pages = [], unsaved, urls }: LeftOpen, wa
       records.at(-1)![field] = restored.get(url)
     const saved = left.filter(({ ID }) => !unsaved.includes(ID))
     addLessons(left, false, saved)
+    resumed = taken
   }
   // It is copied for this page before the old copy goes.
   if (hasWork) await fileChanges.putAside!()
@@ -145,7 +149,7 @@ async function resume({ lessons: left, pages = [], unsaved, urls }: LeftOpen, wa
 export function resumeLessons() {
   const resumeAll = async () => {
     for (const key of await keysLeft('lessons', common.userID))
-      await takeLeft<LeftOpen>(key, (left) => resume(left, key.includes(signedOut)))
+      await takeLeft<LeftOpen>(key, (left, taken) => resume(left, taken, key.includes(signedOut)))
   }
   resuming.lessons = resumeAll().catch(console.error)
 }

@@ -1,7 +1,7 @@
 import { watch } from 'vue'
 import { common } from '../core/common'
 import { toDataUrl } from '../core/files/content'
-import { keysLeft, type Left, pageName, takeLeft, workCopy } from '../core/leftWork'
+import { keysLeft, type Left, pageName, workCopy } from '../core/leftWork'
 import { copyUnsaved, holdWork, settleWork } from '../core/unsaved'
 import type { WhiteboardOpening } from '../core/whiteboard'
 import { type Drawing, redraw, type WrittenStroke } from '../ink/drawing'
@@ -89,11 +89,10 @@ export function holdDrawings({ boards, opening, openersSheet, answer, drawingOn 
     const [key] = await keysLeft('board', common.userID)
     // A board may have been opened meanwhile.
     if (!key || boards.sheet !== sheet || sheet.version.load || isUnsaved(sheet)) return
-    await takeLeft<LeftBoard>(key, async ({ picture, size, board, notes = [] }) => {
+    await copy.resume(key, async ({ picture, size, board, notes = [] }) => {
       sheet.setPicture({ load: picture ? loaderOf(picture) : undefined, size })
       if (board) sheet.board.value = board
       if (notes.length) await redraw(sheet, notes as WrittenStroke[])
-      await copyUnsaved()
     })
   }
   resume().catch(console.error)
