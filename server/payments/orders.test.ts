@@ -251,7 +251,7 @@ test('a year later the lesson is refused, to the buyer and to her student', asyn
     // Whoever doesn't come for half a year must sign in again.
     [170, { ID: id }],
     [340, { ID: id }],
-    [367, { msg: '没有权限使用该课程！' }],
+    [367, { code: 1 }],
   ] as const) {
     vi.useFakeTimers({ toFake: ['Date'], now: now + days * 86_400_000 })
     for (const who of [author, student]) expect(await server.call(who, 'lesson/getlesson', { body: { id } })).toMatchObject(reply)
