@@ -6,6 +6,9 @@ import { runWorker } from '../core/files/worker'
 import type { Reader } from './engine/reader'
 import { reading } from './engine/reading'
 import type { EncodedPicture, EncodingTask } from './jpegWorker'
+// The worker is inlined, so that a network that fails meanwhile doesn't end the export.
+// oxlint-disable-next-line import/default -- Vite makes this export
+import JpegWorker from './jpegWorker?worker&inline'
 import { pagePicture } from './pagePicture'
 import { pdfOfPictures, type PrintedPage } from './pdfOfPictures'
 
@@ -52,8 +55,7 @@ export async function exportPdf(
     const share = (maxBytes - bytes) / (pages.length - printed.length)
     // The pages of a lesson are much alike, so a page seldom needs a much better encoding than the one before.
     const task: EncodingTask = { picture, maxBytes: share, from: Math.max(0, encoding - 1) }
-    const worker = new Worker(new URL('./jpegWorker.ts', import.meta.url), { type: 'module' })
-    const { jpeg, pixels, ...taken } = await runWorker<EncodedPicture>(worker, task, [picture])
+    const { jpeg, pixels, ...taken } = await runWorker<EncodedPicture>(new JpegWorker(), task, [picture])
     bytes += jpeg.size
     encoding = taken.encoding
     printed.push({ jpeg, pixels, width, height })
