@@ -24,6 +24,11 @@ export const result = {
   Cdate: null as string | null,
 }
 
+/** The server also keeps which save of the client's work a record holds, so that work without an answer replaces its own record. */
+export interface SavedWork {
+  savekey?: string
+}
+
 /** The fields that replies add: the lesson's title, type and icon. */
 export const resultReplyFields = { Ltitle: '', Ltype: 0, Pictype: mediaKinds.none as number, Picfilename: '' }
 

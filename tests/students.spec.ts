@@ -60,9 +60,8 @@ test("a tab that can't be read doesn't offer its commands for the lessons of the
   await page.route(/getselectlessons/, (route) => route.abort())
   await click(page, '已选课程')
   await expect(page.getByText('没有读到课程。')).toBeVisible()
-  await page.unroute(/getselectlessons/)
   await expect(tile(page, '小河')).toBeHidden()
-  await click(page, '再试一次')
+  await page.unroute(/getselectlessons/)
   await expect(page.getByText('这里还没有课程。')).toBeVisible()
 })
 
@@ -84,12 +83,11 @@ test('his tab lists a lesson just assigned, whatever folder and search it had', 
 })
 
 for (const screen of ['homeuser', 'userkidlesson', 'userfilmlesson'])
-  test(`${screen}, opened while the line is cut, offers another try`, async ({ page, people, signIn }) => {
+  test(`${screen}, opened while the line is cut, comes by itself when the line is back`, async ({ page, people, signIn }) => {
     await page.route(/getusertree|getfilmtitles/, (route) => route.abort())
     await signIn('author', `/#/${screen}?id=${people.student.ID}`)
     await expect(page.getByText('这一页还没有打开')).toBeVisible()
     await page.unrouteAll()
-    await click(page, '再试一次')
     await expect(page.getByRole('button', { name: '平台课程' })).toBeVisible()
   })
 

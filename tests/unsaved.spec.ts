@@ -256,6 +256,8 @@ test('work whose save was not answered before its page was closed is stored once
   await next.goto('/#/homeuser')
   await press(next, '接着做')
   await next.locator('.drawing-surface .bitmap').waitFor()
+  await press(next, '手写')
+  await draw(next, undefined, 200)
   await press(next, '保存成绩')
   await press(next, '确定')
   await expect(next.getByText('成绩保存成功！它叫“春”。')).toBeVisible()

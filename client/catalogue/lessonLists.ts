@@ -18,6 +18,7 @@ export function useLoadedLessons(load: () => Promise<CatalogueLesson[] | ListPag
     lessons: computed(() => (list.pvData === discarded.value ? undefined : list.pvData)),
     found: computed(() => (list.pvData === discarded.value ? undefined : list.found)),
     failed: computed(() => list.state === 'failed'),
+    isCutOff: computed(() => list.isCutOff),
     load: list.load,
     turnPage: list.turnPage,
     /** Hides the lessons until the next reply, so that a failed load doesn't leave them under another tab or film. */

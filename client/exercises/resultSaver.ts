@@ -24,8 +24,7 @@ export function createResultSaver({ ID: lessonid, itemvs = [] }: Lesson, results
     const result = JSON.stringify(results)
     let isSaved = false
     try {
-      const body = { userid: common.userID, lessonid, result, shown }
-      isSaved = notifyResultSaved(await insertResult(body, { content: result, workKey: saveKey.value }))
+      isSaved = notifyResultSaved(await insertResult({ userid: common.userID, lessonid, result, shown, savekey: saveKey.value }))
       saveKey.value = newKey()
     } finally {
       if (isSaved) savedText.value = result

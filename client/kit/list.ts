@@ -1,3 +1,4 @@
+import { isAxiosError } from 'axios'
 import { computed, proxyRefs, type Ref, ref, shallowRef, watch } from 'vue'
 import { clamp } from '../../records/clamp'
 import { type Body, fieldsOf, isDone, type ListPage, type PageQuery, type ServerReply, toBody } from '../../records/record'
@@ -56,6 +57,8 @@ export function useList<R extends Row, F extends object>(options: ListOptions<R,
   /** The number of all rows while `pvData` holds only a page of them. */
   const found = ref<number>()
   const state = ref<'loading' | 'loaded' | 'failed'>('loaded')
+  /** The last load failed since no answer came. */
+  const isCutOff = ref(false)
   const order = shallowRef<Order<R>>()
   const ticks = shallowRef<ReadonlyMap<number, R>>(new Map())
   const pagesize = ref(options.pagesize || 10)
@@ -111,7 +114,10 @@ export function useList<R extends Row, F extends object>(options: ListOptions<R,
       chosenPage.value = currentPage.value
       state.value = 'loaded'
     } catch (error) {
-      if (requestNumber === latest) state.value = 'failed'
+      if (requestNumber === latest) {
+        state.value = 'failed'
+        isCutOff.value = isAxiosError(error)
+      }
       if (!isReported(error)) throw error
     }
   }
@@ -196,6 +202,7 @@ export function useList<R extends Row, F extends object>(options: ListOptions<R,
     found,
     total,
     state,
+    isCutOff,
     order,
     rows,
     currentPage,

@@ -1,3 +1,4 @@
+import { isAxiosError } from 'axios'
 import { reactive } from 'vue'
 import { Refused } from '../core/api/http'
 import { useTask } from './task'
@@ -16,7 +17,7 @@ interface LoaderOptions {
 export function useLessonLoader({ load, leave }: LoaderOptions) {
   const task = useTask()
   /** `lessonId` is the lesson that was last requested; another one may still be on screen. */
-  const loader = reactive({ lessonId: 0, failed: false, open, retry })
+  const loader = reactive({ lessonId: 0, failed: false, isCutOff: false, open, retry })
 
   function open(lessonId: number): void {
     loader.lessonId = lessonId
@@ -28,6 +29,7 @@ export function useLessonLoader({ load, leave }: LoaderOptions) {
         if (signal.aborted) return
         if (error instanceof Refused) return leave(lessonId)
         loader.failed = true
+        loader.isCutOff = isAxiosError(error)
         throw error
       }
     })

@@ -120,7 +120,7 @@ export function openTables(store: Store) {
     ),
     results: store.table(
       'result',
-      { ...result, Filename: '' },
+      { ...result, Filename: '', Savekey: '' },
       {
         Userid: diesWith('user'),
         Lessonid: diesWith('lesson'),

@@ -52,6 +52,16 @@ test('a save replaces only the own record that it went on with, as long as no ot
   results.remove(results.ids({}))
 })
 
+test('work whose save got no answer replaces what that has stored, unless another device has changed it since', async () => {
+  const work = { savekey: 'work' }
+  const first = await save('one stroke', '春', work)
+  const second = await save('two strokes', '12月1日 08:01', work)
+  expect(second).toMatchObject({ id: first.id, title: '春' })
+  expect(await save('phone', '春', { id: first.id, cdate: second.cdate, savekey: 'phone' })).toMatchObject({ id: first.id })
+  expect(await save('three strokes', '春', work)).toMatchObject({ title: '春（2）' })
+  results.remove(results.ids({}))
+})
+
 test('what a child did is kept after the lesson was taken back, and he can look at it; one that he never had stays closed', async () => {
   const { student, strangerStudent } = people
   const [first, second] = [1, 2].map((Seq) => context.tables.items.insert({ Lid: lessonid, Title: `第${Seq}页`, Seq }))

@@ -1,6 +1,6 @@
 import type { DeletionEffects } from '../../records/lesson'
 import type { Body, ServerReply } from '../../records/record'
-import { freeTitle, type Result, type SavedResult } from '../../records/result'
+import { freeTitle, type Result, type SavedResult, type SavedWork } from '../../records/result'
 import { contains } from '../../records/search'
 import type { ServerContext } from '../db/context'
 import { authors, type Caller, type Call, done, type Endpoints, members, refuse, refused } from '../http/endpoint'
@@ -64,9 +64,10 @@ export function resultEndpoints(context: ServerContext): Endpoints {
 
   /**
    * Saves a result. It replaces the one that the student went on with, which `id` and `cdate` name, if that is his own, kept its
-   * title, and was not saved anew by another device. Otherwise it becomes a new one.
+   * title, and was not saved anew by another device. Otherwise it becomes a new one. Work whose last save got no answer comes
+   * with the same `savekey`, and replaces what that save has stored.
    */
-  async function insertResult({ user, body }: Call<Body<Result>>): Promise<ServerReply & Partial<SavedResult>> {
+  async function insertResult({ user, body }: Call<Body<Result> & SavedWork>): Promise<ServerReply & Partial<SavedResult>> {
     const Lessonid = number(body.lessonid)
     const isGone = () => !lessons.get(Lessonid)
     const gone = { ...refused('老师已经把这一课删除了，这次的成绩不用保存。'), isGone: true }
@@ -76,15 +77,17 @@ export function resultEndpoints(context: ServerContext): Endpoints {
     const { Title = '', Result = '', Shown = '' } = form
     await takeReservedSpace(context, user, Result.length + Shown.length)
     const Filename = await storeText(context, Result)
+    const Savekey = text(body.savekey)
     try {
       return store.transaction(() => {
         // The lesson may have been deleted while the file was stored.
         if (isGone()) return gone
         const Pages = text(body.pages) || pagesFor(context, user.ID, Lessonid)
         const own = { Lessonid, Userid: user.ID }
-        const [opened] = results.ids({ ...own, ID: number(body.id), Title, Cdate: text(body.cdate) })
-        const record = { ...own, Cid: user.ID, Result: '', Filename, Pages, Shown, Cdate: new Date().toISOString() }
-        const title = opened ? Title : freeTitle(Title, titlesOf(own))
+        const unanswered = Savekey ? results.ids({ ...own, Savekey }) : []
+        const [opened] = [...unanswered, ...results.ids({ ...own, ID: number(body.id), Title, Cdate: text(body.cdate) })]
+        const record = { ...own, Cid: user.ID, Result: '', Filename, Savekey, Pages, Shown, Cdate: new Date().toISOString() }
+        const title = opened ? results.get(opened)!.Title : freeTitle(Title, titlesOf(own))
         if (opened) results.update(opened, record)
         return done('', { id: opened ?? results.insert({ ...record, Title: title }), title, cdate: record.Cdate })
       })

@@ -13,6 +13,13 @@ export const testnet = () =>
     ...(navigator.serviceWorker?.controller && { maxSilence }),
   })
 
+/** Returns whether the server answers. Nothing is said of a failure. */
+export const isAnswering = () =>
+  post<string>('testnet', undefined, undefined, { background: true, silent: true, maxSilence }).then(
+    (reply) => reply === 'OK',
+    () => false,
+  )
+
 /** Returns false if the server refuses the stored token. A failure of the server says nothing about the token. */
 export async function testtoken() {
   const reply = await post<ServerReply>('testtoken', undefined, undefined, { background: true })

@@ -1,12 +1,12 @@
-import type { AxiosRequestConfig } from 'axios'
 import type { Item } from '../../../records/item'
 import type { Item0 } from '../../../records/item0'
 import { type DeletionEffects, type Lesson, type LessonTile, wholeLesson, wholeTile } from '../../../records/lesson'
 import { type Body, type ListPage, type PageQuery, pick } from '../../../records/record'
-import type { Result, SavedResult } from '../../../records/result'
+import type { Result, SavedResult, SavedWork } from '../../../records/result'
 import { common } from '../common'
 import { type FileImport, importForm, lessonFolders, systemFolders } from './folders'
 import { type Background, download, type Fields, type Filter, form, isRefusal, list, post, read, write } from './http'
+import { newKey } from './writeKeys'
 
 type LessonFilter = Filter<
   'id' | 'cid' | 'usertree' | 'classify' | 'feeid' | 'type' | 'title' | 'content' | 'seq' | 'cdate' | 'adate'
@@ -171,8 +171,11 @@ export const deleteLessonvoiceid = (lid: number, voiceid: number) =>
 /** `ltypes`: comma list of lesson types. With an `id` only that record has its `Result`. */
 export const getResultList = (filter: Filter<'id' | 'userid' | 'lessonid' | 'ltitle' | 'ltypes'>, config?: Background) =>
   list<Result>('lesson/getresults', filter, undefined, config)
-/** With the `id` and `cdate` of the own result that the student went on with, it is replaced unless it was changed since. */
-export const insertResult = (body: Body<Result>, config: Pick<AxiosRequestConfig, 'content' | 'workKey'>) =>
-  write<SavedResult>('lesson/insertresult', body, { cid: common.userID }, config)
+/**
+ * With the `id` and `cdate` of the own result that the student went on with, it is replaced unless it was changed since. So is what
+ * a save with the same `savekey` has stored, and each save is a write of its own: who takes back a stroke may send the first again.
+ */
+export const insertResult = (body: Body<Result> & SavedWork) =>
+  write<SavedResult>('lesson/insertresult', body, { cid: common.userID }, { content: newKey() })
 export const deleteResult = (id: number) => write('lesson/deleteresult', { id })
 export const deleteResults = (ids: number[]) => write('lesson/deleteresults', ids)

@@ -22,8 +22,6 @@ declare module 'axios' {
     maxSilence?: number
     /** what a write is recognised by when it is sent again, if not by its body */
     content?: unknown
-    /** The key of the work that a write saves. With it the same content is the same write even after the page was reloaded. */
-    workKey?: string
   }
 }
 
@@ -222,10 +220,10 @@ function reportFailure({ background, silent }: AxiosRequestConfig, isLeft: boole
 
 /** Sends a request and returns the reply, also if it is a refusal. The server carries out a write only once. */
 export async function send(endpoint: EndpointName, config: AxiosRequestConfig, isWrite = false): Promise<AxiosResponse> {
-  const { background, data, content = data, params, workKey } = config
+  const { background, data, content = data, params } = config
   const leaving = waiting.signal
   if (!background && !pending.requests++) unreachableReported = false
-  const write = isWrite ? await beginWrite(common.userID, endpoint, content, params, workKey) : undefined
+  const write = isWrite ? await beginWrite(common.userID, endpoint, content, params) : undefined
   try {
     const response = await sendAs(endpoint, config, write)
     if (write) forgetOvertaken(write, !!background)

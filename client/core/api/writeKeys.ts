@@ -49,26 +49,12 @@ async function isSame(a: Content, b: Content): Promise<boolean> {
   return true
 }
 
-/** Tells the contents of one piece of work apart (FNV-1a). */
-function hashOf(text: string) {
-  let hash = 0x811c9dc5
-  for (let i = 0; i < text.length; i++) hash = Math.imul(hash ^ text.charCodeAt(i), 0x01000193)
-  return hash >>> 0
-}
-
 /**
  * Returns the write with its key. The same content gets the key of the write that was not answered, so that pressing a button
- * again is safe, and no form needs to know of keys. Work that outlasts the page brings a key of its own, which is copied with it.
+ * again is safe, and no form needs to know of keys.
  */
-export async function beginWrite(
-  caller: number,
-  endpoint: EndpointName,
-  body: unknown,
-  query: unknown,
-  workKey?: string,
-): Promise<Write> {
+export async function beginWrite(caller: number, endpoint: EndpointName, body: unknown, query: unknown): Promise<Write> {
   const content = contentOf(body, query)
-  if (workKey) return { caller, endpoint, content, key: `${workKey}-${hashOf(String(content))}`, isRepeated: false }
   for (const write of unanswered.filter((write) => write.caller === caller && write.endpoint === endpoint)) {
     // A file that has changed on the disk can't be read any more.
     const isRepeated = await isSame(write.content, content).catch(() => false)

@@ -110,6 +110,7 @@ function restoreProgress(saved?: Result) {
   Object.assign(reading, { result: [], handpic: {}, shown: {} })
   Object.assign(reading.saved, { result: [], handpic: {} })
   savedResults.opened = saved && pick(saved, ['ID', 'Userid', 'Title', 'Cdate'])
+  reading.saveKey = newKey()
   if (!saved) return
   const progress = parse(saved.Result)
   const { scale, heightscale, stars, result, positionleft, positiontop } = progress
@@ -164,9 +165,8 @@ export function createResultStore(source: LessonSource, userid: number, lessonid
     const sent = noteProgress()
     const { opened, student } = savedResults
     const replaced = opened && { id: opened.ID, cdate: opened.Cdate }
-    const body = { userid: common.userID, lessonid, title, ...replaced, ...currentProgress() }
-    // The proposed title and the place on the page may be others when it is sent again.
-    const reply = await source.insertResult(body, { content: sent, workKey: reading.saveKey })
+    const work = { userid: common.userID, lessonid, title, savekey: reading.saveKey }
+    const reply = await source.insertResult({ ...work, ...replaced, ...currentProgress() })
     const { id, title: Title = title, cdate: Cdate = null } = reply
     if (reading.lesson?.ID === lessonid) reading.saveKey = newKey()
     if (isSettled(reply) && reading.lesson?.ID === lessonid) reading.saved = sent
