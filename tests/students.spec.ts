@@ -86,7 +86,8 @@ for (const screen of ['homeuser', 'userkidlesson', 'userfilmlesson'])
   test(`${screen}, opened while the line is cut, comes by itself when the line is back`, async ({ page, people, signIn }) => {
     await page.route(/getusertree|getfilmtitles/, (route) => route.abort())
     await signIn('author', `/#/${screen}?id=${people.student.ID}`)
-    await expect(page.getByText('这一页还没有打开')).toBeVisible()
+    // Every request is tried for some eight seconds.
+    await expect(page.getByText('这一页还没有打开')).toBeVisible({ timeout: 60_000 })
     await page.unrouteAll()
     await expect(page.getByRole('button', { name: '平台课程' })).toBeVisible()
   })
