@@ -38,10 +38,11 @@ async function save(page: Page, name: string): Promise<FileLesson[]> {
 }
 
 test('a lesson file is designed without the server, and saved with its media', async ({ page, signIn }) => {
+  // The designer is loaded in the background, and the whiteboard after it.
+  const preloaded = page.waitForResponse(/WhiteBoard-.*js/)
   await signIn('author', '/#/offlinefile')
   await choose(page, '打开', fileOf('春天.vorn', [spring]))
-  // The browser goes offline once the screen has loaded.
-  await page.waitForLoadState('networkidle')
+  await preloaded
   await page.context().setOffline(true)
 
   await page.getByRole('link', { name: '设计' }).click()

@@ -30,5 +30,5 @@ export async function prepareOffline(router: Router) {
   const { preloadOptions, preloadScreens } = await import('../offline/preload')
   preloadOptions()
   // Without it, at least the page that is open keeps working.
-  if (!isInstalled) preloadScreens(router)
+  if (!isInstalled) await preloadScreens(router)
 }
