@@ -74,10 +74,11 @@ export async function exportPdf(
       // The page stays silent, or the marks of its reading would be printed.
       turnTo(page)
       const drawn = await Promise.race([Promise.all([pagePicture(view, state, { width: width * dotsPerMm }), adding]), ended])
-      if (!drawn || signal.aborted || !view.isConnected) return undefined
+      if (!drawn) return undefined
       const [{ canvas, isComplete }] = drawn
       if (!isComplete) incomplete.push(page)
       const picture = await createImageBitmap(canvas)
+      if (signal.aborted || !view.isConnected) return undefined
       // Safari frees a canvas late, unless it is empty.
       canvas.width = 0
       adding = add(picture)

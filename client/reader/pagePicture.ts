@@ -17,6 +17,8 @@ interface PagePictureOptions {
  * root element of `ShowLesson9`.
  */
 export async function pagePicture(view: Element, state: ReaderState, options: PagePictureOptions) {
+  // The lesson may be left meanwhile.
+  const { ID } = state.runItem!
   finishDrawing()
   await Promise.all([savehand(), nextTick()])
   const sheet = view.querySelector<HTMLElement>('.page-sheet')!
@@ -29,7 +31,7 @@ export async function pagePicture(view: Element, state: ReaderState, options: Pa
   context.resetTransform()
 
   // The drawing comes from its bitmap, which is sharper than the screen.
-  const drawing = reading.handpic[state.runItem!.ID]
+  const drawing = reading.handpic[ID]
   const picture = drawing && (await loadPicture(drawing).catch(() => Promise.reject(new Explained('笔迹图片加载失败'))))
   const drawAsWide = (ink: Drawable | HTMLCanvasElement) => context.drawImage(ink, 0, 0, width, (width * ink.height) / ink.width)
   if (picture) drawAsWide(picture)
