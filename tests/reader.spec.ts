@@ -117,7 +117,8 @@ test('a silent page calls for the next one, and the last one ends the lesson', a
   await button(page, '下一页').click()
   await button(page, '完成').click()
   await expect(page.getByText('已经完成本课程的学习！')).toBeVisible()
-  await expect(button(page, '学完了')).toHaveAttribute('aria-disabled', 'true')
+  await button(page, '学完了').click()
+  await expect(page).toHaveURL(/#\/homeuser/)
 })
 
 test('a wrong choice forfeits the star of its page alone, and only what was earned is saved', async ({

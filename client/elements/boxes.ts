@@ -13,15 +13,16 @@ export type ElementLayout = Pick<Item0, (typeof layoutFields)[number]>
 /** A text's box leaves a margin at both sides of its page. */
 export const maxTextWidth = 96
 
-/**
- * Returns both boxes enlarged to hold a text: first wider on both sides while the page has room, then higher. They never
- * shrink. Sizes are in percent of the page's width, and a character is as wide as its font size.
- */
+const lengthsOfLines = (text: string) => text.split('\n').map((line) => [...line].length)
+/** Sizes are in percent of the page's width, and a character is as wide as its font size. */
+export const textWidth = (text: string, size: number) => size * (Math.max(...lengthsOfLines(text)) + 0.5)
+
+/** Returns both boxes enlarged to hold a text: first wider on both sides while the page has room, then higher. They never shrink. */
 export function growToFit(text: string, element: ElementLayout): Partial<ElementLayout> {
-  const lines = text.split('\n').map((line) => [...line].length)
+  const lines = lengthsOfLines(text)
   const grown = ([0, 1] as const).map((face) => {
     const [left, oldWidth, size] = [element[`Left${face}`], element[`Width${face}`], element[`Fsize${face}`]]
-    const width = clamp(size * (Math.max(...lines) + 0.5), oldWidth, maxTextWidth)
+    const width = clamp(textWidth(text, size), oldWidth, maxTextWidth)
     const rows = lines.reduce((sum, length) => sum + Math.ceil((length || 1) / Math.floor(width / size || 1)), 0)
     return {
       [`Left${face}`]: width > oldWidth ? clamp(left - (width - oldWidth) / 2, 2, 98 - width) : left,

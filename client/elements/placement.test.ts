@@ -29,6 +29,11 @@ test.each([
   expect(placeNew({ ...item0, Title: '春天来了呀。', ...element }, boxes, 141)).toMatchObject(expected)
 })
 
+test('a title stands in the middle beside a picture', () => {
+  const picture = { ...text(11), Txtpic: displays.picture, Height0: 30 }
+  expect(placeNew({ ...item0, Title: '春天' }, [picture], 141)).toMatchObject({ Left0: 43.75, Width0: 12.5 })
+})
+
 test('the lines of a poem stand below one another in the order in which they are made', () => {
   const lines = [{ ...item0, Title: '春晓', Pictype: 0 }]
   for (const Title of ['春眠不觉晓，', '处处闻啼鸟。', '夜来风雨声，', '花落知多少。'])

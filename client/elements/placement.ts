@@ -2,7 +2,7 @@ import { clamp } from '../../records/clamp'
 import { displays, hasPicture, type Item0, item0, uses } from '../../records/item0'
 import { bySeq, seqAfter } from '../../records/order'
 import { pick } from '../../records/record'
-import { type ElementLayout, freeTop, growToFit, maxTextWidth, readableHeight, windowHeight } from './boxes'
+import { type ElementLayout, freeTop, growToFit, maxTextWidth, readableHeight, textWidth, windowHeight } from './boxes'
 
 type NewElement = ElementLayout & Pick<Item0, 'Title' | 'Txtpic' | 'Static'>
 
@@ -21,18 +21,28 @@ export type Placed = ElementLayout & Pick<Item0, 'Txtpic' | 'Pictype' | 'Static'
 const heightOf = ({ Txtpic, Pictype, Width0, Height0 }: Placed) =>
   hasPicture(Txtpic) && !Pictype && Height0 === item0.Height0 ? Width0 : Height0
 
+/** The first text beside pictures is often their title. */
+const isTitleOf = (others: readonly Placed[]) => others.length > 0 && others.every(({ Txtpic }) => Txtpic === displays.picture)
+
+/** Returns a box that is no wider than its text, so that a title stands in the middle. It grows again with its text. */
+function narrowed<E extends NewElement>(element: E): E {
+  const { Title, Left0, Width0, Fsize0 } = element
+  const width = Math.min(Width0, textWidth(Title, Fsize0))
+  return { ...element, Left0: Left0 + (Width0 - width) / 2, Width0: width }
+}
+
 /**
- * Returns a place for texts on a page. Where a writing area is in their way, they say what to write, and stand above it. The first
- * text beside pictures is often their title, and stands where no button covers it: below them, or else above them.
+ * Returns a place for texts on a page. Where a writing area is in their way, they say what to write, and stand above it. The title
+ * of pictures stands where no button covers it: below them, or else above them.
  */
 function topForText(top: number, height: number, others: readonly Placed[], pageHeight: number) {
   const isFree = (at: number) => at >= 0 && freeTop(at, height, others, pageHeight) === at
   const areas = others.filter(({ Static }) => Static === uses.hand)
   const aboveArea = isFree(top) ? undefined : areas.map(({ Top0 }) => Top0 - height).find(isFree)
   if (aboveArea !== undefined) return aboveArea
-  const isTitle = others.length > 0 && others.every(({ Txtpic }) => Txtpic === displays.picture)
   return (
-    (isTitle ? freeTop(top, height, others, pageHeight, readableHeight) : undefined) ?? freeTop(top, height, others, pageHeight)
+    (isTitleOf(others) ? freeTop(top, height, others, pageHeight, readableHeight) : undefined) ??
+    freeTop(top, height, others, pageHeight)
   )
 }
 
@@ -99,14 +109,14 @@ export function placeNew(element: NewElement, elements: readonly Placed[], pageH
     return element.Title.length > 1 ? withRoom(corner) : corner
   }
   const isHand = element.Static === uses.hand
-  const box = isHand ? { ...element, ...handBox } : withRoom(element)
-
+  const isText = element.Txtpic === displays.text && !isHand
   const others = elements.map((other) => ({ ...other, Height0: heightOf(other) }))
+  const sized = isHand ? { ...element, ...handBox } : withRoom(element)
+  const box = isText && isTitleOf(others) ? narrowed(sized) : sized
   const height = heightOf({ ...box, Pictype: 0 })
   // An author who works further down a long page stays there.
   const bottom = box.Top0 <= windowHeight ? Math.min(windowHeight, pageHeight) : pageHeight
   // The lines of a poem stay in order, also where it reaches past the window's edge.
-  const isText = element.Txtpic === displays.text && !isHand
   const inView = isText ? undefined : freeTop(box.Top0, height, others, pageHeight, bottom)
   box.Top0 = inView ?? topForText(box.Top0, height, others, pageHeight) ?? box.Top0
   return { ...box, ...placeEffect(box, elements, pageHeight, [box.Top0, box.Top0 + height]) }
