@@ -113,9 +113,9 @@ export function useCatalogue(
   })
 
   const commands = computed(() => tab.value.commands.filter(({ label }) => label))
-  /** Returns whether a command works on any of the lessons, or may once they are loaded. */
+  /** Returns whether a command works on any of the lessons, or may on those that are not loaded. */
   const isUseful = ({ needs, accepts = () => true }: CatalogueCommand) =>
-    !lessons.value || tab.value.keepsCommands || needs === 'none' || list.pvData.some(accepts)
+    !lessons.value || tab.value.keepsCommands || needs === 'none' || list.total > list.pvData.length || list.pvData.some(accepts)
 
   async function runCommand({ needs, clickedOnly, onNoneTicked, validate, accepts, run }: CatalogueCommand) {
     const only = needs === 'one' && !onNoneTicked && list.total === 1
