@@ -304,10 +304,12 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
     isErasing: () => isErasing(tools),
     toggleEraser: () => changedrawwhat(tools, isErasing(tools) ? 'shouxie' : 'rubber'),
 
-    /** Takes back the last step, whatever the tool in hand. What waits on the pad is newer than the bitmap. */
+    /**
+     * Takes back the last step, whatever the tool in hand. What waits on the pad is newer than the bitmap. It waits for no merge, or
+     * it would take back what is written meanwhile.
+     */
     undoshouxie: command(async () => {
       onChange()
-      await bitmap.settled()
       const last = waitingStrokes().at(-1)
       if (last) {
         bitmap.notes?.drop([last])

@@ -55,11 +55,16 @@ export async function copyProgress() {
 
 export const forgetProgress = async () => copy?.forget()
 
+let resumed: Promise<unknown> | undefined
+
+/** Resolves when what an earlier page has left is there again. What is opened before would hide it. */
+export const progressResumed = async () => resumed?.catch(() => undefined)
+
 /** Brings back what was unsaved when the page was closed. It is still unsaved. */
 export const resumeProgress = () =>
-  progressCopy().resume(async ({ getstars, result, handpic, Shown, saveKey, opened, notes = [] }) => {
+  (resumed = progressCopy().resume(async ({ getstars, result, handpic, Shown, saveKey, opened, notes = [] }) => {
     Object.assign(reading, { getstars, result, handpic, saveKey: saveKey ?? reading.saveKey })
     savedResults.opened = opened
     showAsDrawnOn({ Shown })
     if (notes.length) await (await loadCode(() => import('./pageBitmap'))).redrawNotes(notes as never)
-  })
+  }))
