@@ -314,7 +314,7 @@ test('of many titles those that fail are named with the reason, and the rest is 
   expect(await commands.allInnerTexts()).toEqual(besideNotice)
 })
 
-test('a recording is replaced by synthesis only after a question', async ({ page, post, signIn, lesson, itemOf }) => {
+test('a recording is replaced only after a question', async ({ page, post, signIn, lesson, itemOf }) => {
   const { Auid } = await itemOf(lesson)
   const recording = Buffer.from(sound(1).split(',')[1]!, 'base64')
   await post('author', 'au/uploadaudio', { form: { id: Auid, file: new File([recording], '录音.wav') } })
@@ -331,8 +331,10 @@ test('a recording is replaced by synthesis only after a question', async ({ page
   await openSound(page, '小草')
   const speech = page.getByRole('dialog', { name: '语音合成' })
   const speak = speech.getByRole('button', { name: '合成', exact: true })
-  await speak.click()
-  await page.getByRole('dialog', { name: '提示' }).getByRole('button', { name: '取消' }).click()
+  for (const way of ['合成', '上传', '复制']) {
+    await speech.getByRole('button', { name: way, exact: true }).click()
+    await page.getByRole('dialog', { name: '提示' }).getByRole('button', { name: '取消' }).click()
+  }
   expect(await file()).toMatch(/wav$/)
   await speak.click()
   await click(page, '换成合成的')

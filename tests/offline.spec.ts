@@ -422,8 +422,10 @@ test('an administrator downloads a small sound of a lesson file, and puts in ano
   expect((await saved).suggestedFilename()).toBe('小草.wav')
 
   const recorded = (content: Buffer) => ({ name: '草.wav', mimeType: 'audio/wav', buffer: content })
-  await choose(page, '上传', recorded(Buffer.from('hello')))
+  await click(page, '上传')
+  await choose(page, '换掉', recorded(Buffer.from('hello')))
   await expect(page.getByText('浏览器不能播放这种编码的文件，请换成MP3格式！')).toBeVisible()
-  await choose(page, '上传', recorded(Buffer.from(sound(2).split(',')[1]!, 'base64')))
+  await click(page, '上传')
+  await choose(page, '换掉', recorded(Buffer.from(sound(2).split(',')[1]!, 'base64')))
   await expect(page.getByText('上传音频成功！')).toBeVisible()
 })
