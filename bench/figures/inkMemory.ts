@@ -14,6 +14,9 @@ export default async function inkMemory(fixture: Fixture): Promise<Figure[]> {
   const devtools = await fixture.browser.newBrowserCDPSession()
   /** Returns the megabytes of main memory that the browser's pages take. */
   async function memoryInUse() {
+    // On a busy machine the last pages are still being encoded.
+    do await page.waitForTimeout(2000)
+    while (page.workers().length)
     await page.requestGC()
     await page.waitForTimeout(1000)
     const { processInfo } = await devtools.send('SystemInfo.getProcessInfo')

@@ -58,7 +58,7 @@ async function isClosed(page: string) {
   return !held.some(({ name, mode }) => name === page && mode === 'exclusive')
 }
 
-/** Returns the keys of one person's work of a kind. What another open page has left is still its own. */
+/** Returns the keys of one person's work of a kind, that of the latest page last. What another open page has left is still its own. */
 export async function keysLeft(kind: string, owner: number): Promise<Key[]> {
   const range = IDBKeyRange.bound([kind, owner], [kind, owner, []])
   const keys = (await copies.run((waiting) => waiting.getAllKeys(range))) as Key[]
@@ -143,7 +143,8 @@ export function workCopy<Content extends Left>(key: Key) {
         notes.runAtOnce((waiting) => waiting.put({ ...place, ...note }, [...key, number]))
         if (isStored) return
         isStored = true
-        copies.runAtOnce((waiting) => waiting.put(first(), key))
+        // It doesn't replace what is being resumed.
+        copies.runAtOnce((waiting) => waiting.add(first(), key))
       }
       return {
         add,
@@ -202,7 +203,7 @@ export function lessonCopy<Content extends Left>(kind: 'reading' | 'exercise', {
     isOf: (lesson: Pick<Lesson, 'ID'>) => lessonPlace(lesson.ID) === place && common.userID === owner,
     offer: () => ({ name: `在《${Title}》里做的`, path: location.hash.slice(1) }),
     async resume(goOn: (content: Content) => unknown) {
-      const left = (await keysLeft(kind, owner)).find(([, , where]) => where === place)
+      const left = (await keysLeft(kind, owner)).findLast(([, , where]) => where === place)
       if (left) await copy.resume(left, goOn)
     },
   }

@@ -40,6 +40,7 @@ export class Sheet extends Raster<SheetVersion> {
   readonly scale = ref(1)
   private current = shallowRef<SheetVersion>({ size: defaultSize })
   private stored: SheetVersion['load']
+  private blank: SheetVersion['load']
 
   /** `onLoadFailure` is called when a change finds the picture unreadable. `density` is the least number of pixels for each pixel on screen. */
   constructor(
@@ -88,7 +89,9 @@ export class Sheet extends Raster<SheetVersion> {
   }
 
   get isStored() {
-    return this.version.load === this.stored
+    const { load } = this.version
+    // Nothing is lost with a sheet that was empty at first and was cleared.
+    return load === this.stored || (!this.stored && load === this.blank)
   }
 
   /** Returns the picture, or if it doesn't reach as far as the board or has too few pixels, one that does. */
@@ -157,6 +160,7 @@ export class Sheet extends Raster<SheetVersion> {
       (picture) => new Painting(picture),
       () => new Painting(size),
     )
-    return { load: () => blank, size }
+    this.blank = () => blank
+    return { load: this.blank, size }
   }
 }

@@ -94,6 +94,7 @@ export function useBoards(newSheet: () => Sheet, room: () => Size) {
 
   return proxyRefs({
     pvData,
+    Wbid,
     current,
     sheet,
     edit,

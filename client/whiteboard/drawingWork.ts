@@ -15,6 +15,8 @@ import { reportUpload } from './reportUpload'
 import { loaderOf, type Sheet } from './Sheet'
 
 interface LeftBoard extends Left {
+  /** the saved board that it changes */
+  id: number | null
   /** a URL, '' for none */
   picture: string
   size: Sheet['size']
@@ -70,10 +72,17 @@ export function holdDrawings({ boards, opening, openersSheet, answer, drawingOn 
   /** the version that was copied last */
   let copied: unknown
   const copy = workCopy<LeftBoard>(['board', common.userID, pageName])
+  async function forget() {
+    copied = undefined
+    await copy.forget()
+  }
   watch(
     () => boards.sheet,
     (sheet) => {
+      // What was on the sheet before is saved or given up.
+      void forget()
       const first = () => ({
+        id: boards.Wbid,
         picture: boards.current?.Picfilename ?? '',
         size: { ...sheet.size },
         board: { ...sheet.board.value },
@@ -86,12 +95,17 @@ export function holdDrawings({ boards, opening, openersSheet, answer, drawingOn 
   /** Brings back what a page that was closed unasked had on the user's own sheet. It is still unsaved. */
   async function resume() {
     const { sheet } = boards
-    const [key] = await keysLeft('board', common.userID)
-    // A board may have been opened meanwhile.
-    if (!key || boards.sheet !== sheet || sheet.version.load || isUnsaved(sheet)) return
-    await copy.resume(key, async ({ picture, size, board, notes = [] }) => {
-      sheet.setPicture({ load: picture ? loaderOf(picture) : undefined, size })
-      if (board) sheet.board.value = board
+    // Strokes that were written meanwhile wait on the pad, and come on top. Another picture stays, and the older one waits.
+    const isFree = () => boards.sheet === sheet && !sheet.version.load
+    const key = (await keysLeft('board', common.userID)).at(-1)
+    if (!key || !isFree()) return
+    await copy.resume(key, async ({ id, picture, size, board, notes = [] }) => {
+      await sheet.enqueue(() => {
+        if (!isFree()) throw new Error('Something else was drawn meanwhile')
+        boards.Wbid = id
+        sheet.setPicture({ load: picture ? loaderOf(picture) : undefined, size })
+        if (board) sheet.board.value = board
+      })
       if (notes.length) await redraw(sheet, notes as WrittenStroke[])
     })
   }
@@ -111,17 +125,15 @@ export function holdDrawings({ boards, opening, openersSheet, answer, drawingOn 
         await settleWork(this)
         const { sheet } = boards
         if (sheet.version.load === copied) return
+        const id = boards.Wbid
         await copy.put(async () => {
           const taken = await exportSheet(sheet)
           if (!taken) throw new Error('The whiteboard could not be copied')
           copied = taken.version.load
-          return { picture: await toDataUrl(taken.file), size: taken.version.size }
+          return { id, picture: await toDataUrl(taken.file), size: taken.version.size }
         })
       },
-      async forget() {
-        copied = undefined
-        await copy.forget()
-      },
+      forget,
     }),
     openers: holdWork({
       get goesWith() {
