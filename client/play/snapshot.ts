@@ -44,6 +44,12 @@ async function embed(image: HTMLImageElement, scale: number): Promise<string> {
   const file = await download(image.src)
   const { naturalWidth, naturalHeight, offsetWidth, offsetHeight } = image
   const needed = scale * Math.max(offsetWidth / naturalWidth, offsetHeight / naturalHeight)
+  if (file.type === 'image/svg+xml' && needed < Infinity) {
+    // Firefox draws a drawing inside another one only the second time.
+    const canvas = new OffscreenCanvas(Math.ceil(naturalWidth * needed), Math.ceil(naturalHeight * needed))
+    canvas.getContext('2d')!.drawImage(image, 0, 0, canvas.width, canvas.height)
+    return toDataUrl(await canvas.convertToBlob())
+  }
   if (file.type !== 'image/jpeg' || !(needed < 1)) return toDataUrl(file)
   const photo = await createImageBitmap(file)
   const canvas = new OffscreenCanvas(Math.ceil(photo.width * needed), Math.ceil(photo.height * needed))
