@@ -1,6 +1,8 @@
 import type { Router } from 'vue-router'
+import { loadEncryption } from '../core/api/encrypt'
+import { pending } from '../core/api/send'
 
-/** The first screen and its pictures have the network to themselves for this long. */
+/** The first screen and its pictures have the network to themselves for this long, and longer while somebody waits for a reply. */
 const delayMs = 3000
 
 /** A file that doesn't arrive undoes an installation. The next one goes on where it ended. */
@@ -25,7 +27,10 @@ async function installServiceWorker() {
 /** Prepares this device, in the background, to start and to open lesson files while the server can't be reached. */
 export async function prepareOffline(router: Router) {
   await router.isReady()
-  await new Promise((resolve) => setTimeout(resolve, delayMs))
+  do await new Promise((resolve) => setTimeout(resolve, delayMs))
+  while (pending.requests)
+  // A window that is still open when the server gets a newer client can sign in, and keeps what was typed.
+  void loadEncryption()
   const isInstalled = await installServiceWorker()
   const { preloadOptions, preloadScreens } = await import('../offline/preload')
   preloadOptions()
