@@ -7,7 +7,8 @@ import { report } from '../report'
 const common = { serverPath: '/', token: 'secret', userID: 7 }
 vi.mock('../common', () => ({ common }))
 const { download, form, list, read, Refused, write } = await import('./http')
-const { expiry, http, pending, stopWaiting } = await import('./send')
+const { assumeUnreachable, expiry, http, pending, stopWaiting } = await import('./send')
+const { getPublickey } = await import('./sys')
 
 const told: string[] = []
 report.error = (message) => told.push(message)
@@ -152,4 +153,12 @@ test('a write whose session has ended goes on when the same person has signed in
   }
   expect(await write('lesson/insertresult', { title: '春' })).toEqual(done)
   expect(sent(requests).map(({ token }) => token)).toEqual(['secret', 'new'])
+})
+
+test('after a start that found no server a read has one try, and the key for signing in has more', async () => {
+  assumeUnreachable()
+  const requests = answer(lost, lost, foreign, 'key')
+  await expect(list('lesson/getlessons')).rejects.toThrow()
+  expect(requests).toHaveLength(1)
+  expect(await getPublickey()).toBe('key')
 })

@@ -20,6 +20,8 @@ declare module 'axios' {
     background?: true
     /** milliseconds without any progress after which a try has failed */
     maxSilence?: number
+    /** it has all its tries even after a start that found no server */
+    isPersistent?: true
     /** what a write is recognised by when it is sent again, if not by its body */
     content?: unknown
   }
@@ -156,8 +158,8 @@ async function attempt(config: AxiosRequestConfig, silence: number, key?: string
 async function untilAnswered(config: AxiosRequestConfig, key?: string, isRepeated = false): Promise<AxiosResponse> {
   const leaving = waiting.signal
   const isPatient = !!key && !config.background
-  const silence =
-    isReachable || isPatient ? (config.maxSilence ?? maxSilence[key ? 'write' : 'read']) : maxSilence.whileUnreachable
+  const hasTime = isReachable || config.isPersistent
+  const silence = hasTime || isPatient ? (config.maxSilence ?? maxSilence[key ? 'write' : 'read']) : maxSilence.whileUnreachable
   // An upload would start from its beginning, and its end may lie in the device's buffers for a while.
   const isUpload = config.data instanceof FormData
   const [first, last] = isUpload ? [silence, 4 * silence] : [config.maxSilence ?? firstSilence, silence]
@@ -173,7 +175,7 @@ async function untilAnswered(config: AxiosRequestConfig, key?: string, isRepeate
     } catch (error) {
       if (isCancel(error)) limit = Math.min(last, limit + first)
       if (!config.background) pending.isCutOff = (error as AxiosError).code === AxiosError.ERR_NETWORK
-      const isOver = !isPatient && (!isReachable || tries >= maxTries || Date.now() >= end)
+      const isOver = !isPatient && (!hasTime || tries >= maxTries || Date.now() >= end)
       if (isOver || (!config.background && leaving.aborted)) throw error
       await new Promise((resolve) => setTimeout(resolve, pauses[tries - 1] ?? pauses.at(-1)))
       if (!config.background && leaving.aborted) throw error

@@ -30,8 +30,8 @@ export const updateSys = (body: Body<Sys>, id0: number) => write('sys/updatesys'
 export const deleteSys = (body: { id: number; kidid?: number }) => write('sys/deletesys', body)
 export const deleteSyss = (ids: number[]) => write('sys/deletesyss', ids)
 
-/** The public key that passwords are encrypted with, as PEM text. */
-export const getPublickey = () => read<string>('sys/getpublickey')
+/** The public key that passwords are encrypted with, as PEM text. Nobody signs in without it, however bad the network was at the start. */
+export const getPublickey = () => read<string>('sys/getpublickey', undefined, undefined, { isPersistent: true })
 
 /** The credentials that a cloud service exchanges for a token at `url`. */
 type Credentials = { url: string; client_id: string; client_secret: string; grant_type: string }
