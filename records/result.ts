@@ -17,7 +17,7 @@ export const result = {
   /** comma list of the pages that `handpic` of a `Readresult` belongs to */
   Pages: '',
   /**
-   * JSON: what the student had before him, which may have changed since: `ShownPages` of a page lesson, a list of `AskedQuestion`
+   * JSON: what the student had before him, which may have changed since: `ShownLesson` of a page lesson, a list of `AskedQuestion`
    * of every other; '' in older records
    */
   Shown: '',
@@ -62,6 +62,11 @@ export interface ShownPage {
   /** IDs of the answers of a question page, in the order in which they were shown */
   order: number[]
 }
+
+/** The words on the pages of a page lesson that the student has worked on, by the IDs of pages and elements. */
+export type ShownWords = Record<number, string>
+/** What a record of a page lesson holds in `Shown`. */
+type ShownLesson = ShownPages & { words?: ShownWords }
 
 /** A question or an answer with the words and the picture that the student saw. */
 const askedFields = ['ID', 'Seq', 'Title', 'Content', 'Picfilename'] as const
@@ -116,7 +121,9 @@ export function remapResult({ Result = '', Pages = '', Shown = '' }: Partial<Res
     newIDs.get(Number(id)),
     { pane, order: order.map((answer) => newIDs.get(answer)) },
   ])
-  const layout = { Pages: String(pages), Shown: shown.length ? JSON.stringify(Object.fromEntries(shown)) : '' }
+  const words = Object.entries(shownWords({ Shown })).map(([id, text]) => [newIDs.get(Number(id)), text])
+  const parts = [...shown, ...(words.length ? [['words', Object.fromEntries(words)]] : [])]
+  const layout = { Pages: String(pages), Shown: parts.length ? JSON.stringify(Object.fromEntries(parts)) : '' }
   try {
     return { Result: withNewIDs(JSON.parse(Result || 'null'), newIDs), ...layout }
   } catch {
@@ -124,15 +131,23 @@ export function remapResult({ Result = '', Pages = '', Shown = '' }: Partial<Res
   }
 }
 
-/** Returns how a record's pages looked, none for an older or damaged one. */
-export function shownPages({ Shown }: Pick<Result, 'Shown'>): ShownPages {
+function parseShown({ Shown }: Pick<Result, 'Shown'>): ShownLesson {
   try {
-    const pages = Object.entries(JSON.parse(Shown || '{}') as ShownPages)
-    return Object.fromEntries(pages.filter(([, page]) => page?.pane && Array.isArray(page.order)))
+    return JSON.parse(Shown || '{}') ?? {}
   } catch {
     return {}
   }
 }
+
+/** Returns how a record's pages looked, none for an older or damaged one. */
+export function shownPages(record: Pick<Result, 'Shown'>): ShownPages {
+  const pages: ShownPages = parseShown(record)
+  return Object.fromEntries(Object.entries(pages).filter(([, page]) => page?.pane && Array.isArray(page.order)))
+}
+
+/** Returns the words that a record was made with, none for an older or damaged one. */
+export const shownWords = (record: Pick<Result, 'Shown'>): ShownWords =>
+  Object.fromEntries(Object.entries(parseShown(record).words ?? {}).filter(([, text]) => typeof text === 'string'))
 
 /** What the reply to a saved record adds: under which title it is kept, and since when. */
 export interface SavedResult {

@@ -39,6 +39,33 @@ test('a record shows what the child was asked, whatever became of the questions 
   }
 })
 
+test('a record of a page lesson keeps the words of the pages on which the child has worked', async ({
+  page,
+  people,
+  post,
+  signIn,
+}) => {
+  const lid = await createLesson(post, { Title: '小河', itemvs: [lessonPage({ elements: [element({ Title: '河' })] })] })
+  const userid = people.student.ID
+  await post('author', 'selectlesson/insertselectlesson', { body: { ids: lid, userid } })
+  await signIn('student', `/#/showlessonread?lid=${lid}`)
+  await click(page, '手写')
+  const pad = (await page.locator('.pen-pad.live').boundingBox())!
+  await page.mouse.move(pad.x + 100, pad.y + 100)
+  await page.mouse.down()
+  await page.mouse.move(pad.x + 200, pad.y + 100, { steps: 5 })
+  await page.mouse.up()
+  await click(page, '保存成绩')
+  await click(page, '确定')
+  await expect(page.getByText('成绩保存成功！')).toBeVisible()
+
+  const [{ itemvs: elements }] = (await post('author', 'lesson/getlesson', { body: { id: lid } })).itemvs
+  await post('author', 'lesson/updateitem', { body: { title: '江' }, query: { id0: elements[0].ID } })
+  await signIn('author', `/#/showlessonread?from=kidmgmt&userid=${userid}&realname=小明&lid=${lid}`)
+  await expect(page.locator('.page').getByText('河')).toBeVisible()
+  await expect(page.locator('.page').getByText('江')).toBeHidden()
+})
+
 test("a teacher's correction is named after the child, and replaces only itself", async ({ page, people, post, signIn }) => {
   const lid = await createLesson(post, { Title: '小河', itemvs: [lessonPage({ Title: '第一页' })] })
   const [userid, title] = [people.student.ID, '小明 12月1日 08:00']

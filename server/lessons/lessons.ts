@@ -175,6 +175,7 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
     checkFilesInFolder(context, user, folder)
     if (!mayCopy(context, user, ids)) refuse('所选课程不允许复制！')
     const present = lessons.ids({ ID: ids })
+    if (!present.length) refuse('课程不存在！')
     function* trees() {
       for (const id of ids) if (present.includes(id)) yield readLessonTree(context, id)
     }

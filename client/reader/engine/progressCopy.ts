@@ -4,7 +4,7 @@ import { sourceOnScreen } from '../../core/lessonSource'
 import { loadCode } from '../../core/loadCode'
 import { settleWork } from '../../core/unsaved'
 import { reading } from './reading'
-import { noteProgress, savedResults, showAsDrawnOn } from './results'
+import { noteProgress, savedResults, showAsWorkedOn, whatWasShown } from './results'
 
 /** Where something is written: on a page, or on a handwriting area with the picture that it had at first. */
 export type Surface = { page: number } | { handArea: number; Picfilename: string }
@@ -34,7 +34,7 @@ function progressCopy() {
 
 const currentProgress = (): Progress => ({
   ...noteProgress(),
-  Shown: JSON.stringify(reading.shown),
+  Shown: whatWasShown(),
   saveKey: reading.saveKey,
   opened: savedResults.opened && { ...savedResults.opened },
   offer: progressCopy().offer(),
@@ -65,6 +65,6 @@ export const resumeProgress = () =>
   (resumed = progressCopy().resume(async ({ getstars, result, handpic, Shown, saveKey, opened, notes = [] }) => {
     Object.assign(reading, { getstars, result, handpic, saveKey: saveKey ?? reading.saveKey })
     savedResults.opened = opened
-    showAsDrawnOn({ Shown })
+    showAsWorkedOn({ Shown })
     if (notes.length) await (await loadCode(() => import('./pageBitmap'))).redrawNotes(notes as never)
   }))

@@ -1,7 +1,8 @@
 import { markRaw, reactive, watch } from 'vue'
+import { elementLists, type Item } from '../../../records/item'
 import { answerKinds, type Item0 } from '../../../records/item0'
 import type { Lesson } from '../../../records/lesson'
-import type { Drawings, Readresult, ShownPages } from '../../../records/result'
+import type { Drawings, Readresult, ShownPages, ShownWords } from '../../../records/result'
 import { newKey } from '../../core/api/writeKeys'
 import { common } from '../../core/common'
 
@@ -22,6 +23,8 @@ const initialProgress = () => ({
   handpic: {} as Drawings,
   /** how the pages looked on which something was drawn */
   shown: {} as ShownPages,
+  /** the words that the result on screen was made with, where the lesson may have others now */
+  words: {} as ShownWords,
   /** how far the content is moved, as fractions of the page */
   positionLeft: 0,
   positionTop: 0,
@@ -42,6 +45,15 @@ export const reading = reactive({ lesson: null as Lesson | null, ...initialProgr
 /** Sets the lesson on screen, or none, and resets the child's progress. */
 export function beginReading(lesson: Lesson | null) {
   Object.assign(reading, initialProgress(), { lesson: lesson && markRaw(lesson) })
+}
+
+/** Returns a page as the result on screen knows it. */
+export function withWords(page: Item): Item {
+  const { words } = reading
+  if (!Object.keys(words).length) return page
+  const worded = <T extends Pick<Item0, 'ID' | 'Title'>>(part: T): T => ({ ...part, Title: words[part.ID] ?? part.Title })
+  const lists = Object.values(elementLists).map((list) => [list, page[list]?.map(worded)])
+  return { ...worded(page), ...Object.fromEntries(lists) }
 }
 
 /** Returns an element with the changes that answers made to it. */

@@ -1,6 +1,14 @@
 import { computed, reactive, watch } from 'vue'
-import type { Item } from '../../../records/item'
-import { type Drawings, drawingsOf, listDrawings, type Readresult, type Result, shownPages } from '../../../records/result'
+import { elementsOf, type Item } from '../../../records/item'
+import {
+  type Drawings,
+  drawingsOf,
+  listDrawings,
+  type Readresult,
+  type Result,
+  shownPages,
+  shownWords,
+} from '../../../records/result'
 import { isDone, pick, type ServerReply } from '../../../records/record'
 import type { Background } from '../../core/api/http'
 import { newKey } from '../../core/api/writeKeys'
@@ -40,6 +48,21 @@ export const clearResults = (student = '') => Object.assign(savedResults, { resu
 
 const lessonPages = () => (reading.lesson?.itemvs ?? []).map(({ ID }) => ID)
 
+/** Returns a function that tells whether something was written or drawn on a page. */
+function workOnPages() {
+  const written = new Set(reading.result.map(({ id }) => id))
+  return ({ ID, itemvhands = [] }: Item) => !!reading.handpic[ID] || itemvhands.some((area) => written.has(area.ID))
+}
+
+/** Returns what the child had before him, in the form in which a result stores it. */
+export function whatWasShown() {
+  const isWorked = workOnPages()
+  const pages = reading.lesson!.itemvs!.filter((page) => isWorked(page) || reading.getstars.includes(page.ID))
+  const parts = pages.flatMap((page) => [page, ...elementsOf(page)])
+  const words = Object.fromEntries(parts.map(({ ID, Title }) => [ID, reading.words[ID] ?? Title]))
+  return JSON.stringify({ ...reading.shown, words })
+}
+
 /** Returns the child's progress in the form in which a result stores it. */
 function currentProgress() {
   const { handpic, Pages } = listDrawings(reading.handpic, lessonPages())
@@ -52,7 +75,7 @@ function currentProgress() {
     positiontop: reading.positionTop,
     heightscale: common.heightscale / 100,
   }
-  return { result: JSON.stringify(progress), pages: Pages, shown: JSON.stringify(reading.shown) }
+  return { result: JSON.stringify(progress), pages: Pages, shown: whatWasShown() }
 }
 
 const writings = (result: Readresult['result']): Drawings => Object.fromEntries(result.map(({ id, pic }) => [id, pic]))
@@ -78,9 +101,9 @@ export const noteProgress = () => ({
   handpic: { ...reading.handpic },
 })
 
-/** Shows the pages as they were when they were drawn on. */
-export function showAsDrawnOn(record: Pick<Result, 'Shown'>) {
-  reading.shown = shownPages(record)
+/** Shows the pages as they were when they were worked on. */
+export function showAsWorkedOn(record: Pick<Result, 'Shown'>) {
+  Object.assign(reading, { shown: shownPages(record), words: shownWords(record) })
   // An answer that was added since comes last, so that the others keep their places.
   for (const { ID, itemvs = [] } of reading.lesson?.itemvs ?? [])
     if (reading.shown[ID]) reading.shuffled.set(ID, [...reading.shown[ID].order, ...itemvs.map((answer) => answer.ID)])
@@ -107,7 +130,7 @@ watch(
 
 /** Puts a saved result on screen; without one it clears the handwriting and leaves the stars as they are. */
 function restoreProgress(saved?: Result) {
-  Object.assign(reading, { result: [], handpic: {}, shown: {} })
+  Object.assign(reading, { result: [], handpic: {}, shown: {}, words: {} })
   Object.assign(reading.saved, { result: [], handpic: {} })
   savedResults.opened = saved && pick(saved, ['ID', 'Userid', 'Title', 'Cdate'])
   reading.saveKey = newKey()
@@ -122,7 +145,7 @@ function restoreProgress(saved?: Result) {
   reading.getstars = stars ?? reading.getstars
   reading.result = result ?? []
   reading.handpic = drawingsOf(progress, saved.Pages, lessonPages())
-  showAsDrawnOn(saved)
+  showAsWorkedOn(saved)
   reading.positionLeft = positionleft ?? 0
   reading.positionTop = positiontop ?? 0
   reading.saved = noteProgress()
@@ -130,9 +153,7 @@ function restoreProgress(saved?: Result) {
 
 /** Returns the number of the first page that was written or drawn on, 1 if there is none. */
 export function firstWorkedPage() {
-  const written = new Set(reading.result.map(({ id }) => id))
-  const isWorked = ({ ID, itemvhands = [] }: Item) => !!reading.handpic[ID] || itemvhands.some((area) => written.has(area.ID))
-  return Math.max(0, reading.lesson!.itemvs!.findIndex(isWorked)) + 1
+  return Math.max(0, reading.lesson!.itemvs!.findIndex(workOnPages())) + 1
 }
 
 /** Returns the functions that list, save and delete the results of one user in one lesson. */

@@ -6,7 +6,7 @@ import { common, type PaneName } from '../../core/common'
 import { shuffled } from '../../core/shuffle'
 import { asksAnswer, getCorrectItem } from './answers'
 import { cueVideoOf } from './cues'
-import { isFilledIn, reading, withChanges } from './reading'
+import { isFilledIn, reading, withChanges, withWords } from './reading'
 
 /** The values of `showstar`. A star that is `earned` was earned on this visit of the page, and its effects run. */
 export const starStates = { available: 0, forfeited: 1, earned: 2 }
@@ -52,7 +52,10 @@ const initialPageState = () => ({
 export function readerState(pane: PaneName) {
   const currentPage = ref(1)
   const total = computed(() => reading.lesson?.itemvs?.length ?? 0)
-  const runItem = computed<Item | undefined>(() => reading.lesson?.itemvs?.[currentPage.value - 1])
+  const runItem = computed((): Item | undefined => {
+    const page = reading.lesson?.itemvs?.[currentPage.value - 1]
+    return page && withWords(page)
+  })
 
   const state = reactive({
     pane,
