@@ -516,7 +516,7 @@ test('a new teacher makes a lesson, and a child plays it', async ({ page }) => {
     ['小鸟', '正确'],
     ['雪人', '错误'],
   ] as const) {
-    await click(page, '新建答案')
+    await page.getByRole('main').getByRole('button', { name: '新建答案' }).click()
     await field('答案').fill(title)
     await dialog.getByText(correct, { exact: true }).click()
     await confirm()

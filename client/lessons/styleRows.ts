@@ -76,7 +76,7 @@ export const displayOptions = titled(displays, { text: '文字', picture: '图�
 const seen: Record<'Txtpic' | 'Txtpic0' | 'Txtpic6', Record<number, string>> = {
   Txtpic: {
     [displays.text]: '孩子只看到文字',
-    [displays.picture]: '孩子只看到图片，看不到文字',
+    [displays.picture]: '孩子看不到文字。教词语请选“图文”',
     [displays.both]: '孩子看到文字和图片',
   },
   Txtpic0: { [displays.text]: '孩子从文字里选', [displays.picture]: '孩子从图片里选', [displays.both]: '孩子从带文字的图片里选' },

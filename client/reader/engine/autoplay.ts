@@ -38,6 +38,9 @@ interface Dependencies {
   cancelPending(): void
 }
 
+/** Who taps 下一页 so soon after a page has turned by itself still meant the page before. */
+const meantBeforeMs = 1000
+
 /** Reads the lesson aloud and turns its pages. It all runs in one task, so stopping or turning cancels whatever is pending. */
 export function createAutoplay(state: ReaderState, narration: Task, dependencies: Dependencies) {
   const { host, answering, video, clickLink, showPage, forgetAnswer, cancelPending } = dependencies
@@ -217,8 +220,14 @@ export function createAutoplay(state: ReaderState, narration: Task, dependencies
     enterPage(page)
   }
 
+  /** when a page was last turned by itself */
+  let lastOwnTurn = 0
+
   /** Goes to the next page, or repeats this one unless the user asked to go on. After the last page the lesson ends. */
   function forword1(byUser = false) {
+    const now = Date.now()
+    if (byUser && now - lastOwnTurn < meantBeforeMs) return
+    if (!byUser) lastOwnTurn = now
     if (state.currentPage >= state.total) {
       if (state.playing) endLesson(byUser)
       return
