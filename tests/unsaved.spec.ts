@@ -150,9 +150,15 @@ test('a drawing on the background of a page outlives every command that opens so
   await expect(page.getByLabel('白板名称')).toBeVisible()
 })
 
+/** While the home is being read on a slow machine, dots cover the window. */
+async function openWhiteboard(page: Page) {
+  await page.getByText('点“新建”，做第一课吧！').waitFor()
+  await press(page, '白板')
+}
+
 test("the user's own whiteboard is asked about before a sign-out and a reload, and by nothing else", async ({ page, signIn }) => {
   await signIn('author', '/#/homeuser')
-  await press(page, '白板')
+  await openWhiteboard(page)
   await slowDown(page)
   await draw(page, '.whiteboard')
   await expectBrowserAsks(page)
@@ -244,15 +250,16 @@ test('a whiteboard comes back with its name and all strokes, also when one is wr
 }) => {
   await post('author', 'whiteboard/insertwhiteboard', { body: { title: '生字' } })
   await signIn('author', '/#/homeuser')
-  await press(page, '白板')
+  await openWhiteboard(page)
   await page.getByLabel('白板名称').selectOption('生字')
   let next = page
-  for (const y of [60, 100]) {
-    await draw(next, '.whiteboard', y)
+  for (const lines of [[60], [60, 100]]) {
+    await draw(next, '.whiteboard', lines.at(-1))
+    for (const y of lines) await expectInk(next, true, y)
     await next.close({ runBeforeUnload: false })
     next = await context.newPage()
     await next.goto('/#/homeuser')
-    await press(next, '白板')
+    await openWhiteboard(next)
   }
   for (const y of [60, 100]) await expectInk(next, true, y)
   await expect(next.getByLabel('白板名称').locator(':checked')).toHaveText('生字')
@@ -292,7 +299,7 @@ test('work whose save was not answered before its page was closed is stored once
 
 test('the stroke after 清空 stays', async ({ page, signIn }) => {
   await signIn('author', '/#/homeuser')
-  await press(page, '白板')
+  await openWhiteboard(page)
   await slowDown(page)
   await draw(page, '.whiteboard')
   await press(page, '清空')
