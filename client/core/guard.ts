@@ -41,11 +41,9 @@ export function guard(router: Router) {
     if (showsLessonFile(to) && !haveLessonFiles()) return '/offlinefile'
     return isPublic(to.path) || (common.userID && common.token) ? true : '/home'
   })
-  router.beforeEach(async (to, from) => {
+  router.beforeEach((to, from) => {
     if (screenKey(to) === screenKey(from) || !isUnsaved('screen')) return true
     stopPanes()
-    // After the back button the event of the new address is still to come. It would close a question.
-    await new Promise((resolve) => setTimeout(resolve))
     return mayLeave('screen')
   })
   // An address that was typed makes an entry of its own. The router takes it for the one before, and a refused way back would
