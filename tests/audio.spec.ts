@@ -99,7 +99,8 @@ test('settings that were not read are not overwritten by a synthesis', async ({ 
   await page.route('**/au/getaudioset*', (route) => (failures++, route.abort()))
   await signIn('author', `/#/itemmgmt?lid=${lesson.lid}`)
   await openSound(page, '小草')
-  await expect.poll(() => failures).toBe(4)
+  // The client gives up after so many tries.
+  await expect.poll(() => failures).toBe(8)
   await page.unroute('**/au/getaudioset*')
   await click(page, '合成')
   await lastPlayed(page, 1)
