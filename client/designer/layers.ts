@@ -1,6 +1,7 @@
-import { type Item, isPlacedPage, pageTypes } from '../../records/item'
+import { type Item, isPlacedPage } from '../../records/item'
 import { type Item0, uses } from '../../records/item0'
 import { layerOf, layers, layersOf } from '../play/layers'
+import { taskOn } from '../play/pageKinds'
 
 /** Returns whether an element lies in the lowest layer, behind a question's grid too. */
 export const isBackdrop = (element: Item0) => layerOf(element) === layers[0]
@@ -12,8 +13,9 @@ export function placedOn(page: Item): Item0[] {
   return layers.flatMap((layer) => elements[layer]).filter((element) => !isInGrid(element))
 }
 
-/** Returns the answers of a grid. In a relation question those without a blank to answer come first. */
-export function answersOf({ Type, itemvs = [] }: Pick<Item, 'Type' | 'itemvs'>): Item0[] {
-  if (Type !== pageTypes.relation) return itemvs
-  return [...itemvs.filter(({ Content }) => !Content), ...itemvs.filter(({ Content }) => Content)]
+/** Returns the answers of a grid. Those that are only heard come first. */
+export function answersOf(page: Item): Item0[] {
+  const isHeard = (answer: Item0) => taskOn(page, answer) === 'hear'
+  const answers = page.itemvs ?? []
+  return [...answers.filter(isHeard), ...answers.filter((answer) => !isHeard(answer))]
 }

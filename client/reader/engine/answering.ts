@@ -1,11 +1,13 @@
-import { isFreePage, isReadingPage } from '../../../records/item'
+import { isFreePage } from '../../../records/item'
 import { answerKinds, type Item0 } from '../../../records/item0'
 import { common } from '../../core/common'
 import { type AnswerQuestion, answerKind, fillBlank, isRight, shortNumber } from '../../play/blank'
 import { playAnswer, playEffect } from '../../play/narration'
-import { asksAnswer, beingAnswered, choicesFor, getCorrectAno, matchesByClick } from './answers'
+import { isFilling, taskOn } from '../../play/pageKinds'
+import { choicesFor, getCorrectAno } from './answers'
 import type { Matching } from './matching'
-import { pauseToAnswer, type ReaderState } from './state'
+import type { Happening } from './play'
+import type { ReaderState } from './state'
 import { changeElement, reading, verdictSound } from './reading'
 
 export interface AnsweringHost {
@@ -15,46 +17,61 @@ export interface AnsweringHost {
 
 interface Dependencies {
   host: AnsweringHost
+  happen(happening: Happening): void
   matching: Pick<Matching, 'restore' | 'match'>
   setSMeffect(id: number): void
   noteMiss(id: number): void
-  stopElement(): void
 }
 
 /** Judges the answers of placed elements and of blanks, plays the verdict, and applies what it changes on the page. */
-export function createAnswering(state: ReaderState, { host, matching, setSMeffect, noteMiss, stopElement }: Dependencies) {
+export function createAnswering(state: ReaderState, { host, happen, matching, setSMeffect, noteMiss }: Dependencies) {
   /** Judges an element that is about to be read, and returns whether to read it, ask for its answer, or refuse it. */
-  function judgeRead(element: Item0): 'read' | 'ask' | 'refused' {
+  function judgeRead(element: Item0, byTap: boolean): 'read' | 'ask' | 'refused' {
+    const task = taskOn(state.runItem!, element)
+    // Only the child chooses and matches, and never autoplay.
+    if (!byTap && (task === 'choose' || task === 'match')) return 'read'
     const inOrder = getCorrectAno(state.items0, state.runItem!, element)
     // A right answer that is out of order stays unmarked, since its turn is still to come.
-    if (inOrder || element.Correct !== answerKinds.right) state.readedItem.add(element.ID)
-    if (asksAnswer(element) && inOrder) return 'ask'
-    if (!asksAnswer(element) && element.Correct > answerKinds.right) return 'read'
-    const right = !asksAnswer(element) && element.Correct === answerKinds.right && inOrder
-    pauseToAnswer(state)
+    if (inOrder || element.Correct !== answerKinds.right) reading.readedItem.add(element.ID)
+    if (isFilling(task) && inOrder) return 'ask'
+    if (!isFilling(task) && task !== 'choose') return 'read'
+    const right = task === 'choose' && element.Correct === answerKinds.right && inOrder
     playEffect(verdictSound(element, right))
     if (right) setSMeffect(element.ID)
-    return asksAnswer(element) ? 'refused' : 'read'
+    happen({ what: 'asked' })
+    return isFilling(task) ? 'refused' : 'read'
   }
 
-  /** Opens the fitting keyboard and judges the input. Elements that match on a click need no keyboard. */
+  /** Opens the fitting keyboard on the loaded element, and returns what was typed there. */
+  async function ask(loaded: Item0, question: AnswerQuestion, signal: AbortSignal) {
+    const undoRestore = matching.restore(loaded)
+    // When another question takes its place, that one begins in the same moment.
+    function close() {
+      undoRestore()
+      state.askedID = 0
+    }
+    signal.addEventListener('abort', close)
+    state.askedID = loaded.ID
+    const input = await host.askForAnswer(question, signal)
+    if (signal.aborted) return undefined
+    signal.removeEventListener('abort', close)
+    if (input === undefined) close()
+    state.askedID = 0
+    return input
+  }
+
+  /** Matches the element, or asks for its filling and judges it. */
   async function answer(element: Item0, signal: AbortSignal) {
     const page = state.runItem!
     const loaded = page.itemvs!.find(({ ID }) => ID === element.ID)!
-    const undoRestore = matching.restore(loaded)
-    if (matchesByClick(page, loaded)) {
-      if (!isReadingPage(page.Type)) matching.match(loaded, 'clicked')
-      return
-    }
-    changeElement(loaded, { Correct: beingAnswered })
+    if (taskOn(page, loaded) === 'match') return matching.match(loaded, 'clicked')
     const choices = choicesFor(page, loaded)
     const kind = choices.length ? 'choice' : answerKind(loaded.Content)
-    const input = common.showAnswer ? loaded.Content.trim() : await host.askForAnswer({ kind, choices }, signal)
+    const input = common.showAnswer ? loaded.Content.trim() : await ask(loaded, { kind, choices }, signal)
+    if (signal.aborted) return
     if (!input) {
-      if (input === undefined) undoRestore()
-      else clearAnswer(loaded)
-      if (!signal.aborted) stopElement()
-      return
+      if (input === '') reading.readedItem.delete(loaded.ID)
+      return happen({ what: 'silenced' })
     }
     const right = isRight(kind, input, loaded.Content)
     changeElement(loaded, {
@@ -64,11 +81,6 @@ export function createAnswering(state: ReaderState, { host, matching, setSMeffec
     playEffect(verdictSound(loaded, right))
     if (right) acceptRightAnswer(loaded)
     else noteMiss(loaded.ID)
-  }
-
-  function clearAnswer({ ID }: Item0) {
-    reading.changed.delete(ID)
-    state.readedItem.delete(ID)
   }
 
   function acceptRightAnswer(element: Item0) {

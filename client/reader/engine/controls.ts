@@ -1,21 +1,19 @@
 import { isPause, type Item0 } from '../../../records/item0'
-import { playStates } from '../../../records/playback'
 import { common } from '../../core/common'
 import { EventBus } from '../../core/eventBus'
 import type { ReaderControls } from '../../core/rootWindow'
 import { notifyError } from '../../kit/messages'
-import type { Task } from '../../play/task'
-import type { Autoplay } from './autoplay'
 import { turnLinkedPanes } from './linkedPanes'
 import type { ReaderState } from './state'
 import type { createStepping } from './stepping'
+import type { Turning } from './turning'
 
-type Dependencies = Pick<Autoplay, 'readFrom' | 'forword1' | 'back1'> &
-  ReturnType<typeof createStepping> & { clickLink(element: Item0): void }
+type Dependencies = Pick<Turning, 'forword1' | 'back1'> &
+  ReturnType<typeof createStepping> & { read(id: number): void; clickLink(element: Item0): void; stop(): void }
 
 /** Returns the commands that the play settings give to a pane. */
-export function createControls(state: ReaderState, narration: Task, dependencies: Dependencies): ReaderControls {
-  const { readFrom, forword1, back1, hasSteps, forword0, back0, clickLink } = dependencies
+export function createControls(state: ReaderState, dependencies: Dependencies): ReaderControls {
+  const { read, forword1, back1, hasSteps, forword0, back0, clickLink, stop } = dependencies
   const next = () => (hasSteps() ? forword0() : forword1(true))
   const nothingToRead = () => notifyError('没有可播放的记录!')
 
@@ -24,14 +22,12 @@ export function createControls(state: ReaderState, narration: Task, dependencies
     const staticElement = state.runItem?.itemvstatics?.find(({ ID }) => ID === state.staticID)
     if (!state.elements.length) return nothingToRead()
     if (!element && !staticElement) return next()
-    common.stay = playStates.paused
+    // A click on a static element that is speaking would only stop it.
+    stop()
     if (element && isPause(element)) return nothingToRead()
-    if (staticElement?.Aufilename) {
-      // A click on a static element that is speaking would only stop it.
-      narration.stop()
-      clickLink(staticElement)
-    } else if (element?.Aufilename) {
-      if (hasSteps()) readFrom(element)
+    if (staticElement?.Aufilename) clickLink(staticElement)
+    else if (element?.Aufilename) {
+      if (hasSteps()) read(element.ID)
     } else {
       EventBus.emit('seek-audio', 0)
       EventBus.emit('play-audio')

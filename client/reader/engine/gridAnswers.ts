@@ -1,55 +1,49 @@
 import { answerKinds, type Item0 } from '../../../records/item0'
-import { playEffect } from '../../play/narration'
 import { isNext } from '../../play/ordering'
-import { type Task, wait } from '../../play/task'
-import type { Autoplay } from './autoplay'
-import { verdictSound } from './reading'
+import { type Task, taskOn } from '../../play/pageKinds'
+import type { Happening } from './play'
+import { reading } from './reading'
 import type { Stars } from './stars'
 import type { ReaderState } from './state'
 
-/** A solved page turns when nobody speaks. A child who never stops tapping can hold it for this many milliseconds. */
-const longestHold = 15_000
+interface Dependencies extends Pick<Stars, 'setSMeffect' | 'forfeitStar'> {
+  happen(happening: Happening): void
+  clickElement(element: Item0): void
+}
 
 /** Handles clicks on the answers of a page that shows them in a grid. */
-export function createGridAnswers(
-  state: ReaderState,
-  narration: Task,
-  { setSMeffect, forfeitStar }: Pick<Stars, 'setSMeffect' | 'forfeitStar'>,
-  { say }: Pick<Autoplay, 'say'>,
-) {
-  /** Plays the verdict's sound and a second later the answer's own. */
-  function readAnswer(element: Item0, right?: boolean) {
-    if (state.playing && Date.now() - state.solvedAt > longestHold) return
-    state.currentID = element.ID
-    state.staticID = 0
-    narration.begin(async (signal) => {
-      const verdict = right === undefined ? '' : verdictSound(element, right)
-      playEffect(verdict)
-      if (verdict) await wait(1, signal)
-      await say(element, signal)
-    })
-  }
+export function createGridAnswers(state: ReaderState, { happen, setSMeffect, forfeitStar, clickElement }: Dependencies) {
+  /** Reads an answer after its verdict, which is missing where it is not judged. */
+  const readAnswer = ({ ID }: Item0, right?: boolean) => happen({ what: 'interrupted', by: { does: 'answer', id: ID, right } })
 
   /** Reads a clicked answer, and judges it if it is a choice. */
   function clickItem(element: Item0, isChoice: boolean) {
-    state.readedItem.add(element.ID)
-    if (!isChoice) return readAnswer(element)
-    const right = element.Correct === answerKinds.right
-    if (right) setSMeffect(element.ID)
-    else forfeitStar()
+    const right = isChoice ? element.Correct === answerKinds.right : undefined
+    reading.readedItem.add(element.ID)
     readAnswer(element, right)
+    if (right) setSMeffect(element.ID)
+    else if (isChoice) forfeitStar()
   }
 
   /** Judges a click on an ordering page; the answer whose turn it is moves to the front. */
   function clickItem4(element: Item0) {
     const right = isNext(state.items0, element)
-    if (right) {
-      state.found.push(element.ID)
-      state.readedItem.add(element.ID)
-      setSMeffect(element.ID)
-    } else forfeitStar()
     readAnswer(element, right)
+    if (!right) return forfeitStar()
+    state.found.push(element.ID)
+    reading.readedItem.add(element.ID)
+    setSMeffect(element.ID)
   }
 
-  return { clickItem, clickItem4 }
+  const readAloud = (answer: Item0) => clickItem(answer, false)
+  const taps: Record<Task, (answer: Item0) => void> = {
+    hear: readAloud,
+    follow: readAloud,
+    pause: readAloud,
+    choose: (answer) => clickItem(answer, true),
+    order: (answer) => (reading.readedItem.has(answer.ID) ? readAloud(answer) : clickItem4(answer)),
+    fill: clickElement,
+    match: clickElement,
+  }
+  return { tapAnswer: (answer: Item0) => taps[taskOn(state.runItem!, answer)](answer) }
 }

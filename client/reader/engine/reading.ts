@@ -9,6 +9,10 @@ import { common } from '../../core/common'
 const initialProgress = () => ({
   /** IDs of the elements of a page that is played in random order */
   shuffled: new Map<number, number[]>(),
+  /** IDs of the elements that were read, chosen or put in order */
+  readedItem: new Set<number>(),
+  /** IDs of the elements whose blank was filled in rightly, or that were matched with all their partners */
+  filled: new Set<number>(),
   /** what answers changed in elements, by ID */
   changed: new Map<number, Partial<Item0>>(),
   /** which other elements an answer changed, so that they can be put back */
@@ -61,10 +65,6 @@ export function withChanges(element: Item0): Item0 {
   const changes = reading.changed.get(element.ID)
   return changes ? { ...element, ...changes } : element
 }
-
-/** Returns whether a right answer was typed, or matched with a partner, in any pane. */
-export const isFilledIn = ({ ID }: Pick<Item0, 'ID'>) =>
-  reading.changed.get(ID)?.Correct === answerKinds.right || !!reading.responses.get(ID)?.length
 
 /** Returns the picture of what was written on a handwriting area, '' if nothing was. */
 export const writingOn = ({ ID, Picfilename }: Pick<Item0, 'ID' | 'Picfilename'>) =>

@@ -3,9 +3,11 @@ import type { Item0 } from '../../../records/item0'
 import { notifyInfo } from '../../kit/messages'
 import { speechOver } from '../../play/narration'
 import { withoutFound } from '../../play/ordering'
+import { isFilling, taskOn } from '../../play/pageKinds'
 import { useTask, wait } from '../../play/task'
-import { isFilledIn, reading } from './reading'
-import { type ReaderState, starStates } from './state'
+import type { Happening } from './play'
+import { reading } from './reading'
+import { isFound, type ReaderState, starStates } from './state'
 
 /** Returns whether a wrong choice has cost the child a star that the page would have shown. */
 export const isStarMissed = ({ showstar, runItem }: ReaderState) =>
@@ -16,23 +18,25 @@ export const isStarMissed = ({ showstar, runItem }: ReaderState) =>
  * unless a wrong answer was chosen in its grid since the page was entered. Medals follow from the number of stars.
  * `trigger` plays the sound and follows the link of a star or medal element.
  */
-export function useStars(state: ReaderState, trigger: (element: Item0) => void) {
+export function useStars(state: ReaderState, happen: (happening: Happening) => void, trigger: (element: Item0) => void) {
   // The clocks drive what is visible and run on when reading stops; the triggers are cancelled then.
   const [starClock, medalClock] = [useTask(), useTask()]
   const [starTriggers, medalTriggers] = [useTask(), useTask()]
 
   /** Marks a right answer as found; the last one completes a question page and earns the star. */
   function setSMeffect(id: number) {
-    if (!state.items0.some(({ ID }) => ID === id)) return
+    const answer = state.items0.find(({ ID }) => ID === id)
+    if (!answer) return
+    const page = state.runItem!
+    const isFilled = (other: Item0) => isFilling(taskOn(page, other)) && isFound(page, other)
+    if (isFilling(taskOn(page, answer))) reading.filled.add(id)
     // What was filled in on this page in another pane counts too.
-    state.items0 = withoutFound(state.items0, id).filter((answer) => !isFilledIn(answer))
+    state.items0 = withoutFound(state.items0, id).filter((other) => !isFilled(other))
     if (state.items0.length) return
     state.isSolved = true
-    state.solvedAt = Date.now()
-    state.staysOpen = false
-    state.isComplete = state.owesAnswerSound = !isPlacedPage(state.runItem!.Type)
     if (state.showstar === starStates.available) earnStar()
     else if (isStarMissed(state)) notifyInfo('答对了！第一次就选对，才有星星。')
+    happen({ what: 'solved', praised: !isPlacedPage(page.Type) })
   }
 
   /** A wrong choice forfeits the star of a page that has none yet. */

@@ -1,12 +1,14 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
-import { isJudgedPage, isPlacedPage, type Item, pageTypes } from '../../../records/item'
-import { answerKinds, type Item0 } from '../../../records/item0'
+import { isPlacedPage, type Item } from '../../../records/item'
+import type { Item0 } from '../../../records/item0'
 import { playStates } from '../../../records/playback'
 import { common, type PaneName } from '../../core/common'
 import { shuffled } from '../../core/shuffle'
-import { asksAnswer, getCorrectItem } from './answers'
+import { getCorrectItem, isFilling, taskOn, unanswered } from '../../play/pageKinds'
+import { beingAnswered, isMute, isSettled, readable } from './answers'
 import { cueVideoOf } from './cues'
-import { isFilledIn, reading, withChanges, withWords } from './reading'
+import { atRest, type PageFacts } from './play'
+import { reading, withChanges, withWords, writingOn } from './reading'
 
 /** The values of `showstar`. A star that is `earned` was earned on this visit of the page, and its effects run. */
 export const starStates = { available: 0, forfeited: 1, earned: 2 }
@@ -17,6 +19,8 @@ const initialPageState = () => ({
   currentID: 0,
   /** ID of the static element whose sound is heard */
   staticID: 0,
+  /** ID of the element whose keyboard is open */
+  askedID: 0,
   /** the element whose effect face shows */
   effectID: 0,
   /** found elements of an ordering page; they stand first */
@@ -25,18 +29,6 @@ const initialPageState = () => ({
   missed: [] as number[],
   /** all right answers are found, on this visit or before, or were given up */
   isSolved: false,
-  /** when the last right answer was found on this visit, in milliseconds; infinity before */
-  solvedAt: Infinity,
-  /** everything on a question page is found, or a reading page has been read to its end; see `completion.ts` */
-  isComplete: false,
-  /** The child came back to a page that he has solved. It stays until he turns it, or presses 播放. */
-  staysOpen: false,
-  /** The lesson has ended on this page. */
-  isOver: false,
-  /** An answer interrupted playing. It goes on by itself when all are found. */
-  isInterrupted: false,
-  /** the page's answer sound has yet to be heard after its last right answer */
-  owesAnswerSound: false,
   /** see `starStates` */
   showstar: starStates.available,
   /** `starEffect` counts seconds since the star; `medalEffect` counts two-second ticks since the star or the page's start */
@@ -45,7 +37,6 @@ const initialPageState = () => ({
   /** the video whose cues play, 0 for none, and how far it is in seconds */
   videoID: 0,
   videoTime: 0,
-  videoOver: false,
 })
 
 /** Creates the state of one pane: its page, and what is being read on it. */
@@ -63,16 +54,20 @@ export function readerState(pane: PaneName) {
     total,
     runItem,
     ...initialPageState(),
+    /** what the page does */
+    play: shallowRef(atRest),
+    /** The child has begun with the lesson in some way. */
+    hasBegun: false,
     /** the page's dynamic elements or answers, with the changes that answers made */
-    elements: computed((): Item0[] => (runItem.value ? inDisplayOrder(runItem.value).map(withChanges) : [])),
+    elements: computed((): Item0[] => (runItem.value ? inDisplayOrder(runItem.value).map(withChanges).map(asAsked) : [])),
     runItem0: computed((): Item0 | undefined => state.elements.find(({ ID }) => ID === state.currentID)),
     /** autoplay runs in this pane */
     playing: computed(() => common.stay === playStates.playing && common.activewindow === pane),
     /** the fraction of the sound that has played, -1 just before it starts; `havereadst` is that of a static element */
     haveread: 0,
     havereadst: 0,
-    /** read or answered since the page was entered */
-    readedItem: new Set<number>(),
+    /** see `reading.readedItem` */
+    readedItem: computed(() => reading.readedItem),
     /** right answers still to be found */
     items0: shallowRef<Item0[]>([]),
     /** how often the lesson, the page and the element are still to be repeated */
@@ -81,41 +76,31 @@ export function readerState(pane: PaneName) {
     repeatI: 0,
   })
 
+  const asAsked = (element: Item0) => (element.ID === state.askedID ? { ...element, Correct: beingAnswered } : element)
+
   function inDisplayOrder(page: Item): Item0[] {
-    const items = page.itemvs ?? []
+    const items = (page.itemvs ?? []).map((element) => unanswered(page, element))
     if (isPlacedPage(page.Type)) return items
     const order = [...new Set([...state.found, ...(reading.shuffled.get(page.ID) ?? [])])]
-    // On a relation page every answer starts open, whatever was stored.
-    const answers =
-      page.Type === pageTypes.relation ? items.map((element) => ({ ...element, Correct: answerKinds.readAloud })) : items
-    return answers.toSorted((a, b) => order.indexOf(a.ID) - order.indexOf(b.ID))
-  }
-
-  /** Returns whether a right answer was chosen, typed, or matched with a partner. */
-  function isFound(page: Item, answer: Item0): boolean {
-    const isTyped = asksAnswer(answer) && !isJudgedPage(page.Type)
-    return isTyped ? isFilledIn(answer) : state.readedItem.has(answer.ID)
+    return items.toSorted((a, b) => order.indexOf(a.ID) - order.indexOf(b.ID))
   }
 
   function showPage(page: number) {
     state.currentPage = Math.min(Math.max(1, page), total.value)
-    Object.assign(state, initialPageState())
+    Object.assign(state, initialPageState(), { play: { ...atRest, mode: state.play.mode } })
     state.repeatI = common.repeatI + common.repeatIf
     const item = runItem.value
     if (!item) return
-    // An ordering page starts afresh on every visit.
-    if (item.Type === pageTypes.ordering) item.itemvs?.forEach(({ ID }) => state.readedItem.delete(ID))
+    const answers = getCorrectItem(item)
+    // Answers that are put in order start afresh on every visit.
+    for (const answer of answers) if (taskOn(item, answer) === 'order') reading.readedItem.delete(answer.ID)
     if (!isPlacedPage(item.Type) && !reading.shuffled.has(item.ID)) {
       reading.shuffled.set(item.ID, shuffled((item.itemvs ?? []).map(({ ID }) => ID)))
     }
     // What was found on an earlier visit still counts. A page that was finished can be answered again.
-    const answers = getCorrectItem(item)
     const open = answers.filter((answer) => !isFound(item, answer))
     state.items0 = open.length ? open : answers
     state.isSolved = answers.length > 0 && !open.length
-    state.isComplete = !isPlacedPage(item.Type) && !open.length
-    // Where the navigation is hidden, nobody could turn it.
-    state.staysOpen = state.isSolved && !reading.lesson!.Hidenav
     state.videoID = cueVideoOf(item)?.ID ?? 0
   }
 
@@ -123,9 +108,36 @@ export function readerState(pane: PaneName) {
 }
 export type ReaderState = ReturnType<typeof readerState>['state']
 
-/** Pauses playing on a page that is read, for the child to answer. A question page waits for its answers anyway. */
-export function pauseToAnswer(state: ReaderState) {
-  if (!isPlacedPage(state.runItem!.Type)) return
-  state.isInterrupted ||= state.playing && state.items0.length > 0
-  common.stay = playStates.paused
+/** Returns whether a right answer was found, in any pane. */
+export const isFound = (page: Item, answer: Item0) =>
+  (isFilling(taskOn(page, answer)) ? reading.filled : reading.readedItem).has(answer.ID)
+
+/** Returns what the page in a pane says to `next`. */
+export function pageFacts(state: ReaderState): PageFacts {
+  const page = () => state.runItem!
+  const task = (element: Item0) => taskOn(page(), element)
+  const find = (id: number) => state.elements.find(({ ID }) => ID === id)!
+  /** What is filled in is not asked again, and nothing is when the page is solved. */
+  const isAnswered = (element: Item0) =>
+    isFilling(task(element)) ? state.isSolved || reading.filled.has(element.ID) : state.isSolved && isSettled(element)
+  const hasEmptyArea = () => isPlacedPage(page().Type) && !!page().itemvhands?.some((area) => !writingOn(area))
+  const hasQuestion = () => !state.isSolved && state.items0.some((answer) => !isFound(page(), answer))
+  return {
+    get isPlaced() {
+      return isPlacedPage(page().Type)
+    },
+    isSolved: () => state.isSolved,
+    hasQuestion,
+    asks: () => hasQuestion() || hasEmptyArea(),
+    // Where the navigation is hidden, and in a film, a mute page has always turned by itself.
+    isMute: () => !common.filmlist && !common.showstaytiemI && !reading.lesson?.Hidenav && isMute(page()),
+    elementAfter(id) {
+      if (!isPlacedPage(page().Type)) return undefined
+      const rest = state.elements.slice(state.elements.findIndex(({ ID }) => ID === id) + 1)
+      return readable(rest, Boolean(common.breaker0)).find((element) => !isAnswered(element))?.ID
+    },
+    current: () => (state.runItem0 ? state.currentID : 0),
+    taskOf: (id) => task(find(id)),
+    isAnswered: (id) => isAnswered(find(id)),
+  }
 }

@@ -1,10 +1,9 @@
 import { isPlacedPage } from '../../../records/item'
 import type { Item0 } from '../../../records/item0'
-import { playStates } from '../../../records/playback'
 import { common } from '../../core/common'
-import { playEffect, speak } from '../../play/narration'
-import type { Task } from '../../play/task'
+import { playEffect } from '../../play/narration'
 import { linkOf } from './links'
+import type { Happening } from './play'
 import type { ReaderState } from './state'
 
 export interface LinkHost {
@@ -16,32 +15,27 @@ export interface LinkHost {
 
 interface Dependencies {
   host: LinkHost
+  happen(happening: Happening): void
   goToPage(page: number): void
 }
 
 /** Plays the sounds and follows the links of static elements, stars and medals. */
-export function createStaticElements(state: ReaderState, narration: Task, { host, goToPage }: Dependencies) {
+export function createStaticElements(state: ReaderState, { host, happen, goToPage }: Dependencies) {
   /** Plays an element's sound and follows its link. A second click stops the sound; an automatic call interrupts none. */
   function clickLink(element: Item0, automatic = false, byTap = !automatic) {
-    const speaking = state.havereadst !== 0
+    const isSpeaking = state.havereadst !== 0
     const link = linkOf(element)
     // A question page stays for its answers anyway, and once they are found nothing keeps it from turning.
-    if (link || isPlacedPage(state.runItem!.Type)) common.stay = playStates.paused
-    if (element.Aufilename) {
-      if (speaking && !automatic && state.staticID === element.ID) narration.stop()
-      else if (!speaking || !automatic) speakStatic(element)
-    }
+    const holds = !!link || isPlacedPage(state.runItem!.Type)
+    const isSecondClick = isSpeaking && !automatic && state.staticID === element.ID
+    if (element.Aufilename && !isSecondClick && !(isSpeaking && automatic))
+      happen({ what: 'interrupted', by: { does: 'static', id: element.ID }, holds })
+    else if (isSecondClick || link) happen({ what: 'silenced' })
     if (!link) return
     if (link === 'board') return host.openBoard(element.Content)
     if ('address' in link) return host.openLink(link.address, byTap)
     const page = Math.min(Math.max(1, link.page), state.total)
     if (page !== state.currentPage) goToPage(page)
-  }
-
-  function speakStatic(element: Item0) {
-    const progress = (fraction: number) => (state.havereadst = fraction)
-    narration.begin((signal) => speak({ file: element.Aufilename, lead: element.Pointspeed }, { signal, progress }))
-    state.staticID = element.ID
   }
 
   /** Activates a star or medal without a click. Only one that leads elsewhere interrupts what is being read. */

@@ -1,0 +1,184 @@
+import * as fc from 'fast-check'
+import { expect, test, vi } from 'vitest'
+import { item, itemReplyFields, type Item, pageTypes } from '../../../records/item'
+import { answerKinds, item0, type Item0, item0ReplyFields, uses } from '../../../records/item0'
+import { mediaKinds } from '../../../records/media'
+import { openLesson, settled } from '../testing/child'
+
+let id = 0
+const element = (fields: Partial<Item0>): Item0 => ({ ...item0, ...item0ReplyFields, Static: uses.dynamic, ID: ++id, ...fields })
+const pageOf = (fields: Partial<Item>): Item => ({ ...item, ...itemReplyFields, ID: ++id, Type: pageTypes.reading, ...fields })
+const spoken = { Aufilename: 'a.mp3' }
+
+async function reachEnd(lesson: ReturnType<typeof openLesson>, walked: string[] = []) {
+  for (let steps = 0; steps < 600 && !lesson.isLeft(); steps++) {
+    // He looks first.
+    vi.setSystemTime(Date.now() + 2000)
+    await lesson.obey()
+    await settled()
+  }
+  expect(lesson.isLeft(), `${walked.join(', ')}: ${JSON.stringify(lesson.reader.state.play)}`).toBe(true)
+}
+
+const optional = <T>(value: T) => fc.constantFrom(undefined, undefined, value)
+const anyElement = fc.record({
+  sound: fc.boolean(),
+  Correct: fc.constantFrom(...Object.values(answerKinds)),
+  Content: fc.constantFrom('', '', '3', '大'),
+  Title: fc.constantFrom('春', '夏'),
+  Picfilename: fc.constantFrom('1.png', '2.png'),
+  Piclink: fc.integer({ min: 0, max: 8 }),
+  Txtlink: fc.integer({ min: 0, max: 8 }),
+  Seq: fc.integer({ min: 1, max: 3 }),
+})
+const build = ({ sound, ...fields }: { sound: boolean } & Partial<Item0>) => element({ ...fields, ...(sound && spoken) })
+const anyPage = fc.record({
+  Type: fc.constantFrom(...Object.values(pageTypes), 99),
+  sound: fc.boolean(),
+  film: fc.boolean(),
+  Ano: fc.constantFrom(0, 1),
+  dynamic: fc.array(anyElement, { maxLength: 4 }),
+  statics: fc.array(anyElement, { maxLength: 3 }),
+  hand: optional(true),
+  star: optional(true),
+})
+
+/** Each second of the film has a voice. */
+const filmWithVoices = (...voices: Item0[]) => {
+  const cues = voices.map(({ ID }, i) => ({ ID, T1: i + 1, T2: i + 1.5 }))
+  return [
+    element({ Static: uses.static, Pictype: mediaKinds.video, Audioids: JSON.stringify([...cues, { ID: 0, T1: 9, T2: 9 }]) }),
+    ...voices,
+  ]
+}
+
+type AnyPage = typeof anyPage extends fc.Arbitrary<infer T> ? T : never
+const buildPage = ({ sound, film, dynamic, statics, hand, star, ...fields }: AnyPage) =>
+  pageOf({
+    ...fields,
+    ...(sound && spoken),
+    itemvs: dynamic.map(build),
+    itemvstatics: film ? filmWithVoices(...statics.map(build)) : statics.map(build),
+    itemvhands: hand ? [element({ Static: uses.hand })] : [],
+    itemvstars: star ? [element({ Static: uses.star, Star: 1, ...spoken })] : [],
+  })
+
+test('whatever a child taps, and however often, the page leads on, and the lesson has an end', async () => {
+  await fc.assert(
+    fc.asyncProperty(
+      fc.array(anyPage, { minLength: 1, maxLength: 3 }),
+      fc.record({ Hidenav: fc.constantFrom(0, 1), repeatP: fc.constantFrom(0, 0, 1) }),
+      fc.array(fc.nat(), { maxLength: 60 }),
+      async (pages, { Hidenav, repeatP }, steps) => {
+        id = 0
+        const lesson = openLesson(pages.map(buildPage), { Hidenav }, { repeatP })
+        await settled()
+        const walked = []
+        for (const step of steps) {
+          if (lesson.isLeft()) break
+          const moves = lesson.moves()
+          const [name, move] = moves[step % moves.length]!
+          walked.push(name)
+          await move()
+          await settled()
+          expect(lesson.isAlive(), `${walked.join(', ')}: ${JSON.stringify(lesson.reader.state.play)}`).toBe(true)
+        }
+        await reachEnd(lesson, walked)
+      },
+    ),
+    { numRuns: Number(process.env.WALKS ?? 300), ...JSON.parse(process.env.REPLAY ?? '{}') },
+  )
+})
+
+const text = (Title: string, fields: Partial<Item0> = {}) => element({ Title, ...spoken, ...fields })
+const picture = (Title: string, fields: Partial<Item0> = {}) =>
+  text(Title, { Static: uses.static, Picfilename: `${Title}.png`, ...fields })
+const area = () => [element({ Title: '手写', Static: uses.hand })]
+const last = () => pageOf({ itemvs: [text('再见')] })
+const film = (...voices: Item0[]) => pageOf({ itemvstatics: filmWithVoices(...voices) })
+const poem = () => pageOf({ itemvs: [text('床前明月光'), text('疑是地上霜')] })
+const right = { Correct: answerKinds.right }
+/** copies the trigger's picture, its text, or both to its partners on a tap */
+const [gives, givesBoth] = [
+  { Content: '鸟', Piclink: 3 },
+  { Content: '鸟', Piclink: 3, Txtlink: 3 },
+]
+
+// After the steps everything goes on by itself until it waits for the child.
+test.each<[string, () => Item[], steps: string, page: number, leads?: string]>([
+  ['a film that is over when he begins', () => [film(), last()], 'watches, way on', 2, '学完了'],
+  ['a film that waits for a voice when he begins', () => [film(picture('鱼')), last()], 'film, film, film, way on', 2, '学完了'],
+  ['… when he pauses and goes on', () => [film(picture('鱼')), last()], 'way on, film, film, film, pause, way on', 2, '学完了'],
+  ['… when he taps what speaks', () => [film(picture('鱼')), last()], 'way on, film, film, film, taps 鱼', 1, '播放'],
+  ['a tap on the line that is read', () => [poem()], 'way on, waits, taps 床前明月光', 1, '播放'],
+  [
+    'a speaking picture, and then a poem',
+    () => [pageOf({ itemvstatics: [picture('鱼')] }), poem()],
+    'way on, taps 鱼, 下一页',
+    2,
+    '学完了',
+  ],
+  [
+    'a keyboard that is closed before he writes',
+    () => [pageOf({ itemvs: [text('【】只鸟', { Content: '3' })], itemvhands: area() }), last()],
+    'way on, waits, is closed, writes, ends, taps 【】只鸟, ends',
+    2,
+    '学完了',
+  ],
+  [
+    'a second tap on a solved choice',
+    () => [pageOf({ itemvs: [text('花', right)] }), last()],
+    'way on, watches, taps 花, taps 花',
+    2,
+    '学完了',
+  ],
+  [
+    'a picture and its text for one place',
+    () => [
+      pageOf({ Type: pageTypes.free, itemvs: [text('鸟', givesBoth)], itemvstatics: [picture('？', { Content: '鸟' })] }),
+      last(),
+    ],
+    'way on, watches, taps 鸟',
+    2,
+    '学完了',
+  ],
+  [
+    'a picture for two places',
+    () => [
+      pageOf({
+        itemvs: [text('鸟', gives)],
+        itemvstatics: [picture('左', { Content: '鸟' }), picture('右', { Content: '鸟' })],
+      }),
+      last(),
+    ],
+    'way on, watches, taps 鸟, watches, taps 鸟',
+    2,
+    '学完了',
+  ],
+  [
+    'a pair that nobody has matched',
+    () => [
+      pageOf({ Type: pageTypes.free, itemvs: [text('鸟', gives)], itemvstatics: [picture('？', { Content: '鸟' })] }),
+      last(),
+    ],
+    'way on',
+    1,
+    undefined,
+  ],
+  ['下一页 right after a swipe', () => [poem(), poem(), last()], 'swipe, 下一页', 3, '播放'],
+])('%s', async (_, pages, steps, page, leads) => {
+  const lesson = openLesson(pages())
+  const { reader } = lesson
+  await settled()
+  for (const step of steps.split(', ')) {
+    if (step === 'watches') await lesson.watch()
+    else
+      await lesson
+        .moves()
+        .find(([name]) => name === step)![1]()
+    await settled()
+  }
+  await lesson.watch()
+  expect([reader.state.currentPage, reader.leads.value]).toEqual([page, leads])
+  await reachEnd(lesson)
+})
