@@ -208,6 +208,14 @@ test.for([
   expect(server.context.tables.payorders.where({})).toEqual([])
 })
 
+test('an order that is refused leaves the one on screen open', async () => {
+  const { formaction, status } = await order('wxpay')
+  expect(await order('alipay', { total_amount: 0.01 })).toMatchObject({ code: 1 })
+  expect(await status()).toBe(orderStates.waiting)
+  await gateways.notify(gateways.pay(formaction))
+  expect(purchases()).toHaveLength(2)
+})
+
 test('what gets another ID between order and payment is delivered', async () => {
   const { administrator, author } = server.people
   await order('wxpay')

@@ -30,16 +30,14 @@ export function orderEndpoints(context: ServerContext): Endpoints {
     return ownedGoods(context, family, kind, ids)
   }
 
-  /** Returns what an order buys. The buyer is the caller, and the order number names the goods. */
-  const goodsOf = ({ user, body }: OrderCall) => parseOrderNumber(text(body.out_trade_no), user.ID) ?? refuse('订单号错误！')
-
-  /** The amount only has to be the one that the goods cost, and `owned` what the buyer has of them: he decided by both. */
-  function insertOrder(call: OrderCall, gateway: GatewayName) {
-    const { user, body } = call
+  /**
+   * Returns what an order asks for, unless it is refused. The amount only has to be the one that the goods cost, and `owned` what
+   * the buyer has of them: he decided by both.
+   */
+  function checkOrder({ user, body }: OrderCall) {
     const [out_trade_no, returnurl] = [text(body.out_trade_no), text(body.returnurl)]
-    const { kind, ids } = goodsOf(call)
-    if (openOrders(context, [user.ID], kind, ids).some(({ status }) => status === orderStates.waiting))
-      refuse('还不知道您上一次是否已经付款，请稍后重试！')
+    // The buyer is the caller, and the order number names the goods.
+    const { kind, ids } = parseOrderNumber(out_trade_no, user.ID) ?? refuse('订单号错误！')
     const owned = ownedGoods(context, familyOf(user), kind, ids).map(({ ID }) => ID)
     if (text(body.owned) !== owned.join()) refuse('您之前的付款已经到账，请刷新后查看！')
     const total_amount = priceOf(context, user, kind, ids)
@@ -47,16 +45,21 @@ export function orderEndpoints(context: ServerContext): Endpoints {
     if (toFen(number(body.total_amount)) !== toFen(total_amount)) refuse('金额与现在的价格不符，请刷新后重试！')
     if (!returnurl.startsWith('#/') || returnurl.length > maxReturnUrlLength) refuse('返回地址错误！')
     if (payorders.ids({ out_trade_no }).length) refuse('订单号重复，请重试！')
+    return { out_trade_no, returnurl, kind, ids, total_amount }
+  }
+
+  function insertOrder(call: OrderCall, gateway: GatewayName) {
+    const { user } = call
+    const { ids, ...order } = checkOrder(call)
+    if (openOrders(context, [user.ID], order.kind, ids).some(({ status }) => status === orderStates.waiting))
+      refuse('还不知道您上一次是否已经付款，请稍后重试！')
     const id = payorders.insert({
+      ...order,
       Userid: user.ID,
-      out_trade_no,
       reference: randomBytes(16).toString('hex'),
       gateway,
-      kind,
-      total_amount,
-      subject: orderSubjects[kind],
+      subject: orderSubjects[order.kind],
       body: ids.join(),
-      returnurl,
       cdate: new Date().toISOString(),
     })
     return payorders.get(id)!
@@ -64,11 +67,11 @@ export function orderEndpoints(context: ServerContext): Endpoints {
 
   /**
    * The order is stored before the gateway hears of it, so that no payment can arrive for an unknown order. It replaces the
-   * buyer's earlier ones for the same goods: only one of them can be paid.
+   * buyer's earlier ones for the same goods: only one of them can be paid. An order that is refused leaves them open.
    */
   async function place(call: OrderCall, name: GatewayName) {
     const gateway = gateways[name]() ?? refuse('没有设置这种支付方式，请联系管理员！')
-    const { kind, ids } = goodsOf(call)
+    const { kind, ids } = checkOrder(call)
     for (const earlier of openOrders(context, [call.user.ID], kind, ids)) await replaceOrder(context, earlier)
     const order = insertOrder(call, name)
     let placed: object
