@@ -31,7 +31,10 @@ const payBy = {
     gateways.pay()
     await expect(page.getByText('支付成功！')).toBeVisible({ timeout: 20_000 })
   },
-  支付宝: (page: Page) => page.getByRole('link', { name: 'pay' }).click(),
+  async 支付宝(page: Page) {
+    await page.getByRole('link', { name: 'pay' }).click()
+    await expect(page.getByText('支付成功！')).toBeVisible()
+  },
 }
 
 for (const [gateway, pay] of Object.entries(payBy)) {
@@ -113,6 +116,10 @@ test('a student buys a lesson for himself, by the one gateway that is set up', a
   await expect(page.getByRole('button', { name: '支付宝' })).toBeHidden()
   await click(page, '微信')
   await payBy.微信(page, gateways)
+  // The way back doesn't lead into the same screen again.
+  await expect(tile(page, '唐诗一')).toBeVisible()
+  await page.goBack()
+  await expect(page).toHaveURL('/nothing')
   const request = { body: { id: lessonIDs[0] } }
   expect(await post('student', 'lesson/getlesson', request)).toMatchObject({ Title: '唐诗一' })
   expect(await post('author', 'lesson/getlesson', request)).toMatchObject({ code: 1 })

@@ -1,3 +1,4 @@
+import type { Router } from 'vue-router'
 import { type FeeKind, feeKinds } from '../../records/lesson'
 import type { Sys } from '../../records/sys'
 import { notifyWarning } from '../kit/messages'
@@ -32,17 +33,18 @@ const linksQuestion = '请选择是否下载课程中链接的图片用于离线
 
 const recordsOf = (lessons: Lessons) => lessons.map(({ lesson }) => lesson!)
 
-async function paySelect(lessons: Lessons) {
+async function paySelect(router: Router, lessons: Lessons) {
   const quote = await quoteLessons(recordsOf(lessons))
-  if (quote) await purchase(quote.order, `${quote.text}。`)
+  if (quote) await purchase(router, quote.order, `${quote.text}。`)
 }
 
 /** Adds lessons of the platform unless some are premium. Those are bought, and added later from the tab of purchases. */
-async function addOrBuy(target: Target, lessons: Lessons) {
+async function addOrBuy(router: Router, target: Target, lessons: Lessons) {
   const quote = await quoteLessons(recordsOf(lessons))
   if (!quote) return false
   if (!quote.order.total_amount) return target.add(lessons)
   await purchase(
+    router,
     quote.order,
     `${quote.text}，如果您已经购买过该课程且在有效期内，请到“已购课程”选项卡中选择该课程。请您确认是否缴费！`,
   )
@@ -51,6 +53,7 @@ async function addOrBuy(target: Target, lessons: Lessons) {
 
 /** Returns the tabs of a catalogue that fills a target: the target's own, then those that lessons are chosen from. */
 export function targetTabs(
+  router: Router,
   target: Target,
   author: AuthorTabs,
   can: ReturnType<typeof lessonCommands>,
@@ -75,9 +78,9 @@ export function targetTabs(
     validate: target.validate,
     run: async (lessons) => (await loadListPrice('lesson')) !== undefined && target.add(lessons),
   }
-  const buy: CatalogueCommand = { label: '购买', type: 'primary', run: paySelect }
+  const buy: CatalogueCommand = { label: '购买', type: 'primary', run: (lessons) => paySelect(router, lessons) }
 
-  const onPlatform = [play, copy, download, { ...select, run: (lessons: Lessons) => addOrBuy(target, lessons) }]
+  const onPlatform = [play, copy, download, { ...select, run: (lessons: Lessons) => addOrBuy(router, target, lessons) }]
   const byFeeKind: Record<FeeKind, CatalogueCommand[]> = {
     [feeKinds.free]: onPlatform,
     [feeKinds.public]: onPlatform,

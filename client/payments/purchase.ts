@@ -1,3 +1,4 @@
+import type { Router } from 'vue-router'
 import type { GatewayName, OwnedGoods, PaymentSetup } from '../../records/pay'
 import {
   findListPrice,
@@ -64,16 +65,16 @@ export async function quoteLessons(lessons: readonly PricedLesson[]): Promise<Qu
 }
 
 /** Buys one charged or premium lesson. */
-export async function buyLesson(lesson: PricedLesson) {
+export async function buyLesson(router: Router, lesson: PricedLesson) {
   const listPrice = await loadListPrice('lesson')
   if (listPrice === undefined) return
   const price = lessonPrice(lesson, listPrice)
   const question = `您选择了1门课程，每门课程价格：${price}元，合计金额：${price}元。有效期1年。`
-  await purchase(newOrder('lesson', [lesson], price), question)
+  await purchase(router, newOrder('lesson', [lesson], price), question)
 }
 
 /** Pays for a cloned voice: the base fee with the first year, or one more year. */
-export async function payTimbre(timbre: Pick<Timbre, 'ID' | 'Speakerid'>) {
+export async function payTimbre(router: Router, timbre: Pick<Timbre, 'ID' | 'Speakerid'>) {
   const base = await loadListPrice('timbre')
   const upkeep = base === undefined ? undefined : await loadListPrice('timbreyear')
   if (base === undefined || upkeep === undefined) return
@@ -83,7 +84,7 @@ export async function payTimbre(timbre: Pick<Timbre, 'ID' | 'Speakerid'>) {
     kind === 'timbre'
       ? `音色基础费用${base}元，加1年的维护费${upkeep}元，合计金额：${amount}元。`
       : `音色1年的维护费${upkeep}元。`
-  await purchase(newOrder(kind, [timbre], amount), question, { isVoice: true })
+  await purchase(router, newOrder(kind, [timbre], amount), question, { isVoice: true })
 }
 
 /** Offers the gateways that are set up. Returns undefined if the buyer chooses none. */
@@ -103,7 +104,7 @@ const ownedText = (owned: readonly OwnedGoods[]) =>
  * Says what the buyer owns, asks him to confirm the price and to choose a gateway, and then starts the payment. A second click
  * meanwhile is ignored.
  */
-export async function purchase(order: Order, priceQuestion: string, { isVoice = false } = {}) {
+export async function purchase(router: Router, order: Order, priceQuestion: string, { isVoice = false } = {}) {
   if (isPurchasing) return
   isPurchasing = true
   try {
@@ -115,7 +116,7 @@ export async function purchase(order: Order, priceQuestion: string, { isVoice = 
     if (kind === 'timbre' && owned.length) return notifySuccess('您之前的付款已经到账，请刷新后查看！')
     if ((await ask(ownedText(owned) + priceQuestion, { yes: '确定付款' })) !== 'yes') return
     const gateway = await chooseGateway(setup)
-    if (gateway) await pay[gateway]({ ...order, owned: idsOf(owned).join() })
+    if (gateway) await pay[gateway](router, { ...order, owned: idsOf(owned).join() })
   } finally {
     isPurchasing = false
   }

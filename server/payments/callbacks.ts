@@ -47,8 +47,10 @@ export function serveGatewayCallbacks(app: FastifyInstance, context: ServerConte
     scope.get<{ Params: { reference: string } }>('/pay/return/:reference', async ({ params: { reference } }, reply) => {
       const [order] = context.tables.payorders.where({ reference })
       if (order) await refreshOrder(context, order)
-      // Parsing encodes the characters that a header can't hold.
-      return reply.redirect(`../../${new URL(order?.returnurl ?? '#/', 'http://localhost').hash}`)
+      if (!order) return reply.redirect('../../#/')
+      // The page of the order says whether the money has arrived, and leads on.
+      const { out_trade_no, returnurl } = order
+      return reply.redirect(`../../#/alipay?${new URLSearchParams({ out_trade_no, returnurl: returnurl.slice(1) })}`)
     })
   })
 }
