@@ -137,6 +137,7 @@ test('playing a premium lesson offers it; the buyer can back out of either gatew
   }
   async function order(gateway: string) {
     await play()
+    await expect(page.getByRole('dialog')).toContainText('您选择的是收费课程，购买后就可以播放。')
     await click(page, '购买课程')
     await expect(page.getByText('您选择了1门课程，每门课程价格：30元，合计金额：30元。有效期1年。')).toBeVisible()
     await click(page, '确定付款')
