@@ -50,6 +50,10 @@ export interface ServerReply {
 
 /** The refusal of a question about a write that the server has not received whole. */
 export const unknownWrite = '请重新上传！'
+export interface UnknownWrite extends ServerReply {
+  /** grows while the write is arriving, and is 0 if it isn't */
+  received: number
+}
 
 /** Which page of a list is wanted, counted from 1, and the field by which the whole list is sorted. */
 export type PageQuery = { page: number; size: number; sort?: string; descending?: 0 | 1 }

@@ -4,7 +4,7 @@ import { gzip } from 'node:zlib'
 import type { FastifyError, FastifyInstance, FastifyReply, FastifyRequest, RequestPayload } from 'fastify'
 import type { EndpointName } from '../../records/endpoints'
 import { maxGuestBodyBytes, maxJsonValues } from '../../records/limits'
-import { unknownWrite } from '../../records/record'
+import { type UnknownWrite, unknownWrite } from '../../records/record'
 import { signInExpired } from '../../records/user'
 import { InvalidValue } from '../db/checkValue'
 import type { ServerContext } from '../db/context'
@@ -13,9 +13,10 @@ import { asDiskFull } from './diskFull'
 import { type Caller, type Call, type Endpoints, Refusal, refused } from './endpoint'
 import { FirstReplies } from './firstReplies'
 import { readMultipart } from './multipart'
-import { endIfSilent } from './silence'
 import { acceptsGzip, LargeReply } from './largeReplies'
+import { receiveInTurn } from './largeRequests'
 import { isUnconvertible, withFewValues } from './limits'
+import { endIfSilent } from './silence'
 import { senderOf, turnsOf, workFor } from './turns'
 
 declare module 'fastify' {
@@ -50,20 +51,10 @@ function writeKey({ headers, query }: FastifyRequest) {
   return key.length <= maxKeyLength ? { key, ask: !!key && ask === '1' } : { key: '', ask: false }
 }
 
-/** The end of each user's large requests. */
-const largeRequests = new Map<number, Promise<unknown>>()
-async function waitForLargeRequests({ ID }: Caller, { raw }: FastifyReply) {
-  const earlier = largeRequests.get(ID)
-  const answered = new Promise<void>((resolve) => raw.once('close', resolve))
-  largeRequests.set(
-    ID,
-    Promise.resolve(earlier).then(() => answered),
-  )
-  await earlier
-}
-
 /** Routes POST requests to the endpoints: authenticates the caller, checks his role, parses the body and calls the handler. */
 export function serveEndpoints(app: FastifyInstance, context: ServerContext, endpoints: Endpoints) {
+  const firstReplies = new FirstReplies(context)
+
   /** This runs before the body is read, so that a refused caller uploads nothing. */
   async function authorize(request: FastifyRequest, reply: FastifyReply) {
     const name = endpointName(request)
@@ -75,9 +66,11 @@ export function serveEndpoints(app: FastifyInstance, context: ServerContext, end
     request.caller = caller
     // Files are written to the disk as they arrive. Fastify itself knows a form only once it is parsed.
     const isForm = /^multipart\//i.test(request.headers['content-type'] ?? '')
-    if (size > largeBodyBytes && !isForm) await waitForLargeRequests(caller, reply)
+    const { key, ask } = writeKey(request)
+    if (key && !ask) firstReplies.noteArrival({ user: caller.ID, endpoint: name, key }, request.raw)
     // Nothing is read from a request that waits for others, so that it only seems silent.
-    endIfSilent(request.raw)
+    if (size > largeBodyBytes && !isForm) await receiveInTurn(caller.ID, request.raw, reply.raw)
+    else endIfSilent(request.raw)
   }
 
   async function limitValues(request: FastifyRequest, _: FastifyReply, payload: RequestPayload) {
@@ -86,15 +79,16 @@ export function serveEndpoints(app: FastifyInstance, context: ServerContext, end
     return mayHaveTooMany ? Readable.from(withFewValues(payload as Readable), { objectMode: false }) : payload
   }
 
-  const firstReplies = new FirstReplies(context)
-
   async function dispatch(request: FastifyRequest, response: FastifyReply) {
     const { key, ask } = writeKey(request)
     const endpoint = endpointName(request)
     const write = { user: request.caller.ID, endpoint, key }
     // Who has sent a write with a key comes back for the reply, so it is not dropped when his connection breaks.
     const sender = senderOf(request.caller.ID, key ? undefined : response.raw)
-    if (ask) return workFor(sender, () => firstReplies.find(write)) ?? refused(unknownWrite)
+    if (ask) {
+      const unknown: UnknownWrite = { ...refused(unknownWrite), received: firstReplies.received(write) }
+      return workFor(sender, () => firstReplies.find(write)) ?? unknown
+    }
     const form = request.isMultipart() ? await readMultipart(request, context) : undefined
     const call: Call = {
       user: request.caller,

@@ -1,3 +1,4 @@
+import type { IncomingMessage } from 'node:http'
 import { isDone, type ServerReply } from '../../records/record'
 import type { ServerContext } from '../db/context'
 import { currentSender, type Sender } from './turns'
@@ -14,6 +15,7 @@ interface Write {
   endpoint: string
   key: string
 }
+const nameOf = ({ user, endpoint, key }: Write) => [user, endpoint, key].join()
 
 /**
  * Answers a write that arrives again with its first reply: browsers repeat a request whose connection broke, clients send one
@@ -22,12 +24,29 @@ interface Write {
  */
 export class FirstReplies {
   private readonly running = new Map<string, { reply: Promise<unknown>; sender: Sender }>()
+  /** the latest request that brings each write */
+  private readonly requests = new Map<string, IncomingMessage>()
 
   constructor(private readonly context: ServerContext) {}
 
+  /** Notes a request that brings a write. It ends an older one that is still arriving, since its sender has given that up. */
+  noteArrival(write: Write, request: IncomingMessage) {
+    const name = nameOf(write)
+    this.arriving(write)?.destroy()
+    this.requests.set(name, request)
+    request.once('close', () => this.requests.get(name) === request && this.requests.delete(name))
+  }
+  private arriving(write: Write) {
+    const request = this.requests.get(nameOf(write))
+    return request?.complete ? undefined : request
+  }
+
+  /** Returns a number that grows while a write is arriving, and is 0 if it isn't. */
+  received = (write: Write) => this.arriving(write)?.socket.bytesRead ?? 0
+
   /** Returns the reply to a write that is done or running, otherwise undefined. */
   find(write: Write): Promise<unknown> | undefined {
-    const running = this.running.get(Object.values(write).join())
+    const running = this.running.get(nameOf(write))
     if (running) {
       for (const connection of currentSender().connections) running.sender.connections.add(connection)
       return running.reply
@@ -51,7 +70,7 @@ export class FirstReplies {
       store.tryWrite(() => this.keep(write, outcome))
       return outcome
     }
-    const name = Object.values(write).join()
+    const name = nameOf(write)
     const reply = runAndKeep().finally(() => this.running.delete(name))
     this.running.set(name, { reply, sender: currentSender() })
     return reply
