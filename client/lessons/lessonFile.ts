@@ -57,8 +57,7 @@ export async function uploadLessons(tid: number): Promise<boolean> {
   else if (extensionOf(file.name) !== extension) notifyError('上传文件格式错误！')
   else {
     notifySuccess('处理文件较长时间，请耐心等待！')
-    const reply = await uploadLesson({ tid, file }).catch(() => notifyError('上传课程失败！'))
-    return !!reply && notifyResult(reply, '上传课程')
+    return notifyResult(await uploadLesson({ tid, file }), '上传课程')
   }
   return false
 }
