@@ -64,6 +64,11 @@ test('a record of a page lesson keeps the words of the pages on which the child 
   await signIn('author', `/#/showlessonread?from=kidmgmt&userid=${userid}&realname=小明&lid=${lid}`)
   await expect(page.locator('.page').getByText('河')).toBeVisible()
   await expect(page.locator('.page').getByText('江')).toBeHidden()
+
+  const given = await post('author', 'selectlesson/getselectlessons', { body: { userid } })
+  await post('author', 'selectlesson/deleteselectlessons', { body: given.map(({ ID }: { ID: number }) => ID) })
+  await signIn('student', `/#/showlessonread?from=home&userid=${userid}&realname=小明&lid=${lid}`)
+  await expect(page.locator('.page').getByText('河')).toBeVisible()
 })
 
 test("a teacher's correction is named after the child, and replaces only itself", async ({ page, people, post, signIn }) => {

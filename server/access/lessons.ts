@@ -104,10 +104,6 @@ export const closedLessons = (context: ServerContext, user: Person, lessons: rea
 export const mayPlay = (context: ServerContext, user: Caller, lessons: readonly number[]) =>
   !closedLessons(context, user, lessons).length
 
-/** Whoever has results of a lesson may look at them after it was taken back. A premium lesson has to be bought again. */
-export const mayReview = (context: ServerContext, user: Caller, lesson: number) =>
-  !failing(context, user, [lesson], unlessForbidden('me', rightTypes.read, `l.Feeid <> ${feeKinds.premium}`)).length
-
 /** The title in the place of a withdrawn lesson's own. */
 const withdrawnTitle = '已收回的课程'
 

@@ -3,7 +3,7 @@ import type { ServerContext } from '../db/context'
 import type { Account } from '../db/tables'
 import { type Caller, refuse } from '../http/endpoint'
 import { isMasterOf } from './classes'
-import { mayPlay, mayReview } from './lessons'
+import { mayPlay } from './lessons'
 import { actsFor } from './users'
 
 /** A user's results are read and deleted by those who act for him, and by the masters of his classes. */
@@ -19,8 +19,8 @@ const isClosedTo = (context: ServerContext, user: Caller, student: Account, Less
     .some(({ Giverid }) => ![0, student.ID, student.Pid].includes(Giverid))
 
 /**
- * Returns the user as whom the caller reads the lesson of somebody's results: himself if he may play it, else their owner.
- * He gets no other right to that lesson.
+ * Returns the user as whom the caller reads the lesson of somebody's results: himself if he may play it, else their owner, for
+ * whom it may have closed since. He gets no other right to that lesson.
  */
 export function readerOfResults(context: ServerContext, user: Caller, owner: number, lesson: number): Caller {
   if (!keepsResultsOf(context, user, owner)) refuse('没有权限查看学习记录！')
@@ -28,9 +28,7 @@ export function readerOfResults(context: ServerContext, user: Caller, owner: num
   const account = context.tables.users.get(owner)
   const hasResults = context.tables.results.ids({ Userid: owner, Lessonid: lesson }).length > 0
   if (!account || !hasResults || isClosedTo(context, user, account, lesson)) refuse('没有权限使用该课程！')
-  const student = { ID: account.ID, Role: account.Role, device: 0 }
-  const isOpen = mayPlay(context, student, [lesson]) || (owner === user.ID && mayReview(context, user, lesson))
-  return isOpen ? student : refuse('没有权限使用该课程！')
+  return { ID: account.ID, Role: account.Role, device: 0 }
 }
 
 /** Notes that a user has got a lesson, so that he can save what he does in it even if it is taken back meanwhile. */

@@ -1,3 +1,5 @@
+import { elementLists, type Item, itemReplyFields, newElement, newPage } from '../../records/item'
+import { item0ReplyFields } from '../../records/item0'
 import type { ServerContext } from '../db/context'
 import { visibleToStudent } from '../access/lessons'
 import { idsOf } from '../http/values'
@@ -16,6 +18,17 @@ export function formerPages(context: ServerContext, userid: number, lessonid: nu
   const pages = (lists.all(userid, lessonid) as string[]).flatMap((Pages) => idsOf(Pages || pagesFor(context, userid, lessonid)))
   const withheld = context.tables.openings.where({ Userid: userid, Lessonid: lessonid }).flatMap(({ Itemids }) => idsOf(Itemids))
   return pages.filter((id) => !withheld.includes(id))
+}
+
+const numbersOf = (row: object) => Object.fromEntries(Object.entries(row).filter(([, value]) => typeof value === 'number'))
+
+/** Returns a page with the places and sizes of its elements, on which drawings are shown, but with nothing to read, see or hear. */
+export function frameOf(page: Item): Item {
+  const lists = Object.values(elementLists).map((list) => {
+    const elements = page[list]?.map((element) => ({ ...newElement, ...numbersOf(element), ...item0ReplyFields }))
+    return [list, elements]
+  })
+  return { ...newPage, ...numbersOf(page), ...itemReplyFields, ...Object.fromEntries(lists) }
 }
 
 /**

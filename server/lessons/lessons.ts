@@ -9,13 +9,14 @@ import { hashOf } from '../http/credentials'
 import { authors, type Call, type Caller, done, type Endpoints, everyone, members, refuse, transactional } from '../http/endpoint'
 import { idsOf, type Keys, number, text } from '../http/values'
 import { foldersUnderSql } from '../db/folderTrees'
-import { formerPages } from './drawnPages'
+import { formerPages, frameOf } from './drawnPages'
 import { insertLessons, readLessonTree } from './copies'
 import { renumberLesson } from './order'
 import { newLesson } from './itemTree'
 import {
   editsLesson,
   checkFilesInFolder,
+  heldLessons,
   writableFields,
   visibleToStudent,
   mayChangeLessons,
@@ -108,31 +109,32 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
   }
 
   /**
-   * Returns the lesson of a user's results to somebody who may read these. Of a lesson that was taken back, their owner gets the
-   * pages that he had.
+   * Returns the lesson of a user's results to somebody who may read these. When it was taken back or its year is over, only the
+   * frames of the pages that he had are left: his results have the words that he saw, and what he did.
    */
   function getResultLesson({ user, body, query }: Call<Keys<'userid' | 'lessonid'>, 'lessonaudioid'>) {
     const id = number(body.lessonid)
     const reader = readerOfResults(context, user, number(body.userid), id)
-    const pages = mayPlay(context, reader, [id]) ? undefined : formerPages(context, reader.ID, id)
+    const frames = mayPlay(context, reader, [id]) ? undefined : formerPages(context, reader.ID, id)
     if (reader === user) noteOpening(context, user, id)
-    return openLesson(reader, id, number(query.lessonaudioid), pages)
+    return openLesson(reader, id, number(query.lessonaudioid), frames)
   }
 
   /** A whole class opens the same lesson, so the reply is kept until a table that it was built from changes. */
-  function openLesson(user: Caller, id: number, voice: number, only?: readonly number[]) {
+  function openLesson(user: Caller, id: number, voice: number, frames?: readonly number[]) {
     const row = lessons.get(id) ?? refuseLesson(user, '课程不存在！')
-    const [lesson] = lessonsForReply(context, [row], user)
-    const key = hashOf(JSON.stringify([lesson, voice, withheldItems(context, user), only]))
+    const shown = frames ? heldLessons(context, user, user.ID, [id]).map((held) => ({ ...held, Content: '' })) : [row]
+    const [lesson] = lessonsForReply(context, shown, user)
+    const key = hashOf(JSON.stringify([lesson, voice, withheldItems(context, user), frames]))
     const cached = openedLessons.get(key)
     if (cached?.reads && context.store.isCurrent(cached.reads)) return cached.reply
     const reads: Reads = new Map()
-    const select = (pages: Item[]) => visibleToStudent(context, user, pages).filter(({ ID }) => only?.includes(ID) ?? true)
+    const select = (pages: Item[]) => visibleToStudent(context, user, pages).filter(({ ID }) => frames?.includes(ID) ?? true)
     function* json() {
       const pages = yield* itemTreeForReply(context, row.ID, voice)
       const parts = [`${JSON.stringify(lesson).slice(0, -1)},"itemvs":[`]
       for (const page of withPageLinks(pages, select)) {
-        parts.push((parts.length > 1 ? ',' : '') + JSON.stringify(page))
+        parts.push((parts.length > 1 ? ',' : '') + JSON.stringify(frames ? frameOf(page) : page))
         yield
       }
       return [...parts, ']}']

@@ -1,6 +1,8 @@
 import { readdirSync } from 'node:fs'
 import { afterAll, expect, test } from 'vitest'
-import { lessonTypes } from '../../records/lesson'
+import { lessonRoot } from '../../records/folders'
+import { uses } from '../../records/item0'
+import { feeKinds, lessonTypes } from '../../records/lesson'
 import { mediaFolder } from '../media/files'
 import { startTestServer } from '../testing/testServer'
 import { newLesson } from './itemTree'
@@ -76,7 +78,7 @@ test('what a child did is kept after the lesson was taken back, and he can look 
   await call(author, 'selectlesson/deleteselectlessons', { body: [row] })
   expect(await call(student, 'lesson/getlesson', { body: { id: lessonid } })).toMatchObject({ code: 1 })
   const review = () => call(student, 'lesson/getresultlesson', { body: { userid: student.ID, lessonid } })
-  expect((await review()).itemvs).toMatchObject([{ ID: first }])
+  expect((await review()).itemvs).toMatchObject([{ ID: first, Title: '' }])
   expect(await saveAs(student)).toMatchObject({ code: 0 })
   expect((await review()).itemvs).toHaveLength(1)
   expect(await saveAs(strangerStudent)).toMatchObject({ code: 1 })
@@ -85,6 +87,36 @@ test('what a child did is kept after the lesson was taken back, and he can look 
   await call(author, 'lesson/deletelessons', { body: [other] })
   const toDeleted = { body: { lessonid: other, result: '{}' } }
   expect(await call(student, 'lesson/insertresult', toDeleted)).toMatchObject({ code: 1, isGone: true })
+  results.remove(results.ids({}))
+})
+
+test('whoever has paid for a lesson keeps his records after its year, and no way leads to its pages any more', async () => {
+  const { administrator, stranger } = people
+  const id = newLesson(context, { ...administrator, device: 0 }, { Classify: lessonRoot, Feeid: feeKinds.charged })
+  const page = context.tables.items.insert({ Lid: id, Title: 'secret' })
+  const area = context.tables.items.insert({ Lid: id, Pid: page, Title: 'secret', Static: uses.hand, Left0: 33 })
+  const payment = context.tables.pays.insert({ Userid: stranger.ID, Lessonid: id, Tdate: '2999-01-01T00:00:00.000Z' })
+  const replies = async () => {
+    const sent = { review: { userid: stranger.ID, lessonid: id }, lid: { lid: id } }
+    return [
+      await call(stranger, 'lesson/getlesson', { body: { id } }),
+      await call(stranger, 'lesson/getresultlesson', { body: sent.review }),
+      await call(stranger, 'lesson/getitems', { body: sent.lid }),
+      await call(stranger, 'lesson/getlessonitemtitles', { body: sent.lid }),
+      await call(stranger, 'lesson/getlessonitem0titles', { body: sent.lid }),
+      await call(stranger, 'lesson/getlessonitems', { query: sent.lid }),
+      await call(stranger, 'lesson/downloadlesson', { body: [id] }),
+      await call(stranger, 'lesson/downloaditem', { body: [page] }),
+      await call(stranger, 'lesson/downloaditem0', { body: [area] }),
+    ]
+  }
+  const withPages = async () => (await replies()).filter((reply) => JSON.stringify(reply).includes('secret')).length
+  expect(await withPages()).toBe(9)
+  await call(stranger, 'lesson/insertresult', { body: { lessonid: id, result: '{}', shown: '{"words":{}}' } })
+  context.tables.pays.update(payment, { Tdate: '2001-01-01T00:00:00.000Z' })
+  expect(await withPages()).toBe(0)
+  const [, review] = await replies()
+  expect(review.itemvs).toMatchObject([{ ID: page, itemvhands: [{ ID: area, Left0: 33 }] }])
   results.remove(results.ids({}))
 })
 
