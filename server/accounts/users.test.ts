@@ -154,6 +154,7 @@ test('a login name tells whose it is and no more, of a child only to who may inv
   for (const purpose of [undefined, member, rightsHolder]) expect(await find(stranger, student, purpose)).toBe('')
   context.tables.deptmasters.insert({ Deptid: context.tables.depts.insert({}), Userid: stranger.ID })
   expect(await find(stranger, student, member)).toEqual(namesOf(student))
+  for (let i = 0; i < 110; i++) expect(await find(stranger, author)).toEqual(namesOf(author))
   for (let i = 0; i < 100; i++) await call(stranger, 'user/getuser', { body: { username: `nobody${i}` } })
   expect(await find(stranger, author)).toMatchObject({ code: 1, msg: expect.stringContaining('尝试次数过多') })
 })

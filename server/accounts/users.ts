@@ -23,7 +23,7 @@ import { keepLessons } from '../students/formerTeachers'
 import { keepOwnQuotas, returnQuotas, setQuotas } from './quotas'
 import { addPictureSlots } from '../media/slots'
 import type { Account } from '../db/tables'
-import { networkOf, Throttle, tooManyTries } from '../http/throttle'
+import { Misses } from '../http/guesses'
 import { int, type Keys, text } from '../http/values'
 
 /** The fields that an account's form may set. The others depend on the caller's permissions or are set by the server. */
@@ -106,8 +106,8 @@ export function userEndpoints(context: ServerContext): Endpoints {
     return new BatchedList(topIDs, read, batchSizes.smallRows)
   }
 
-  // A teacher who invites her classes looks up some dozens of names. Nobody collects the names of a whole school.
-  const [lookups, lookupsByAddress] = [new Throttle(100), new Throttle(1000)]
+  // A teacher types the names of her classes, and some pupils have no account yet.
+  const lookups = new Misses({ usual: 10, own: 100, address: 1000 })
 
   /** Returns whether the caller may find a child for this purpose: to share a folder with him, or to invite him to a class. */
   const mayFindStudents = (user: Caller, purpose: number) =>
@@ -118,19 +118,16 @@ export function userEndpoints(context: ServerContext): Endpoints {
    * Those who act for an account get all of it, and masters its quotas. Others who know the login name get the real name of an
    * author, and of a student only if they may find him.
    */
-  function getUser({ user, body, query, ip }: Call<Body<User>, 'isparent'>) {
+  function getUser(call: Call<Body<User>, 'isparent'>) {
+    const { user, body, query } = call
     const typed = text(body.username)
     const [account] = users.where(typed ? { Username: loginNameOf(context, typed) } : { ID: Number(body.id) })
     if (account && actsFor(context, user, account.ID)) return usersForReply(context, [account])[0]
     const names = account && { ID: account.ID, Username: account.Username, Realname: account.Realname }
     if (account && isMasterOf(context, user, account.ID)) return { ...names, ...users.fields(account, quotas) }
     if (!typed || user.Role === roles.administrator) return ''
-    const [userKey, network] = [String(user.ID), networkOf(ip)]
-    const wait = Math.max(lookups.wait(userKey), lookupsByAddress.wait(network))
-    if (wait) refuse(tooManyTries(wait))
-    lookups.count(userKey)
-    lookupsByAddress.count(network)
-    return account && (account.Role !== roles.student || mayFindStudents(user, int(query.isparent))) ? names : ''
+    const isFound = () => !!account && (account.Role !== roles.student || mayFindStudents(user, int(query.isparent)))
+    return lookups.attempt(call, isFound) ? names : ''
   }
 
   /** A parent can't be a student himself: the tree has two levels. */

@@ -9,8 +9,7 @@ import { favouriteRootsOf, foldersUnder } from '../db/folderTrees'
 import { authors, type Call, done, type Endpoints, members, refuse, transactional } from '../http/endpoint'
 import { BatchedList, batchSizes } from '../http/largeReplies'
 import { idsToDelete } from '../http/rowHandlers'
-import { Guesses } from '../http/guesses'
-import { networkOf, Throttle, tooManyTries } from '../http/throttle'
+import { Misses } from '../http/guesses'
 import { int, type Keys, text } from '../http/values'
 import { sharesForReply, shareTree } from './shareReplies'
 
@@ -23,22 +22,20 @@ const joinedTexts = ['Username', 'Realname', 'Usernamec', 'Realnamec', 'Treetitl
 /** Requests to join a department, to receive a folder or to give one. */
 export function shareEndpoints(context: ServerContext): Endpoints {
   const { shares, depts, users } = context.tables
-  const guesses = new Guesses()
-  // A request shows the other side's real name, so whoever sends hundreds may be collecting names. A teacher invites her classes.
-  const requests = new Throttle(200)
+  const codes = new Misses({ usual: 2, own: 5, address: 100 })
+  // A request shows the other side's real name.
+  const names = new Misses({ usual: 10, own: 100, address: 1000 })
 
   /** A department without a join code takes requests from everybody. */
-  function checkJoinCode({ user, ip, body }: ShareCall, Deptid: number) {
+  function checkJoinCode(call: ShareCall, Deptid: number) {
     const { Vercode } = depts.get(Deptid) ?? refuse('请选择机构！', 'Deptcode')
-    if (!Vercode) return
-    // The right code of one class takes back no guesses at another.
-    const guess = { own: `${user.ID} ${Deptid}`, address: networkOf(ip) }
-    const wait = guesses.wait(guess)
-    if (wait) refuse(tooManyTries(wait))
-    guesses.count(guess)
-    if (Vercode !== text(body.deptvercode).trim()) refuse('验证码错误！', 'Deptvercode')
-    guesses.succeed(guess, String(user.ID))
+    const isRight = () => Vercode === text(call.body.deptvercode).trim()
+    if (Vercode && !codes.attempt(call, isRight)) refuse('验证码错误！', 'Deptvercode')
   }
+
+  /** Returns whether the caller may address a user, whom he names by his login name unless he knows him. */
+  const finds = (call: ShareCall, id: number, loginName: unknown) =>
+    names.attempt(call, () => mayAddress(context, call.user, id, [text(loginName)]))
 
   /** Only folders of the owner's favourites are shared. */
   function checkFolder(owner: number, folder: number) {
@@ -53,17 +50,18 @@ export function shareEndpoints(context: ServerContext): Endpoints {
     if (!applies) deptOrRefuse(context, user, Deptid)
     else if (actsFor(context, user, Userid)) checkJoinCode(call, Deptid)
     else refuse('没有权限！')
-    if (!mayAddress(context, user, Userid, [text(body.username)])) refuse('请选择用户！', 'Userid')
+    if (!finds(call, Userid, body.username)) refuse('请选择用户！', 'Userid')
     if (shares.ids({ Userid, Deptid }).length) refuse('已经有这个机构的进班请求了！')
     return { Userid, Deptid, Cid: applies ? Userid : 0, Treeid: noFolder }
   }
 
   /** Only the owner names the folder, and only he may hand it over without waiting for an answer. */
-  function folderRequest({ user, body }: ShareCall, gives: boolean): Partial<Request> {
+  function folderRequest(call: ShareCall, gives: boolean): Partial<Request> {
+    const { user, body } = call
     const [Userid, Cid, Treeid] = [int(body.userid), int(body.cid), gives ? int(body.treeid) : 0]
     if (!actsFor(context, user, gives ? Cid : Userid)) refuse('没有权限！')
-    if (!mayAddress(context, user, Cid, [text(body.usernamec)])) refuse('请选择共享用户！', 'Cid')
-    if (!mayAddress(context, user, Userid, [text(body.username)])) refuse('请选择分享用户！', 'Userid')
+    if (!finds(call, Cid, body.usernamec)) refuse('请选择共享用户！', 'Cid')
+    if (!finds(call, Userid, body.username)) refuse('请选择分享用户！', 'Userid')
     if (!users.ids({ ID: Cid, Role: authors }).length) refuse('只有老师或家长可以共享目录！', 'Cid')
     if (Userid === Cid) refuse('不能和自己共享！', gives ? 'Userid' : 'Cid')
     if (gives) checkFolder(Cid, Treeid)
@@ -78,10 +76,6 @@ export function shareEndpoints(context: ServerContext): Endpoints {
   }
 
   function insertShare(call: ShareCall) {
-    const sender = String(call.user.ID)
-    const wait = requests.wait(sender)
-    if (wait) refuse(tooManyTries(wait))
-    requests.count(sender)
     const Askwhat = int(call.body.askwhat)
     if (!Object.values(shareKinds).includes(Askwhat)) refuse('请求格式错误！')
     const request = Askwhat === shareKinds.join ? joinRequest(call) : folderRequest(call, Askwhat === shareKinds.give)

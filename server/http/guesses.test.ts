@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { type Guess, Guesses } from './guesses'
+import { roles } from '../../records/user'
+import { type Guess, Guesses, Misses } from './guesses'
 
 const minute = 60_000
 const network = '202.96.1.1'
@@ -22,7 +23,7 @@ function startClock() {
 const mistakesOf = (n: number) => (n % 3 ? [] : n % 2 ? ['name'] : n % 4 ? ['password'] : ['name', 'password'])
 
 test.each(['with its own browser each', 'without cookies'])(
-  'on the first school day 330 pupils get in behind one address, %s, and a guesser there gets nowhere',
+  'on the first school day 1200 pupils get in behind one address, %s, and a guesser there gets nowhere',
   (browsers) => {
     const { clock, attempt } = startClock()
     const haveBrowsers = browsers !== 'without cookies'
@@ -33,8 +34,8 @@ test.each(['with its own browser each', 'without cookies'])(
     })
     const results: string[] = []
     let guessed = 0
-    for (let n = 0; n < 330; n++) {
-      clock.now += (10 * minute) / 330
+    for (let n = 0; n < 1200; n++) {
+      clock.now += (10 * minute) / 1200
       // The guesser tries hundreds of passwords meanwhile, from a script.
       for (let i = 0; i < 5; i++)
         if (attempt({ own: 'teacher', target: 'teacher', address: `${network} false` }) === 'wrong') guessed++
@@ -58,17 +59,46 @@ test('one address through many accounts gets slow, and leaves the browsers behin
   expect(attempt({ own: 'known browser' }, 'name2')).toBe('in')
 })
 
-test('at a parents’ evening 200 join their classes behind one address, and nobody guesses a class code', () => {
-  const { clock, attempt } = startClock()
-  const results: string[] = []
-  let guessed = 0
-  for (let n = 0; n < 200; n++) {
-    clock.now += (10 * minute) / 200
-    if (attempt({ own: 'guesser 3', address: network }) === 'wrong') guessed++
-    // A parent takes the code of another class, or mistypes his own.
-    for (const mistake of mistakesOf(n)) attempt({ own: `${n} ${mistake === 'name' ? 1 : 2}`, address: network })
-    results.push(attempt({ own: `${n} 2`, address: network }, String(n)))
+/** Lets signed-in people try behind one address, and returns what each of them gets: 'found', 'missed' or 'refused'. */
+function startMisses(free: ConstructorParameters<typeof Misses>[0]) {
+  const clock = { now: 0 }
+  const misses = new Misses(free, () => clock.now)
+  function attempt(ID: number, isRight: boolean) {
+    try {
+      return misses.attempt({ user: { ID, Role: roles.author, device: 0 }, ip: network }, () => isRight) ? 'found' : 'missed'
+    } catch {
+      return 'refused'
+    }
   }
-  expect(results.filter((result) => result !== 'in')).toEqual([])
+  return { clock, attempt }
+}
+
+test('30 teachers find 40 pupils each behind one address, while guessers there get nowhere', () => {
+  const { clock, attempt } = startMisses({ usual: 10, own: 100, address: 1000 })
+  const results = new Set<string>()
+  let guessed = 0
+  for (let pupil = 0; pupil < 40; pupil++)
+    for (let teacher = 1; teacher <= 30; teacher++) {
+      clock.now += (30 * minute) / 1200
+      // 20 accounts were made for guessing.
+      for (let i = 0; i < 20; i++) if (attempt(1000 + i, false) === 'missed') guessed++
+      if (pupil % 5 === 1) results.add(attempt(teacher, false))
+      results.add(attempt(teacher, true))
+    }
+  expect(results).toEqual(new Set(['found', 'missed']))
+  expect(guessed).toBeLessThan(1050)
+})
+
+test('1200 people join their classes behind one address, and nobody guesses a class code', () => {
+  const { clock, attempt } = startMisses({ usual: 2, own: 5, address: 100 })
+  const results = new Set<string>()
+  let guessed = 0
+  for (let n = 1; n <= 1200; n++) {
+    clock.now += (30 * minute) / 1200
+    if (attempt(5000, false) === 'missed') guessed++
+    for (const _ of mistakesOf(n)) attempt(n, false)
+    results.add(attempt(n, true))
+  }
+  expect(results).toEqual(new Set(['found']))
   expect(guessed).toBeLessThan(15)
 })

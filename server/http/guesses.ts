@@ -1,6 +1,7 @@
-import { Throttle } from './throttle'
+import { type Call, refuse } from './endpoint'
+import { networkOf, Throttle, tooManyTries } from './throttle'
 
-/** A try at a secret, by the keys of the counts that it adds to. */
+/** A try at a password, by the keys of the counts that it adds to. */
 export interface Guess {
   /** who tries, and at what */
   own: string
@@ -14,7 +15,7 @@ export interface Guess {
 const usualMistakes = 2
 
 /**
- * The rule against guessing passwords and class codes: guessing is slow, and a crowd behind one address isn't.
+ * The rule against guessing passwords: guessing is slow, and a crowd behind one address isn't.
  *
  * Whoever mistypes has some free tries, and then waits longer each time. Strangers also share two counts: one for the account,
  * against guessing it from many addresses, and one for the address, against trying many accounts. A browser that has signed in
@@ -62,5 +63,44 @@ export class Guesses {
     const isFirst = !this.successes.forget(person)
     this.successes.count(person)
     if (address !== undefined) this.byAddress.forgive(address, isFirst ? 1 + usualMistakes : 1)
+  }
+}
+
+/** how many misses within an hour are free: those that everybody makes, all of one person's, and those of one address */
+interface FreeMisses {
+  usual: number
+  own: number
+  address: number
+}
+
+/**
+ * The rule against people who are signed in and guess login names or class codes. Only misses count, so a school may find and
+ * invite all its pupils at once. Those of one address share a count, against many accounts made for guessing. It only holds
+ * people who have missed more often than usual, so that a guesser doesn't stop the school around him.
+ */
+export class Misses {
+  private readonly own: Throttle
+  private readonly byAddress: Throttle
+
+  constructor(
+    private readonly free: FreeMisses,
+    now?: () => number,
+  ) {
+    this.own = new Throttle(free.own, 15, now)
+    this.byAddress = new Throttle(free.address, 15, now)
+  }
+
+  /** Returns what `find` finds. Whoever has to wait is refused before anything is looked up. */
+  attempt<Found>({ user, ip }: Pick<Call, 'user' | 'ip'>, find: () => Found): Found {
+    const [person, address] = [String(user.ID), networkOf(ip)]
+    const isSuspect = this.own.tried(person) > this.free.usual
+    const wait = Math.max(this.own.wait(person), isSuspect ? this.byAddress.wait(address) : 0)
+    if (wait) refuse(tooManyTries(wait))
+    const found = find()
+    if (!found) {
+      this.own.count(person)
+      this.byAddress.count(address)
+    }
+    return found
   }
 }

@@ -44,6 +44,9 @@ export class Throttle {
     return Math.max(0, Math.ceil((times.at(-1)! + pause - this.now()) / second))
   }
 
+  /** Returns how many tries are remembered. */
+  tried = (key: string) => this.recent(key).length
+
   count(key: string) {
     for (const [old, times] of this.tries) {
       if (this.isRecent(times.at(-1)!)) break
@@ -64,8 +67,8 @@ export class Throttle {
 
   /** Forgets a key and returns how many tries it had. */
   forget(key: string): number {
-    const { length } = this.recent(key)
+    const tries = this.tried(key)
     this.tries.delete(key)
-    return length
+    return tries
   }
 }
