@@ -5,18 +5,10 @@ import type { Column } from '../kit/columns'
 import type { Field } from '../kit/fields'
 import { sysOptions } from '../kit/sysOptions'
 
-/** The search conditions of the lesson table, all empty. */
-export const emptyFilter = {
-  ID: '',
-  Cid: '',
-  Title: '',
-  Feeid: null as number | null,
-  Content: '',
-  Adate: null as [Date, Date] | null,
-}
+export type LessonFilter = Lesson & { Adate: unknown }
 
 /** Returns the search fields. A list of one author's lessons needs no field for the author. */
-export const filterFields = (ownOnly: boolean): Field<typeof emptyFilter>[] => [
+export const filterFields = (ownOnly: boolean): Field<LessonFilter>[] => [
   { label: '标题', field: 'Title' },
   { label: 'ID', field: 'ID', as: 'digits' },
   { label: '作者ID', field: 'Cid', as: 'digits', when: () => !ownOnly },

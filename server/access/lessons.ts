@@ -226,7 +226,7 @@ export const readsLesson = <Read extends Call, Handled extends Call = Read>(
 })
 
 const serverOnlyFields = ['Cid', 'Cdate', 'Lid', 'Pid', 'Picid', 'Picid0', 'Picid1', 'Auid', 'Auid0', 'Vtid']
-const administratorOnlyFields = ['ID', 'Feeid', 'Price', 'Ownerid']
+export const administratorOnlyFields = ['ID', 'Feeid', 'Price', 'Ownerid'] as const
 
 /** Returns the fields of a body that the caller may write. Dialogs send more: they only hide the administrators' fields. */
 export function writableFields<F extends Row>({ Role }: Caller, table: Table<F>, body: object): Partial<F> {

@@ -121,8 +121,19 @@ test('only administrators change the ID and the parent, and references follow', 
   expect(await update(administrator, 5000, { pid: author.ID })).toMatchObject({ code: 1 }) // has a student himself
   const single = users.insert({ Role: roles.author })
   expect(await update(administrator, single, { pid: single })).toMatchObject({ code: 1 })
-  expect(await update(author, student.ID, { id: 6000, pid: stranger.ID })).toMatchObject({ code: 0 })
+  expect(await update(author, student.ID, { pid: stranger.ID })).toMatchObject({ code: 1, field: 'Pid' })
+  expect(await update(author, student.ID, { id: student.ID, pid: '' })).toMatchObject({ code: 0 })
   expect(users.get(student.ID)!.Pid).toBe(author.ID)
+})
+
+test('whatever is known of an account is set or searched by, or else refused', async () => {
+  const update = (body: object) => call(author, 'user/updateuser', { query: { id0: student.ID }, body })
+  const find = (body: object) => call(author, 'user/getusers', { body })
+  expect(await update({ address: '长江路' })).toMatchObject({ code: 0 })
+  expect(await find({ address: '长江' })).toMatchObject([{ ID: student.ID }])
+  expect(await update({ role: roles.administrator, address: '黄河路' })).toMatchObject({ code: 1, field: 'Role' })
+  expect(await find({ address: '黄河' })).toEqual([])
+  for (const secret of [{ password: '1' }, { USERTREE: 1 }]) expect(await find(secret)).toMatchObject({ code: 1 })
 })
 
 const list = (query: Record<string, string>, username: string) =>

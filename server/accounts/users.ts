@@ -18,6 +18,7 @@ import { BatchedList, batchSizes } from '../http/largeReplies'
 import { nest } from '../db/nest'
 import { rootOf, type UserTree } from '../db/folderTrees'
 import { deptsRunBy, isMasterOf } from '../access/classes'
+import { checkUnchanged } from '../access/fixedFields'
 import { actsFor, checkChangesAccount, loginNameOf } from '../access/users'
 import { keepLessons } from '../students/formerTeachers'
 import { keepOwnQuotas, returnQuotas, setQuotas } from './quotas'
@@ -26,8 +27,13 @@ import type { Account } from '../db/tables'
 import { Misses } from '../http/guesses'
 import { int, type Keys, text } from '../http/values'
 
-/** The fields that an account's form may set. The others depend on the caller's permissions or are set by the server. */
-const formFields = ['Username', 'Realname', 'Telephone', 'Sex', 'Birthday', 'Address', 'Seq'] as const
+const publicFields = fieldsOf(blank)
+
+/** These fields are set by the server alone, and the IDs also by administrators. */
+const serverFields: readonly (keyof Account)[] = ['Role', 'Valid', 'Cdate', 'Olright', 'Picid', 'Aipicid']
+const administratorFields: readonly (keyof Account)[] = ['ID', 'Pid']
+/** An account's form may set every other field. Who made it never changes, and quotas have rules of their own. */
+const formFields = publicFields.filter((field) => ![...serverFields, ...administratorFields, 'Cid', ...quotas].includes(field))
 
 /** Returns the validated form fields of a request; for an update (with `id`) only those that it names. */
 function validatedForm({ tables: { users } }: ServerContext, body: object, id = 0): Partial<Account> {
@@ -56,8 +62,6 @@ export function createAccount(context: ServerContext, body: object, fixed: Parti
   })
 }
 
-const publicFields = fieldsOf(blank)
-
 /** Returns an account without the fields that never leave the server. */
 function withoutSecrets(account: Account): User {
   const reply: Record<string, unknown> = { ...blank }
@@ -81,14 +85,12 @@ export function userEndpoints(context: ServerContext): Endpoints {
   const { store, tables } = context
   const { users } = tables
 
-  function getUsers({
-    user,
-    body: { id, pid, username, realname, telephone },
-    query,
-  }: Call<Body<User>, 'searchChildren' | 'seq' | 'showTree'>) {
+  function getUsers({ user, body, query }: Call<Body<User>, 'searchChildren' | 'seq' | 'showTree'>) {
+    // Nobody searches by what no reply shows, such as passwords.
+    if (fieldsOf(users.fields(body)).some((field) => !(field in blank))) refuse('没有权限！')
     // Without `searchChildren` only parents are searched, and their students are added.
     const parentsOnly = query.searchChildren === 'false'
-    const matches = users.searchIDs({ id, pid, username, realname, telephone }, 'ID', parentsOnly ? 'Pid = 0' : 'true')
+    const matches = users.searchIDs(body, 'ID', parentsOnly ? 'Pid = 0' : 'true')
     const order = query.seq === '1' ? 'Seq DESC, ID DESC' : 'Seq, ID'
     const sql = `WITH matching(ID) AS (SELECT value FROM json_each(@matches)) SELECT ID, Pid FROM user
       WHERE (ID IN matching OR ${parentsOnly} AND Pid IN matching) AND (@me IN (ID, Pid) OR ${user.Role === roles.administrator})
@@ -164,9 +166,11 @@ export function userEndpoints(context: ServerContext): Endpoints {
     return store.transaction(() => {
       checkChangesAccount(context, user, id)
       const account = accountFor(user, id)
+      const isAdministrator = user.Role === roles.administrator
+      checkUnchanged(users, account, body, isAdministrator ? serverFields : [...serverFields, ...administratorFields])
       users.update(id, validatedForm(context, body, id))
       setQuotas(context, user, account, body)
-      if (user.Role === roles.administrator) {
+      if (isAdministrator) {
         if (body.pid !== undefined) changeParent(account, Number(body.pid))
         const newID = Number(body.id) || id
         if (id === chiefAdminID && newID !== id) refuse('首席管理员的ID不能更改！', 'ID')

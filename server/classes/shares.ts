@@ -1,6 +1,6 @@
-import type { Body } from '../../records/record'
+import { type Body, fieldsOf } from '../../records/record'
 import { contains } from '../../records/search'
-import { noFolder, type Share, type share, shareKinds, shareStatuses } from '../../records/share'
+import { noFolder, type Share, type share, shareKinds, shareReplyFields, shareStatuses } from '../../records/share'
 import { roles } from '../../records/user'
 import { decides, deptOrRefuse, isParty, mayAddress } from '../access/classes'
 import { actsFor } from '../access/users'
@@ -17,7 +17,7 @@ type ShareCall = Call<Body<Share> & Keys<'ID' | 'adate'>, 'id0' | 'userid'>
 type Request = typeof share
 
 /** The search conditions that are no columns of the table. */
-const joinedTexts = ['Username', 'Realname', 'Usernamec', 'Realnamec', 'Treetitle'] as const
+const replyFields = fieldsOf(shareReplyFields)
 
 /** Requests to join a department, to receive a folder or to give one. */
 export function shareEndpoints(context: ServerContext): Endpoints {
@@ -110,13 +110,13 @@ export function shareEndpoints(context: ServerContext): Endpoints {
 
   /** With `deptid` it lists a department's requests for its masters; otherwise the caller's own, or all for administrators. */
   function getShares({ user, body }: ShareCall) {
-    const { id, userid, cid, treeid, deptid, title, content, adate } = body
+    const { deptid } = body
     if (deptid) deptOrRefuse(context, user, int(deptid))
     const among = deptid || user.Role === roles.administrator ? 'true' : `${user.ID} IN (Userid, Cid)`
     const order = deptid ? 'Status, ID' : 'ID DESC'
-    const wanted = joinedTexts.map((field) => [field, text(body[field.toLowerCase() as Lowercase<typeof field>])] as const)
-    const isWanted = (reply: Share) => wanted.every(([field, part]) => contains(reply[field], part))
-    const found = shares.searchIDs({ id, userid, cid, treeid, deptid, title, content, adate }, order, among)
+    const wanted = replyFields.map((field) => [field, text(body[field.toLowerCase() as Lowercase<typeof field>])] as const)
+    const isWanted = (reply: Share) => wanted.every(([field, part]) => contains(String(reply[field]), part))
+    const found = shares.searchIDs(body, order, among)
     const read = (ID: number[]) => sharesForReply(context, user, shares.where({ ID }, order)).filter(isWanted)
     return new BatchedList(found, read, batchSizes.smallRows)
   }

@@ -177,10 +177,13 @@ test('links follow an element that gets another ID, and end with it', async () =
   expect(items.get(made.video)).toMatchObject({ Mid: '', Audioids: '[]' })
 })
 
-test('a form changes only the fields that it sends and that its sender may write', async () => {
+test('a form changes only the fields that it sends, and is refused a price or an ID if its sender may not set them', async () => {
   const [lesson, video] = [lessons.get(made.lesson), items.get(made.video)]
-  const hidden = { id: 901, feeid: feeKinds.public, price: 9, ownerid: 1, seq: -1, cid: stranger.ID, picid0: 1, classify: '' }
-  await call(author, 'lesson/updatelesson', { query: { id0: made.lesson }, body: { ...hidden, title: '春天' } })
+  const own = { seq: -1, cid: stranger.ID, picid0: 1, classify: '' }
+  const hidden = { id: 901, feeid: feeKinds.public, price: 9, ownerid: 1, ...own }
+  const update = (body: object) => call(author, 'lesson/updatelesson', { query: { id0: made.lesson }, body })
+  expect(await update({ ...hidden, title: '夏天' })).toMatchObject({ code: 1, field: 'ID' })
+  expect(await update({ ...own, id: made.lesson, feeid: '0', price: '', title: '春天' })).toMatchObject({ code: 0 })
   expect(lessons.get(made.lesson)).toEqual({ ...lesson, Title: '春天' })
   await call(author, 'lesson/updateitem', { query: { id0: made.video }, body: { title: '开', picid: 1, pid: 0, lid: 1 } })
   expect(items.get(made.video)).toEqual({ ...video, Title: '开' })

@@ -13,7 +13,9 @@ import { formerPages, frameOf } from './drawnPages'
 import { insertLessons, readLessonTree } from './copies'
 import { renumberLesson } from './order'
 import { newLesson } from './itemTree'
+import { checkUnchanged } from '../access/fixedFields'
 import {
+  administratorOnlyFields,
   editsLesson,
   checkFilesInFolder,
   heldLessons,
@@ -52,20 +54,14 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
 
   /** Searches lessons. Administrators see all; others see their own and those granted to them, or with `usertree` the platform's. */
   function findLessons({ user, body, query }: LessonSearch): number[] {
-    const { usertree, id, cid, title, classify, feeid, content, type, adate } = body
+    const { usertree, cid, classify } = body
     const isAdministrator = user.Role === roles.administrator
     const ofPlatform = !isAdministrator && Number(usertree) === lessonRoot
-    const author = isAdministrator || ofPlatform ? cid : ''
     const isUnfiled = String(classify) === '0'
-    const filter = {
-      id,
-      cid: author,
-      title,
-      feeid,
-      content,
-      type,
+    const conditions = {
+      ...body,
+      cid: isAdministrator || ofPlatform ? cid : '',
       classify: isUnfiled || Number(classify) < 0 ? '' : classify,
-      adate,
     }
     const own = `(Cid = ${user.ID} OR ID IN (${grantedLessonsSql(user.ID)}))`
     // Lessons that are being made, or were deleted and live on for their buyers, belong to nobody.
@@ -76,8 +72,8 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
       ofPlatform ? 0 : (context.tables.users.get(user.ID)?.Usertree ?? 0),
     ]
     const among = isUnfiled ? `${visible} AND Classify IN (0, ${roots.join()})` : visible
-    const found = lessons.searchIDs(filter, query.seq === '1' ? 'Seq DESC, ID DESC' : undefined, among)
-    const secret = content ? withSecretContent(context, user, found) : new Set()
+    const found = lessons.searchIDs(conditions, query.seq === '1' ? 'Seq DESC, ID DESC' : undefined, among)
+    const secret = lessons.fields(body).Content ? withSecretContent(context, user, found) : new Set()
     const readable = found.filter((ID) => !secret.has(ID))
     const field = text(query.sort) as keyof Lesson
     return field ? sortLessons(context, readable, { field, descending: query.descending === '1' }, user) : readable
@@ -159,6 +155,7 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
 
   function updateLesson({ user, body, query }: Call<Body<Lesson>, 'id0'>) {
     const lesson = lessons.get(number(query.id0)) ?? refuse('课程不存在！')
+    if (user.Role !== roles.administrator) checkUnchanged(lessons, lesson, body, administratorOnlyFields)
     const form = { ...lesson, ...writableFields(user, lessons, body) }
     if (form.Classify !== lesson.Classify) checkFilesInFolder(context, user, form.Classify)
     lessons.update(lesson.ID, form)

@@ -2,6 +2,7 @@ import { type ElementList, elementLists, type Item } from '../../records/item'
 import { type Item0, item0ReplyFields } from '../../records/item0'
 import { type Lesson, lesson, lessonReplyFields } from '../../records/lesson'
 import { type Order, sortRows } from '../../records/sorting'
+import { withSecretContent } from '../access/lessons'
 import { mayReadFolder } from '../access/sys'
 import type { ServerContext } from '../db/context'
 import { guest } from '../http/credentials'
@@ -56,6 +57,10 @@ export function sortLessons(context: ServerContext, ids: readonly number[], orde
   const sql = `SELECT ID, Cid, Ownerid, Classify ${own} FROM lesson WHERE ID IN (SELECT value FROM json_each(?)) ORDER BY Seq, ID`
   const rows = context.store.db.prepare(sql).all(JSON.stringify(ids)) as Lesson[]
   addNames(context, rows, reader)
+  if (order.field === 'Content') {
+    const secret = withSecretContent(context, reader, ids)
+    for (const row of rows) if (secret.has(row.ID)) row.Content = ''
+  }
   return sortRows(rows, order).map(({ ID }) => ID)
 }
 

@@ -1,6 +1,6 @@
 import type { Item } from '../../../records/item'
 import type { Item0 } from '../../../records/item0'
-import { type DeletionEffects, type Lesson, type LessonTile, wholeLesson, wholeTile } from '../../../records/lesson'
+import { type DeletionEffects, type Lesson, type lesson, type LessonTile, wholeLesson, wholeTile } from '../../../records/lesson'
 import { type Body, type ListPage, type PageQuery, pick } from '../../../records/record'
 import type { Result, SavedResult, SavedWork } from '../../../records/result'
 import { common } from '../common'
@@ -8,9 +8,7 @@ import { type FileImport, importForm, lessonFolders, systemFolders } from './fol
 import { type Background, download, type Fields, type Filter, form, isRefusal, list, post, read, write } from './http'
 import { newKey } from './writeKeys'
 
-type LessonFilter = Filter<
-  'id' | 'cid' | 'usertree' | 'classify' | 'feeid' | 'type' | 'title' | 'content' | 'seq' | 'cdate' | 'adate'
->
+type LessonFilter = Body<typeof lesson> & Filter<'usertree' | 'adate'>
 
 /** `seq` 1 reverses the order, `item` 1 gives each lesson its items. */
 export const getLessonList = async (filter: LessonFilter, seq?: 0 | 1, item?: 0 | 1) =>

@@ -1,7 +1,7 @@
 import type { Body, ServerReply } from '../../../records/record'
-import type { LookupPurpose, User } from '../../../records/user'
+import type { LookupPurpose, User, user } from '../../../records/user'
 import { postEncrypted } from './encrypt'
-import { type Background, type Filter, find, throwIfRefused, list, post, read, write } from './http'
+import { type Background, find, throwIfRefused, list, post, read, write } from './http'
 
 // Callers pass passwords in plain text; `postEncrypted` encrypts them.
 
@@ -19,12 +19,8 @@ export const updatePassword = (body: Body<User> & { id: number; password: string
  * With `searchChildren` the conditions apply to students too, with `showTree` they are nested under their parents;
  * `seq` 1 reverses the order.
  */
-export const getUserList = (
-  filter: Filter<'id' | 'pid' | 'username' | 'realname' | 'telephone'>,
-  searchChildren: boolean,
-  showTree: boolean,
-  seq?: 0 | 1,
-) => list<User>('user/getusers', filter, { searchChildren, showTree, seq })
+export const getUserList = (filter: Body<typeof user>, searchChildren: boolean, showTree: boolean, seq?: 0 | 1) =>
+  list<User>('user/getusers', filter, { searchChildren, showTree, seq })
 
 export const getUser = (body: { id: number } | { username: string }, isparent?: LookupPurpose) =>
   find<User>('user/getuser', body, { isparent })
