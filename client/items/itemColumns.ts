@@ -5,10 +5,9 @@ import type { Column } from '../kit/columns'
 import type { Field } from '../kit/fields'
 import { sysOptions } from '../kit/sysOptions'
 
-/** The empty search conditions of the item lists. */
-export const conditions = { ID: '', Title: '', Content: '', Adate: null as [Date, Date] | null }
+export type ItemFilter = Item & { Adate: unknown }
 
-export const itemConditions: Field<typeof conditions>[] = [
+export const itemConditions: Field<ItemFilter>[] = [
   { label: 'ID', field: 'ID', as: 'digits' },
   { label: '标题', field: 'Title' },
   { label: '说明', field: 'Content' },

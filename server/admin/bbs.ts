@@ -25,15 +25,12 @@ export function bbsEndpoints(context: ServerContext): Endpoints {
    * Returns the matching posts, with `showTree` each with all its replies. Without `searchChildren` only questions are
    * searched, or the replies to the post `pid`.
    */
-  function getBbss({
-    user,
-    body: { id, pid, cid, realname, content },
-    query,
-  }: Call<Body<Bbs>, 'searchChildren' | 'showTree'>): Bbs[] {
+  function getBbss({ user, body, query }: Call<Body<Bbs>, 'searchChildren' | 'showTree'>): Bbs[] {
+    const { pid } = body
     const own = postIDs(context, user, ownPostsSql)
     const readable = postIDs(context, user, readablePostsSql)
     const parent = query.searchChildren === 'true' ? pid : pid || 0
-    const found = bbss.search({ id, pid: parent, cid, realname, content }, 'ID').filter(({ ID }) => readable.has(ID))
+    const found = bbss.search({ ...body, pid: parent }, 'ID').filter(({ ID }) => readable.has(ID))
     const isTree = query.showTree === 'true'
     const posts = isTree ? bbss.where({ ID: withReplies(found.map(({ ID }) => ID)) }, 'ID') : found
     const rows = posts.map((post): Bbs => ({ ...post, createTime: post.Cdate, Editable: own.has(post.ID), Pictures: [] }))

@@ -110,9 +110,10 @@ export function shareEndpoints(context: ServerContext): Endpoints {
 
   /** With `deptid` it lists a department's requests for its masters; otherwise the caller's own, or all for administrators. */
   function getShares({ user, body }: ShareCall) {
-    const { deptid } = body
-    if (deptid) deptOrRefuse(context, user, int(deptid))
-    const among = deptid || user.Role === roles.administrator ? 'true' : `${user.ID} IN (Userid, Cid)`
+    const deptid = int(body.deptid)
+    if (deptid) deptOrRefuse(context, user, deptid)
+    const own = user.Role === roles.administrator ? 'true' : `${user.ID} IN (Userid, Cid)`
+    const among = deptid ? `Deptid = ${deptid}` : own
     const order = deptid ? 'Status, ID' : 'ID DESC'
     const wanted = replyFields.map((field) => [field, text(body[field.toLowerCase() as Lowercase<typeof field>])] as const)
     const isWanted = (reply: Share) => wanted.every(([field, part]) => contains(String(reply[field]), part))

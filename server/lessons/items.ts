@@ -35,14 +35,13 @@ export function itemEndpoints(context: ServerContext): Endpoints {
   const { items, audios, lessons } = tables
 
   function getItems({ user, body, query }: Call<ItemBody & Keys<'adate'>, 'seq' | 'lessonaudioid'>) {
-    const { id, title, content, correct, lid, pid, adate } = body
+    const { id, lid, pid } = body
     // The lesson is checked before the search, so that a refusal tells nothing about its texts.
     const Lid = int(lid) || lessonsOf(context, [int(pid) || int(id)])[0]
     if (!Lid) return []
     if (!mayPlay(context, user, [Lid])) refuse('没有权限使用该课程！')
-    const filter = { id, title, content, correct, Lid, pid, adate }
     const order = query.seq === '1' ? 'Seq DESC, ID DESC' : undefined
-    const found = lessons.get(Lid) ? items.searchIDs(filter, order) : []
+    const found = lessons.get(Lid) ? items.searchIDs(body, order, `Lid = ${Lid}`) : []
     return new BatchedList(found, (ID) =>
       itemsForReply(context, visibleToStudent(context, user, items.where({ ID }, order)), int(query.lessonaudioid)),
     )

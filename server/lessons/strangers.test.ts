@@ -64,6 +64,24 @@ test('a field named twice, in different letters, makes no record for others', as
   expect(lessonsteps.where({}).map(({ Lessonid }) => lessons.get(Lessonid)!.Title)).toEqual(['步'])
 })
 
+test('a condition named twice, in different letters, finds no record of others', async () => {
+  const { depts, deptmasters, pays, shares } = context.tables
+  const [own, foreign] = [1, 2].map(() => depts.insert({}))
+  deptmasters.insert({ Deptid: own, Userid: stranger.ID })
+  shares.insert({ Deptid: foreign, Userid: author.ID })
+  pays.insert({ Userid: author.ID, Lessonid: secret })
+  const lid = newLesson(context, { ...stranger, device: 0 }, {})
+  newItem(context, { ...author, device: 0 }, { Lid: secret })
+  for (const [endpoint, body] of [
+    ['share/getshares', { deptid: own, DEPTID: foreign }],
+    ['pay/getpays', { userid: stranger.ID, USERID: author.ID }],
+    ['lesson/getitems', { lid, LID: secret }],
+    ['lesson/getlessons', { cid: stranger.ID, CID: author.ID }],
+    ['user/getusers', { id: stranger.ID, ID: author.ID }],
+  ] as const)
+    expect(await call(stranger, endpoint, { body }), endpoint).toEqual([])
+})
+
 test('a search tells nothing about the texts of a lesson that the caller may not play', async () => {
   const page = newItem(context, { ...author, device: 0 }, { Lid: secret, Title: '床前' })
   for (const named of [{ lid: secret }, { pid: page }, { id: page }])

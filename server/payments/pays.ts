@@ -42,12 +42,13 @@ export function payEndpoints(context: ServerContext): Endpoints {
 
   /** Administrators search all purchases; everybody else names himself as the buyer or as the rights holder. */
   function getPays({ user, body, query }: Call<Body<Pay> & Keys<'acdate' | 'afdate' | 'atdate'>, 'valid' | 'which'>) {
-    const { id, userid, ownerid, lessonid, cartoonid, timbreid } = body
     const ranges = { Cdate: body.acdate, Fdate: body.afdate, Tdate: body.atdate }
-    if (user.Role !== roles.administrator && int(userid) !== user.ID && int(ownerid) !== user.ID) refuse('没有权限！')
+    const isParty = int(body.userid) === user.ID || int(body.ownerid) === user.ID
+    if (user.Role !== roles.administrator && !isParty) refuse('没有权限！')
+    const own = user.Role === roles.administrator ? 'true' : `${user.ID} IN (Userid, Ownerid)`
     const now = new Date().toISOString()
-    const among = query.valid === '1' ? `Tdate > '${now}'` : 'true'
-    const found = pays.searchIDs({ id, userid, ownerid, lessonid, cartoonid, timbreid }, 'ID DESC', among, ranges)
+    const among = query.valid === '1' ? `${own} AND Tdate > '${now}'` : own
+    const found = pays.searchIDs(body, 'ID DESC', among, ranges)
     const [ltitle, ctitle] = [text(body.ltitle), text(body.ctitle)]
     // What has been deleted since it was bought has neither a type nor a title.
     const read = (ID: number[]) =>

@@ -17,10 +17,10 @@ export function cartoonEndpoints(context: ServerContext): Endpoints {
   const { cartoons } = context.tables
 
   /** A scene that somebody else chose for the caller's students or lessons can be read by its ID, for the preview. */
-  function getCartoons({ user, body: { id, cid, title, feeid, content, offline, adate }, query }: SceneCall) {
-    const chosen = int(id) ? scenesChosenFor(context, user) : undefined
+  function getCartoons({ user, body, query }: SceneCall) {
+    const chosen = int(body.id) ? scenesChosenFor(context, user) : undefined
     const order = query.seq === '1' ? 'Seq DESC, ID DESC' : 'Seq, ID'
-    const found = cartoons.search({ id, cid, title, feeid, content, offline, adate }, order)
+    const found = cartoons.search(body, order)
     const visible = found.filter((scene) => mayUseScene(user, scene) || chosen?.has(scene.ID))
     const field = text(query.sort) as keyof Cartoon
     const sorted = field ? sortRows(visible as Cartoon[], { field, descending: query.descending === '1' }) : visible

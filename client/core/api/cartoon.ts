@@ -1,9 +1,9 @@
-import type { Cartoon } from '../../../records/cartoon'
+import type { Cartoon, cartoon } from '../../../records/cartoon'
 import type { Body, ListPage, PageQuery } from '../../../records/record'
 import { common, isAdministrator } from '../common'
 import { download, type Filter, form, list, optionalList, read, write } from './http'
 
-type CartoonFilter = Filter<'id' | 'cid' | 'title' | 'feeid' | 'seq' | 'content' | 'cdate' | 'adate' | 'offline'>
+type CartoonFilter = Body<typeof cartoon> & Filter<'adate'>
 
 /** `seq` 1 reverses the order. */
 export const getCartoonList = (filter: CartoonFilter, seq?: 0 | 1) =>

@@ -1,5 +1,5 @@
-import type { Item } from '../../../records/item'
-import type { Item0 } from '../../../records/item0'
+import type { Item, item } from '../../../records/item'
+import type { Item0, item0 } from '../../../records/item0'
 import { type DeletionEffects, type Lesson, type lesson, type LessonTile, wholeLesson, wholeTile } from '../../../records/lesson'
 import { type Body, type ListPage, type PageQuery, pick } from '../../../records/record'
 import type { Result, SavedResult, SavedWork } from '../../../records/result'
@@ -72,7 +72,7 @@ export const uploadLessonPpt1 = (fields: LessonImport) => write('lesson/uploadpp
 // Items (pages and questions) and their elements and answers are one kind of record to the server.
 
 type ItemBody = Body<Item & Item0>
-type ItemFilter = Filter<'id' | 'title' | 'content' | 'correct' | 'cdate' | 'adate' | 'lid' | 'pid'>
+type ItemFilter = Body<typeof item & typeof item0> & Filter<'adate'>
 
 /** With `pid` 0 a lesson's items, with an item's ID its elements. `seq` 1 reverses the order. */
 export const getItemList = <R extends Item | Item0>(filter: ItemFilter, seq?: 0 | 1) =>

@@ -1,6 +1,6 @@
-import { orderStates, type OwnedGoods, type Pay, type PaymentSetup } from '../../../records/pay'
+import { orderStates, type OwnedGoods, type Pay, type pay, type PaymentSetup } from '../../../records/pay'
 import type { OrderKind } from '../../../records/prices'
-import type { ServerReply } from '../../../records/record'
+import type { Body, ServerReply } from '../../../records/record'
 import { type Filter, isServerError, list, post, read, write } from './http'
 
 export interface Order {
@@ -34,9 +34,7 @@ export async function getPaystatus(out_trade_no: string): Promise<number> {
   return !reply || isServerError(reply) ? orderStates.waiting : (reply.status ?? orderStates.failed)
 }
 
-type PayFilter = Filter<
-  'id' | 'userid' | 'lessonid' | 'ownerid' | 'cartoonid' | 'timbreid' | 'ltitle' | 'ctitle' | 'acdate' | 'afdate' | 'atdate'
->
+type PayFilter = Body<typeof pay> & Filter<'ltitle' | 'ctitle' | 'acdate' | 'afdate' | 'atdate'>
 /** `valid` 1: only what is valid now. */
 export const getPayList = (filter: PayFilter, valid: 0 | 1, which?: 'lesson' | 'cartoon') =>
   list<Pay>('pay/getpays', filter, { valid, which })
