@@ -44,6 +44,13 @@ withClass('he joins by the code, and she agrees', async ({ page, people, signIn,
   await picker.getByRole('textbox', { name: '机构编码' }).fill('a1')
   await press(picker, '搜索')
   await expect(picker.getByLabel('ID')).toHaveValue(String(deptid))
+  // A corrected code is no longer that of the class found.
+  await picker.getByRole('textbox', { name: '机构编码' }).fill('a2')
+  await press(picker, '确定')
+  await expect(page.getByText('请选择机构！')).toBeVisible()
+  await picker.getByRole('textbox', { name: '机构编码' }).fill('a1')
+  await press(picker, '搜索')
+  await expect(picker.getByLabel('ID')).toHaveValue(String(deptid))
   await close(picker)
   await request.getByLabel('验证码').fill('0000')
   await press(request, '确定')
