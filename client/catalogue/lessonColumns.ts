@@ -1,11 +1,12 @@
-import type { Lesson } from '../../records/lesson'
+import type { Lesson, lesson } from '../../records/lesson'
 import { sysNodes } from '../../records/sys'
 import { isAdministrator } from '../core/common'
 import type { Column } from '../kit/columns'
 import type { Field } from '../kit/fields'
 import { sysOptions } from '../kit/sysOptions'
 
-export type LessonFilter = Lesson & { Adate: unknown }
+/** The server searches by every column of its table. */
+export type LessonFilter = typeof lesson & { Adate: unknown }
 
 /** Returns the search fields. A list of one author's lessons needs no field for the author. */
 export const filterFields = (ownOnly: boolean): Field<LessonFilter>[] => [

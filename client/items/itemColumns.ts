@@ -1,11 +1,11 @@
-import type { Item } from '../../records/item'
+import type { Item, item } from '../../records/item'
 import { isPageLesson, lessonTypes } from '../../records/lesson'
 import { sysNodes } from '../../records/sys'
 import type { Column } from '../kit/columns'
 import type { Field } from '../kit/fields'
 import { sysOptions } from '../kit/sysOptions'
 
-export type ItemFilter = Item & { Adate: unknown }
+export type ItemFilter = typeof item & { Adate: unknown }
 
 export const itemConditions: Field<ItemFilter>[] = [
   { label: 'ID', field: 'ID', as: 'digits' },
