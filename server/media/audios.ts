@@ -119,13 +119,14 @@ export function audioEndpoints(context: ServerContext): Endpoints {
     return done()
   }
 
-  /** Copies one slot's sound into another slot, within one voice version. */
+  /** Copies what one slot plays in a voice version into another slot of that version. */
   function copyToSlot(target: number, { user, query }: Call<unknown, 'sourceid' | 'targetid' | 'lessonaudioid'>) {
-    const { ID } = mediumOrRefuse(context, 'audio', query.sourceid)
-    checkUsesMedia(context, 'audio', user, [ID])
+    const source = mediumOrRefuse(context, 'audio', query.sourceid)
+    checkUsesMedia(context, 'audio', user, [source.ID])
     const Lessonaudioid = Number(query.lessonaudioid)
-    const variant = Lessonaudioid ? tables.audios.where({ Alterid: ID, Lessonaudioid })[0] : undefined
-    store.transaction(() => copyAudio(context, variant?.ID ?? ID, ensureVoiceVariant(context, target, Lessonaudioid)))
+    const variants = Lessonaudioid ? tables.audios.where({ Alterid: source.ID, Lessonaudioid }) : []
+    const { ID } = [...variants, source].find(({ Filename }) => Filename) ?? refuse('找不到音频文件！')
+    store.transaction(() => copyAudio(context, ID, ensureVoiceVariant(context, target, Lessonaudioid)))
     return done()
   }
 

@@ -44,7 +44,7 @@ export default {
   'au/deleteaudios':       ['no',  'own',  'own',  'all', (fixture) => ({ body: [sound(fixture)] })],
   'au/copyaudio':          ['no',  'own',  'own',  'all', (fixture) => ({ body: { picid: picture(fixture, { Type: mediaKinds.sound }), auid: sound(fixture) } })],
   'au/copyaudio0':         ['no',  'own',  'own',  'all', (fixture) => ({ query: { tid: perautreeID }, body: [sound(fixture)] })],
-  'au/copyaudio1':         ['no',  'own',  'own',  'all', (fixture) => ({ query: { sourceid: sound(fixture), targetid: sound(fixture) } })],
+  'au/copyaudio1':         ['no',  'own',  'own',  'all', (fixture) => ({ query: { sourceid: sound(fixture), targetid: sound(fixture) }, expectedRefusal: '找不到音频文件！' })],
   'au/uploadaudio':        ['no',  'own',  'own',  'all', (fixture) => ({ form: { id: sound(fixture), file: wav } })],
   'au/uploadaudios':       ['no',  'all',  'all',  'all', () => ({ form: { tid: perautreeID, file: wav } })],
   'au/getautrees':         ['no',  'all',  'all',  'all', (fixture) => (soundFolder(fixture), { body: { id: 0 } })],
