@@ -108,6 +108,41 @@ test('a picture lands on a video where it was shown, whatever the scale', async 
   expect([isWhite(50, 85), isWhite(40, 85), isWhite(50, 75)]).toEqual([true, false, false])
 })
 
+test('a video keeps its whole frame when it is shortened after a picture was placed, and asks before one of the library is inserted', async ({
+  page,
+  openInLibrary,
+  stored,
+}) => {
+  await openInLibrary(await sampleVideo())
+  const openEditor = () => dialog(page, '编辑图片').getByRole('button', { name: '编辑', exact: true }).click()
+  await openEditor()
+  const shorten = async () => {
+    await page.getByRole('tab', { name: '视频信息' }).click()
+    await click(page, '保留目标时间内视频')
+  }
+  await page.getByRole('tab', { name: '位置' }).click()
+  await choose(page, '嵌入本地图片', picked('白.png', await white()))
+  await click(page, '取消嵌入')
+  await page.getByRole('tab', { name: '视频信息' }).click()
+  await expect(page.getByLabel('目标宽度（px）')).toHaveValue('90')
+
+  // Nor does a picture count that was placed and left there.
+  await page.getByRole('tab', { name: '位置' }).click()
+  await choose(page, '嵌入本地图片', picked('白.png', await white()))
+  await shorten()
+  await click(page, '确定替换')
+  await expect(dialog(page, '编辑图片')).toBeHidden()
+  const { Filename, ...frame } = await stored()
+  expect(frame).toMatchObject({ Width: 90, Height: 160 })
+
+  await page.getByRole('button', { name: '样本' }).click()
+  await openEditor()
+  await click(page, '嵌入系统视频')
+  await dialog(page, '选择图片').getByRole('button', { name: '样本' }).click()
+  await dialog(page, '提示').getByRole('button', { name: '取消' }).click()
+  expect((await stored()).Filename).toBe(Filename)
+})
+
 /** Records a canvas that is red, lime and blue for a second each, in parts, so that the file has no length. */
 const recordVideo = (page: Page) =>
   page.evaluate(async () => {
