@@ -19,8 +19,6 @@ export interface SoundPiece {
 const framesPerPiece = 49 * 90
 /** A frame may need what the ones before it hold. */
 const repeatedFrames = 20
-/** A file may end in tags. */
-const maxEndBytes = 2 ** 17
 
 /** in kbit/s, for MPEG 1 and for its later versions with lower sample rates */
 const bitrates = [
@@ -30,35 +28,52 @@ const bitrates = [
 const sampleRates = [44100, 48000, 32000]
 /** What the sample rates are divided by, for the two bits that tell the version. */
 const versions = [4, 0, 2, 1]
+const monoMode = 3
 
-/** Returns the bytes and seconds of the MP3 frame at an offset, if there is one. */
-function frameAt(bytes: Uint8Array, at: number) {
-  const [sync = 0, kind = 0, rates = 0] = bytes.subarray(at, at + 3)
+interface Frame {
+  length: number
+  seconds: number
+  /** the sample rate, and whether there is only one channel */
+  format: string
+}
+
+/** Returns the MP3 frame at an offset, if there is one. */
+function frameAt(bytes: Uint8Array, at: number): Frame | undefined {
+  const [sync = 0, kind = 0, rates = 0, mode = 0] = bytes.subarray(at, at + 4)
   const isLayer3 = sync === 0xff && (kind & 0xe6) === 0xe2
   const version = versions[(kind >> 3) & 3]!
   const rate = (sampleRates[(rates >> 2) & 3] ?? 0) / version
   const bitrate = bitrates[version === 1 ? 0 : 1][rates >> 4]
   if (!isLayer3 || !version || !rate || !bitrate) return undefined
   const samples = version === 1 ? 1152 : 576
-  return { length: Math.floor((samples * 125 * bitrate) / rate) + ((rates >> 1) & 1), seconds: samples / rate }
+  return {
+    length: Math.floor((samples * 125 * bitrate) / rate) + ((rates >> 1) & 1),
+    seconds: samples / rate,
+    format: `${rate} ${mode >> 6 === monoMode}`,
+  }
 }
 
-/** Returns where the frames of an MP3 file begin, after a tag with its title and cover. */
-function startOfFrames(bytes: Uint8Array) {
+/** Returns the offset after a tag with a title and a cover, if there is one. */
+function afterTag(bytes: Uint8Array) {
   const isTag = new TextDecoder().decode(bytes.subarray(0, 3)) === 'ID3'
   return isTag ? 10 + bytes.subarray(6, 10).reduce((size, digits) => size * 128 + digits, 0) : 0
 }
 
+/** Other data may look like a frame, but no other frame follows it. */
+function startsFrames(bytes: Uint8Array, at: number) {
+  const frame = frameAt(bytes, at)
+  return !!frame && frameAt(bytes, at + frame.length)?.format === frame.format
+}
+
+/** Yields the pieces of an MP3 file. It may be joined from files that each have their own tags, sample rate and channels. */
 function* mp3Pieces(bytes: Uint8Array<ArrayBuffer>): Generator<SoundPiece> {
-  const starts: number[] = []
-  let at = startOfFrames(bytes)
-  let seconds = 0
-  for (let frame; (frame = frameAt(bytes, at)); at += frame.length) {
-    starts.push(at)
-    seconds = frame.seconds
+  for (let at = afterTag(bytes); startsFrames(bytes, at);) {
+    const { seconds, format } = frameAt(bytes, at)!
+    const starts = [at]
+    for (let frame; (frame = frameAt(bytes, at))?.format === format; starts.push(at)) at += frame!.length
+    yield* framePieces(starts.length - 1, seconds, (first, end) => bytes.slice(starts[first], starts[end]))
+    while (at >= 0 && at < bytes.length && !startsFrames(bytes, at)) at = bytes.indexOf(0xff, at + 1)
   }
-  if (bytes.length - at > maxEndBytes) return
-  yield* framePieces(starts.length, seconds, (first, end) => bytes.slice(starts[first], starts[end]))
 }
 
 function* framePieces(

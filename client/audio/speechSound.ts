@@ -12,33 +12,47 @@ export const defaultLanguage = '1537'
 /** Returns a sound's first channel at the rate that speech recognition expects. */
 export const toSpeech = ({ rate, channels }: Sound) => resample({ rate, channels: channels.slice(0, 1) }, speechRate)
 
-/** Decodes a sound file into its first channel at the rate that speech recognition expects. A long one is decoded in pieces. */
+/** Decodes a sound file into its first channel at the rate that speech recognition expects. */
 export async function decodeToMono(file: Blob): Promise<Sound> {
   const bytes = await file.arrayBuffer()
-  const pieces = [...soundPieces(bytes)]
-  // A browser may not know a piece by itself.
-  const joined = pieces.length > 1 && (await decodePieces(pieces).catch(console.warn))
   // The browser resamples while it decodes, unless it is asked for the file's own rate.
-  return joined || toSpeech(await decode(bytes, wavRate(bytes) ?? 48000))
+  return (await decodeInPieces(bytes, speechRate, 1)) || toSpeech(await decode(bytes, wavRate(bytes) ?? 48000))
 }
 
-async function decodePieces(pieces: readonly SoundPiece[]): Promise<Sound> {
+/** Decodes a sound file with its channels. */
+export const decodeWhole = async (bytes: ArrayBuffer, rate: number) =>
+  (await decodeInPieces(bytes, rate, 2)) || decode(bytes, rate)
+
+/**
+ * Decodes a long file piece by piece, and also one that was joined from files with different sample rates, of which browsers decode
+ * only the first. Returns undefined for any other.
+ */
+async function decodeInPieces(bytes: ArrayBuffer, rate: number, maxChannels: number) {
+  const pieces = [...soundPieces(bytes)]
+  // A browser may not know a piece by itself.
+  return pieces.length > 1 ? decodePieces(pieces, rate, maxChannels).catch(console.warn) : undefined
+}
+
+async function decodePieces(pieces: readonly SoundPiece[], rate: number, maxChannels: number): Promise<Sound> {
   const seconds = pieces.reduce((total, piece) => total + piece.seconds, 0)
-  const samples = new Float32Array(Math.round(seconds * speechRate))
+  const joined: Float32Array[] = []
   let end = 0
   let start = 0
   for (const piece of pieces) {
     // For so many samples the browser's own resampling is faster.
-    const { channels } = await decode(piece.bytes.buffer, speechRate)
-    const ownEnd = channels[0]!.length - Math.round(piece.secondsAfter * speechRate)
-    const length = Math.round(piece.seconds * speechRate)
-    const own = channels[0]!.subarray(Math.max(0, ownEnd - length), ownEnd)
+    const { channels } = await decode(piece.bytes.buffer, rate)
+    const ownEnd = channels[0]!.length - Math.round(piece.secondsAfter * rate)
+    const length = Math.round(piece.seconds * rate)
+    const ownStart = Math.max(0, ownEnd - length)
     // The decoder leaves out the silence that an encoder puts before the first sample.
-    if (!end) start = length - own.length
+    if (!end) start = length - (ownEnd - ownStart)
     end += length
-    samples.set(own, end - own.length)
+    while (joined.length < Math.min(channels.length, maxChannels))
+      joined.push(joined[0]?.slice() ?? new Float32Array(Math.round(seconds * rate)))
+    for (const [i, samples] of joined.entries())
+      samples.set((channels[i] ?? channels[0]!).subarray(ownStart, ownEnd), end - (ownEnd - ownStart))
   }
-  return { rate: speechRate, channels: [samples.subarray(start, end)] }
+  return { rate, channels: joined.map((samples) => samples.subarray(start, end)) }
 }
 
 export const wavFile = (sound: Sound, name: string) => new File([writeWav(sound)], name, { type: 'audio/wav' })
