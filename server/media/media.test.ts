@@ -231,14 +231,18 @@ test('a text becomes a sound in its slot, or in the slot of a voice version', as
 })
 
 test('a line gets the sound that is heard in the voice version, and keeps its own if there is none', async () => {
-  const [source, target, silent] = [1, 2, 3].map((n) => audios.insert({ Cid: author.ID, Filename: n < 3 ? `${n}.mp3` : '' }))
-  for (const Auid of [source, target, silent]) items.insert({ Lid: lesson, Auid })
+  const line = (Filename: string) => {
+    const Auid = audios.insert({ Cid: author.ID, Filename })
+    items.insert({ Lid: lesson, Auid })
+    return Auid
+  }
+  const [source, target, silent] = [line('1.mp3'), line('2.mp3'), line('')]
   const lessonaudioid = context.tables.lessonaudios.insert({ Lessonid: lesson, Title: '奶奶' })
-  const variant = (Alterid?: number, Filename = '') => audios.insert({ Alterid, Lessonaudioid: lessonaudioid, Filename })
+  const variant = (Alterid: number, Filename = '') => audios.insert({ Alterid, Lessonaudioid: lessonaudioid, Filename })
   // It was recorded in this voice once, and the recording was deleted.
   const deleted = variant(source)
   const own = variant(target, 'own.mp3')
-  const copy = (sourceid?: number) => call(author, 'au/copyaudio1', { query: { sourceid, targetid: target, lessonaudioid } })
+  const copy = (sourceid: number) => call(author, 'au/copyaudio1', { query: { sourceid, targetid: target, lessonaudioid } })
 
   expect(await copy(silent)).toEqual({ code: 1, msg: '找不到音频文件！' })
   expect(audios.get(own)!.Filename).toBe('own.mp3')
@@ -246,7 +250,7 @@ test('a line gets the sound that is heard in the voice version, and keeps its ow
   expect(audios.get(own)!.Filename).toBe('1.mp3')
   audios.update(deleted, { Filename: 'grandma.mp3' })
   await copy(source)
-  expect([audios.get(own)!.Filename, audios.get(target!)!.Filename]).toEqual(['grandma.mp3', '2.mp3'])
+  expect([audios.get(own)!.Filename, audios.get(target)!.Filename]).toEqual(['grandma.mp3', '2.mp3'])
 })
 
 test('synthesis replaces no sound that it was not asked to', async () => {
