@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test'
 import sharp from 'sharp'
 import { expectAccessible } from './accessibility'
-import { click, tile } from './actions'
+import { click, recordRequests, tile } from './actions'
 import { expect, test } from './start'
 
 test.use({ viewport: { width: 1024, height: 768 }, hasTouch: true })
@@ -112,6 +112,27 @@ test('any text shows plainly, and what is scratched out of a mask becomes writin
 
   await click(page, '整行语音')
   await expect(page.getByRole('dialog', { name: '设置' }).locator('textarea')).toHaveValue('天龘')
+})
+
+test('each character that is handed over is spoken itself, not the one before it', async ({ page, signIn }) => {
+  const trials = recordRequests(page, 'au/testaudio')
+  await signIn('author', '/#/dict')
+  await click(page, '编')
+  await page.getByPlaceholder('请输入文字').fill('天地')
+  await page.keyboard.press('Escape')
+  await click(page, '写')
+  const settings = page.getByRole('dialog', { name: '设置' })
+  for (const spoken of ['天', '天地']) {
+    await click(page, '单字语音')
+    for (const _ of ['a trial', 'its replay']) {
+      await settings.getByRole('button', { name: '播放', exact: true }).click()
+      await expect.poll(() => trials.map(({ txt }) => txt).join('')).toBe(spoken)
+      await expect(page.getByText('合成语音成功！')).toHaveCount(1)
+    }
+    await settings.getByRole('button', { name: '关闭' }).last().click()
+    await expect(page.getByText('合成语音成功！')).toBeHidden()
+    await click(page, '下一个字')
+  }
 })
 
 test('the same character again begins on a clean pad, and every font stands in the middle of its cell', async ({ page }) => {
