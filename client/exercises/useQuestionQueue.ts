@@ -1,6 +1,6 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import type { Item } from '../../records/item'
-import { allowedMistakes } from '../../records/lessonstep'
+import { allowedMistakes, stepKinds } from '../../records/lessonstep'
 import { notifyError } from '../kit/messages'
 import { useTask, wait } from '../play/task'
 import { questionOrder } from './answers'
@@ -40,8 +40,10 @@ export function useQuestionQueue({ exercise, step }: StepProps, rules: Rules) {
   const isBusy = ref(false)
   /** The question has nothing to find, so it can always be passed and is never asked again. */
   const isEmpty = ref(false)
-  /** The question should be heard but has no voice, so nobody can know the answer: it can be passed, and nothing counts. */
+  /** The question should be heard but has no voice, so it can be passed. */
   const isSilent = computed(() => hidesQuestions(step) && !question.value.Aufilename)
+  /** Nobody can write what he doesn't hear, so nothing counts. An answer of the test can still be found by trying. */
+  const isUnknowable = computed(() => isSilent.value && step === stepKinds.dictation)
 
   const playAudio = () => void narrate(question.value)
 
@@ -62,8 +64,8 @@ export function useQuestionQueue({ exercise, step }: StepProps, rules: Rules) {
 
   /** Counts an answer and lets `show` present it. Then it moves on if the question is over. */
   function judge(isRight: boolean, show: (signal: AbortSignal) => Promise<unknown>) {
-    if (!isSilent.value) updateItemResult(exercise.results, question.value.ID, isRight)
-    if (!isRight && !isEmpty.value && !isSilent.value) queue.value = { ...queue.value, mistakes: queue.value.mistakes + 1 }
+    if (!isUnknowable.value) updateItemResult(exercise.results, question.value.ID, isRight)
+    if (!isRight && !isEmpty.value && !isUnknowable.value) queue.value = { ...queue.value, mistakes: queue.value.mistakes + 1 }
     isBusy.value = true
     task.begin(async (signal) => {
       await show(signal)
