@@ -283,6 +283,18 @@ test('a swipe does not leave the lesson, and the tap after a quick stroke counts
   await expect(popup(page)).toContainText('文字识别')
 })
 
+test('撤销 takes back a stroke with every tap, however quick', async ({ page, post, setSteps, signIn }) => {
+  const lid = await createLesson(post, stepLesson(question('三', ['三'])))
+  await setSteps(lid, { ...onlyReview, Step3: 0, Step6: 1 })
+  await signIn('author', `/#/showlessonreme?lid=${lid}`)
+  const { x, y } = (await page.locator('.pen-pad').boundingBox())!
+  for (const row of [60, 120, 180]) await swipeRight(page, x + 40, y + row)
+  const undo = (await page.getByRole('button', { name: '撤销' }).boundingBox())!
+  for (let i = 0; i < 3; i++) await page.touchscreen.tap(undo.x + 32, undo.y + 32)
+  await tap(page, '确定')
+  await expect(page.getByText('您没有写字！')).toBeVisible()
+})
+
 for (const [order, movement] of [
   ['before it', {}],
   ['after it', { handFirst: false }],

@@ -14,7 +14,7 @@ const doubleTap = { maxMilliseconds: 400, maxPixels: 40 }
 
 /**
  * Returns a listener for clicks in the capture phase. Children often tap twice: it drops the second tap, which would stop
- * what the first one started.
+ * what the first one started. A button that is meant to be tapped quickly, such as 撤销, has the attribute `data-repeatable`.
  */
 export function doubleTapFilter() {
   let lastClick: Pick<MouseEvent, 'timeStamp' | 'clientX' | 'clientY'> | undefined
@@ -24,7 +24,8 @@ export function doubleTapFilter() {
       lastClick &&
       event.timeStamp - lastClick.timeStamp < doubleTap.maxMilliseconds &&
       isNear(event, lastClick, doubleTap.maxPixels)
-    if (mayBeSecond && isClose) event.stopPropagation()
+    const isMeant = (event.target as Element).closest('[data-repeatable]')
+    if (mayBeSecond && isClose && !isMeant) event.stopPropagation()
     lastClick = { timeStamp: event.timeStamp, clientX: event.clientX, clientY: event.clientY }
   }
 }
