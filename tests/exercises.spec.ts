@@ -568,19 +568,27 @@ test('enlarged pictures stay within their cards, and no button of the bar lies o
   const picture = page.locator('.card-grid .card-picture').first()
   const width = async () => (await picture.boundingBox())!.width
   const before = await width()
+  async function enlarge() {
+    await tap(page, page.getByRole('button', { name: '播放设置' }).last())
+    await page.getByRole('slider', { name: '缩放比例' }).fill('1.6')
+    await tap(page, '确定')
+  }
   await tap(page, '菜单')
-  await tap(page, page.getByRole('button', { name: '播放设置' }).last())
-  await page.getByRole('slider', { name: '缩放比例' }).fill('1.6')
-  await tap(page, '确定')
+  await enlarge()
   await expect.poll(width).toBeGreaterThan(before)
   const card = page.locator('.card-grid .item-card').first()
   const [inner, outer] = [(await picture.boundingBox())!, (await card.boundingBox())!]
   expect(inner.x).toBeGreaterThan(outer.x)
   expect(inner.x + inner.width).toBeLessThan(outer.x + outer.width)
 
-  await page.setViewportSize({ width: 1366, height: 625 })
+  // The zoom was that lesson's own.
+  await page.goto(`/#/showlessonread?lid=${(await sample('春天来了')).ID}`)
+  await expect(page.locator('.page-zoom')).toHaveCSS('transform', 'none')
+
   await page.goto(`/#/showlessoncalc?lid=${(await sample('数一数')).ID}`)
   await tap(page, '填空')
+  await enlarge()
+  await page.setViewportSize({ width: 1366, height: 625 })
   const scroller = page.locator('.step-scroller')
   await expect.poll(() => scroller.evaluate((each) => each.scrollHeight - each.clientHeight)).toBeGreaterThan(0)
   const { y, height } = (await scroller.boundingBox())!

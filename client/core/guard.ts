@@ -60,7 +60,11 @@ export function guard(router: Router) {
   })
   router.afterEach((to, from, failure) => {
     if (failure) return
-    if (screenKey(to) !== screenKey(from)) rootWindow.lessonBefore = Number(from.query.lid) || 0
+    if (screenKey(to) !== screenKey(from)) {
+      rootWindow.lessonBefore = Number(from.query.lid) || 0
+      // A zoom belongs to what was zoomed, and would crop the next lesson.
+      common.scale = 1
+    }
     Object.assign(common, screenKind(to.fullPath))
     followRoute(to)
     // The screen that was refused kept what was typed. Loaded anew, the page offers to sign in, or uses another tab's sign-in.
