@@ -128,6 +128,29 @@ test('a recording is kept when the child goes on without handing it in', async (
   await expect(page.getByRole('button', { name: '读', exact: true })).toBeVisible()
 })
 
+test('the recording under way is saved with a way out, and by 保存成绩', async ({ page, post, signIn }) => {
+  const lid = await createLesson(post, exercise('花'))
+  await storeSteps(post, lid, { ...noSteps, Step5: 1, Skipable: 1 })
+  const recordings = async () => {
+    const records: Result[] = await post('author', 'lesson/getresults', { body: { lessonid: lid } })
+    return records.map(({ Result }) => JSON.parse(Result)[0]?.sf.slice(0, 14))
+  }
+  await signIn('author', '/#/homeuser')
+  for (const count of [1, 2]) {
+    await page.goto(`/#/showlessonreme?lid=${lid}&from=userlesson`)
+    await record(page)
+    if (count === 1) await click(page, '保存成绩')
+    else {
+      await click(page, '返回')
+      await expect(page.getByText('这一课的成绩还没有保存')).toBeVisible()
+      await click(page, '保存')
+    }
+    await expect.poll(recordings).toEqual(Array(count).fill('data:audio/wav'))
+    await page.goto('/#/homeuser')
+    await expect(page.locator('.recording-panel')).toBeHidden()
+  }
+})
+
 test('what is read aloud is kept where nobody judges it; with a service it earns the smiling face', async ({
   page,
   post,

@@ -10,6 +10,13 @@ import { sourceOnScreen } from '../core/lessonSource'
 import { notifyError } from '../kit/messages'
 import { notifyResultSaved } from '../play/savedMessage'
 
+/** What a child records. It belongs to the results as soon as it ends. */
+interface Recording {
+  isUnderWay: boolean
+  /** Pauses it, and resolves when the results hold it. */
+  settle(): Promise<unknown>
+}
+
 /** Saves the results of a play, each time as a new record, and knows whether the last save holds all of them. */
 export function createResultSaver({ ID: lessonid, itemvs = [] }: Lesson, results: readonly Stepresult[]) {
   const shown = JSON.stringify(askedQuestions(itemvs))
@@ -18,9 +25,11 @@ export function createResultSaver({ ID: lessonid, itemvs = [] }: Lesson, results
   const hasFailed = ref(false)
   /** the key of the next save, until that is answered; it is copied with the results */
   const saveKey = ref(newKey())
+  const recording = shallowRef<Recording>()
   const canSave = computed(() => common.role !== roles.guest && !sourceOnScreen().isFile)
 
   async function write() {
+    await recording.value?.settle()
     const result = JSON.stringify(results)
     let isSaved = false
     try {
@@ -39,7 +48,14 @@ export function createResultSaver({ ID: lessonid, itemvs = [] }: Lesson, results
     return (saving.value ??= write())
   }
 
-  const isUnsaved = computed(() => canSave.value && (hasFailed.value || JSON.stringify(results) !== savedText.value))
+  const isUnsaved = computed(
+    () => canSave.value && (recording.value?.isUnderWay || hasFailed.value || JSON.stringify(results) !== savedText.value),
+  )
   const isSaving = computed(() => !!saving.value)
-  return reactive({ canSave, isUnsaved, saving, isSaving, hasFailed, saveKey, saverecord })
+  /** Resolves when nothing is being recorded or saved any more. */
+  async function settle() {
+    await recording.value?.settle()
+    await saving.value
+  }
+  return reactive({ canSave, isUnsaved, isSaving, hasFailed, saveKey, recording, settle, saverecord })
 }
