@@ -5,6 +5,7 @@ import type { Row } from './list'
 const answers: string[] = []
 const messages = {
   askAbout: vi.fn(async () => answers.shift()),
+  nameOf: ({ Title }: { Title: string }) => Title,
   notifyResult: vi.fn(),
   notifySuccess: vi.fn(),
   notifyError: vi.fn(),

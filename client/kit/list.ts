@@ -3,7 +3,8 @@ import { computed, proxyRefs, type Ref, ref, shallowRef, watch } from 'vue'
 import { clamp } from '../../records/clamp'
 import { type Body, fieldsOf, isDone, type ListPage, type PageQuery, type ServerReply, toBody } from '../../records/record'
 import { isReported } from '../core/api/http'
-import { askAbout, type Decision, type Named, notifyResult, notifyWarning } from './messages'
+import { askAbout, type Decision, type Named, nameOf, notifyResult, notifyWarning } from './messages'
+import { announceTurn } from './turn'
 import { type Order, sortRows } from '../../records/sorting'
 
 export interface Row extends Named {
@@ -150,9 +151,12 @@ export function useList<R extends Row, F extends object>(options: ListOptions<R,
    */
   async function walk(walked: readonly R[], step: (row: R, more: boolean) => Promise<unknown>) {
     let written = false
-    for (const row of walked) {
+    for (const [i, before] of walked.entries()) {
       // A step before may have loaded the list again.
-      const decision = await step(byID.value.get(row.ID) ?? row, row !== walked.at(-1))
+      const row = byID.value.get(before.ID) ?? before
+      // Its tick may be on another page, out of sight.
+      announceTurn(walked.length > 1 ? `${i + 1}/${walked.length} · ${nameOf(row)}` : '')
+      const decision = await step(row, i < walked.length - 1).finally(() => announceTurn(''))
       if (decision === 'closed') return written ? load() : undefined
       written ||= decision !== 'no'
       tick([row], false)
