@@ -21,6 +21,8 @@ export const result = {
    * of every other; '' in older records
    */
   Shown: '',
+  /** 1: he has played the lesson to its end */
+  Finished: 0,
   Cdate: null as string | null,
 }
 
@@ -65,8 +67,28 @@ export interface ShownPage {
 
 /** The words on the pages of a page lesson that the student has worked on, by the IDs of pages and elements. */
 export type ShownWords = Record<number, string>
+
+/** What an answer changed in an element: its words, its mark, or that it shows the picture of the element with the ID `picture`. */
+export interface AnsweredElement {
+  Title?: string
+  Correct?: number
+  picture?: number
+}
+/** What the student has answered in a page lesson, by the IDs of elements. */
+export interface GivenAnswers {
+  /** chosen or put in order, in that order */
+  chosen: number[]
+  /** filled in rightly, or matched with all partners */
+  filled: number[]
+  changed: [id: number, changes: AnsweredElement][]
+  /** which elements each match has changed, and which ones are gone since */
+  matched: [trigger: number, responses: number[]][]
+  gone: number[]
+}
+export const noAnswers: GivenAnswers = { chosen: [], filled: [], changed: [], matched: [], gone: [] }
+
 /** What a record of a page lesson holds in `Shown`. */
-type ShownLesson = ShownPages & { words?: ShownWords }
+type ShownLesson = ShownPages & { words?: ShownWords; answers?: GivenAnswers }
 
 /** A question or an answer with the words and the picture that the student saw. */
 const askedFields = ['ID', 'Seq', 'Title', 'Content', 'Picfilename'] as const
@@ -122,7 +144,12 @@ export function remapResult({ Result = '', Pages = '', Shown = '' }: Partial<Res
     { pane, order: order.map((answer) => newIDs.get(answer)) },
   ])
   const words = Object.entries(shownWords({ Shown })).map(([id, text]) => [newIDs.get(Number(id)), text])
-  const parts = [...shown, ...(words.length ? [['words', Object.fromEntries(words)]] : [])]
+  const answers = answersWithNewIDs(givenAnswers({ Shown }), newIDs)
+  const parts = [
+    ...shown,
+    ...(words.length ? [['words', Object.fromEntries(words)]] : []),
+    ...(JSON.stringify(answers) === JSON.stringify(noAnswers) ? [] : [['answers', answers]]),
+  ]
   const layout = { Pages: String(pages), Shown: parts.length ? JSON.stringify(Object.fromEntries(parts)) : '' }
   try {
     return { Result: withNewIDs(JSON.parse(Result || 'null'), newIDs), ...layout }
@@ -148,6 +175,30 @@ export function shownPages(record: Pick<Result, 'Shown'>): ShownPages {
 /** Returns the words that a record was made with, none for an older or damaged one. */
 export const shownWords = (record: Pick<Result, 'Shown'>): ShownWords =>
   Object.fromEntries(Object.entries(parseShown(record).words ?? {}).filter(([, text]) => typeof text === 'string'))
+
+/** Returns what the student has answered, nothing for an older or damaged record. */
+export function givenAnswers(record: Pick<Result, 'Shown'>): GivenAnswers {
+  const answers: Partial<GivenAnswers> = parseShown(record).answers ?? {}
+  const lists = Object.keys(noAnswers).map((key) => [key, answers[key as keyof GivenAnswers] ?? []])
+  return lists.every(([, list]) => Array.isArray(list)) ? Object.fromEntries(lists) : noAnswers
+}
+
+/** Elements that are missing among the new ones drop out. */
+function answersWithNewIDs(answers: GivenAnswers, newIDs: ReadonlyMap<number, number>): GivenAnswers {
+  const ids = (old: readonly number[]) => old.flatMap((id) => newIDs.get(id) ?? [])
+  const entries = <T>(old: readonly [number, T][], change: (value: T) => T) =>
+    old.flatMap(([id, value]): [number, T][] => (newIDs.has(id) ? [[newIDs.get(id)!, change(value)]] : []))
+  return {
+    chosen: ids(answers.chosen),
+    filled: ids(answers.filled),
+    changed: entries(answers.changed, ({ picture, ...changes }) => {
+      const newPicture = picture && newIDs.get(picture)
+      return newPicture ? { ...changes, picture: newPicture } : changes
+    }),
+    matched: entries(answers.matched, ids),
+    gone: ids(answers.gone),
+  }
+}
 
 /** What the reply to a saved record adds: under which title it is kept, and since when. */
 export interface SavedResult {

@@ -28,7 +28,7 @@ export function resultEndpoints(context: ServerContext): Endpoints {
     const owner = number(body.userid) || user.ID
     if (!keepsResultsOf(context, user, owner)) refuse('没有权限查看学习记录！')
     const lesson = number(body.lessonid)
-    const sql = `SELECT ID, Userid, Cid, Lessonid, Title, Pages, Cdate FROM result
+    const sql = `SELECT ID, Userid, Cid, Lessonid, Title, Pages, Finished, Cdate FROM result
       WHERE Userid = @owner AND @lesson IN (0, Lessonid) ORDER BY Cdate DESC, ID DESC`
     const rows = store.db.prepare(sql).all({ owner, lesson }) as Omit<Result, 'Result' | 'Shown'>[]
     const types = idsOf(body.ltypes)
@@ -86,8 +86,11 @@ export function resultEndpoints(context: ServerContext): Endpoints {
         const own = { Lessonid, Userid: user.ID }
         const unanswered = Savekey ? results.ids({ ...own, Savekey }) : []
         const [opened] = [...unanswered, ...results.ids({ ...own, ID: number(body.id), Title, Cdate: text(body.cdate) })]
-        const record = { ...own, Cid: user.ID, Result: '', Filename, Savekey, Pages, Shown, Cdate: new Date().toISOString() }
-        const title = opened ? results.get(opened)!.Title : freeTitle(Title, titlesOf(own))
+        const before = opened ? results.get(opened) : undefined
+        const Finished = Number(!!before?.Finished || number(body.finished) === 1)
+        const stored = { Result: '', Filename, Savekey, Pages, Shown, Finished, Cdate: new Date().toISOString() }
+        const record = { ...own, Cid: user.ID, ...stored }
+        const title = before ? before.Title : freeTitle(Title, titlesOf(own))
         if (opened) results.update(opened, record)
         return done('', { id: opened ?? results.insert({ ...record, Title: title }), title, cdate: record.Cdate })
       })

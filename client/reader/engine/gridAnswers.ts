@@ -30,7 +30,6 @@ export function createGridAnswers(state: ReaderState, { happen, setSMeffect, for
     const right = isNext(state.items0, element)
     readAnswer(element, right)
     if (!right) return forfeitStar()
-    state.found.push(element.ID)
     reading.readedItem.add(element.ID)
     setSMeffect(element.ID)
   }

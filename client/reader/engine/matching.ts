@@ -9,7 +9,7 @@ import { useTask, wait } from '../../play/task'
 import { changeElement, reading, verdictSound, withChanges } from './reading'
 import type { ReaderState } from './state'
 
-const pictureFields = ['Pictype', 'Picfilename', 'Txtbgcolor', 'Txtbgcolor1', 'Picbgcolor'] as const
+export const pictureFields = ['Pictype', 'Picfilename', 'Txtbgcolor', 'Txtbgcolor1', 'Picbgcolor'] as const
 const pictureOf = (element: Item0) => pick(element, pictureFields)
 
 /**

@@ -2,7 +2,7 @@ import { markRaw, reactive, watch } from 'vue'
 import { elementLists, type Item } from '../../../records/item'
 import { answerKinds, type Item0 } from '../../../records/item0'
 import type { Lesson } from '../../../records/lesson'
-import type { Drawings, Readresult, ShownPages, ShownWords } from '../../../records/result'
+import { type Drawings, noAnswers, type Readresult, type ShownPages, type ShownWords } from '../../../records/result'
 import { newKey } from '../../core/api/writeKeys'
 import { common } from '../../core/common'
 
@@ -29,13 +29,15 @@ const initialProgress = () => ({
   shown: {} as ShownPages,
   /** the words that the result on screen was made with, where the lesson may have others now */
   words: {} as ShownWords,
+  /** The lesson was played to its end. */
+  isFinished: false,
   /** how far the content is moved, as fractions of the page */
   positionLeft: 0,
   positionTop: 0,
   /** the zoom frame is shown */
   doscale: false,
-  /** stars, writing and drawings as they were last saved or restored */
-  saved: { getstars: [] as number[], result: [] as Readresult['result'], handpic: {} as Drawings },
+  /** stars, answers, writing and drawings as they were last saved or restored */
+  saved: { getstars: [] as number[], answers: noAnswers, result: [] as Readresult['result'], handpic: {} as Drawings },
   /** the key of its next save, until that is answered */
   saveKey: newKey(),
 })

@@ -3,7 +3,9 @@ import { elementsOf, type Item } from '../../../records/item'
 import {
   type Drawings,
   drawingsOf,
+  givenAnswers,
   listDrawings,
+  noAnswers,
   type Readresult,
   type Result,
   shownPages,
@@ -19,6 +21,8 @@ import { copyUnsaved, settleWork } from '../../core/unsaved'
 import { notifyWarning } from '../../kit/messages'
 import { isSettled, notifyResultSaved } from '../../play/savedMessage'
 import { finishDrawing, haveStamps, haveUnmerged } from './drawings'
+import { answersToKeep, hasAnswersOn, putAnswers } from './givenAnswers'
+import { turnAllPanes } from './linkedPanes'
 import { reading } from './reading'
 
 /** A result as it was when it was put on screen, or last saved from there. */
@@ -48,19 +52,22 @@ export const clearResults = (student = '') => Object.assign(savedResults, { resu
 
 const lessonPages = () => (reading.lesson?.itemvs ?? []).map(({ ID }) => ID)
 
-/** Returns a function that tells whether something was written or drawn on a page. */
-function workOnPages() {
+/** Returns a function that tells whether something was answered, written or drawn on a page. */
+function workOnPages(answers = answersToKeep()) {
   const written = new Set(reading.result.map(({ id }) => id))
-  return ({ ID, itemvhands = [] }: Item) => !!reading.handpic[ID] || itemvhands.some((area) => written.has(area.ID))
+  const hasAnswers = hasAnswersOn(answers)
+  return (page: Item) =>
+    !!reading.handpic[page.ID] || (page.itemvhands ?? []).some((area) => written.has(area.ID)) || hasAnswers(page)
 }
 
 /** Returns what the child had before him, in the form in which a result stores it. */
 export function whatWasShown() {
-  const isWorked = workOnPages()
+  const answers = answersToKeep()
+  const isWorked = workOnPages(answers)
   const pages = reading.lesson!.itemvs!.filter((page) => isWorked(page) || reading.getstars.includes(page.ID))
   const parts = pages.flatMap((page) => [page, ...elementsOf(page)])
   const words = Object.fromEntries(parts.map(({ ID, Title }) => [ID, reading.words[ID] ?? Title]))
-  return JSON.stringify({ ...reading.shown, words })
+  return JSON.stringify({ ...reading.shown, words, answers })
 }
 
 /** Returns the child's progress in the form in which a result stores it. */
@@ -75,18 +82,21 @@ function currentProgress() {
     positiontop: reading.positionTop,
     heightscale: common.heightscale / 100,
   }
-  return { result: JSON.stringify(progress), pages: Pages, shown: whatWasShown() }
+  return { result: JSON.stringify(progress), pages: Pages, shown: whatWasShown(), finished: Number(reading.isFinished) }
 }
 
 const writings = (result: Readresult['result']): Drawings => Object.fromEntries(result.map(({ id, pic }) => [id, pic]))
 const differ = (now: Drawings, saved: Drawings) =>
   Object.keys({ ...now, ...saved }).some((id) => (now[Number(id)] ?? '') !== (saved[Number(id)] ?? ''))
 
-/** Names what a result would keep and no result holds yet, '' if there is nothing. The answers are not among it. */
+/** Names what a result would keep and no result holds yet, '' if there is nothing. */
 export function unsavedProgress() {
   const { getstars, result, handpic, saved } = reading
+  const newStars = getstars.filter((id) => !saved.getstars.includes(id))
+  const showsStar = ({ ID, itemvstars = [] }: Item) => itemvstars.length > 0 && newStars.includes(ID)
   return [
-    getstars.some((id) => !saved.getstars.includes(id)) && '得的星星',
+    newStars.length > 0 && reading.lesson!.itemvs!.some(showsStar) && '得的星星',
+    (newStars.length > 0 || JSON.stringify(answersToKeep()) !== JSON.stringify(saved.answers)) && '做的题',
     differ(writings(result), writings(saved.result)) && '写的',
     (haveUnmerged() || haveStamps() || differ(handpic, saved.handpic)) && '画的',
   ]
@@ -97,16 +107,19 @@ export function unsavedProgress() {
 /** Returns a plain copy of what a result keeps. */
 export const noteProgress = () => ({
   getstars: [...reading.getstars],
+  answers: answersToKeep(),
   result: reading.result.map((entry) => ({ ...entry })),
   handpic: { ...reading.handpic },
 })
 
-/** Shows the pages as they were when they were worked on. */
+/** Shows the pages as they were when they were worked on, with the answers. */
 export function showAsWorkedOn(record: Pick<Result, 'Shown'>) {
   Object.assign(reading, { shown: shownPages(record), words: shownWords(record) })
+  putAnswers(givenAnswers(record))
   // An answer that was added since comes last, so that the others keep their places.
   for (const { ID, itemvs = [] } of reading.lesson?.itemvs ?? [])
     if (reading.shown[ID]) reading.shuffled.set(ID, [...reading.shown[ID].order, ...itemvs.map((answer) => answer.ID)])
+  turnAllPanes()
 }
 
 function parse(text: string): Partial<Readresult> {
@@ -128,10 +141,11 @@ watch(
   },
 )
 
-/** Puts a saved result on screen; without one it clears the handwriting and leaves the stars as they are. */
+/** Puts a saved result on screen; without one it clears the handwriting and the answers, and leaves the stars as they are. */
 function restoreProgress(saved?: Result) {
-  Object.assign(reading, { result: [], handpic: {}, shown: {}, words: {} })
-  Object.assign(reading.saved, { result: [], handpic: {} })
+  Object.assign(reading, { result: [], handpic: {} })
+  Object.assign(reading.saved, { result: [], handpic: {}, answers: noAnswers })
+  showAsWorkedOn(saved ?? { Shown: '' })
   savedResults.opened = saved && pick(saved, ['ID', 'Userid', 'Title', 'Cdate'])
   reading.saveKey = newKey()
   if (!saved) return
@@ -145,7 +159,6 @@ function restoreProgress(saved?: Result) {
   reading.getstars = stars ?? reading.getstars
   reading.result = result ?? []
   reading.handpic = drawingsOf(progress, saved.Pages, lessonPages())
-  showAsWorkedOn(saved)
   reading.positionLeft = positionleft ?? 0
   reading.positionTop = positiontop ?? 0
   reading.saved = noteProgress()

@@ -23,8 +23,6 @@ const initialPageState = () => ({
   askedID: 0,
   /** the element whose effect face shows */
   effectID: 0,
-  /** found elements of an ordering page; they stand first */
-  found: [] as number[],
   /** IDs of the elements that were answered wrong on a keyboard, once for each time */
   missed: [] as number[],
   /** all right answers are found, on this visit or before, or were given up */
@@ -81,7 +79,9 @@ export function readerState(pane: PaneName) {
   function inDisplayOrder(page: Item): Item0[] {
     const items = (page.itemvs ?? []).map((element) => unanswered(page, element))
     if (isPlacedPage(page.Type)) return items
-    const order = [...new Set([...state.found, ...(reading.shuffled.get(page.ID) ?? [])])]
+    // What was put in order stands first.
+    const found = [...reading.readedItem].filter((id) => items.some((each) => each.ID === id && taskOn(page, each) === 'order'))
+    const order = [...new Set([...found, ...(reading.shuffled.get(page.ID) ?? [])])]
     return items.toSorted((a, b) => order.indexOf(a.ID) - order.indexOf(b.ID))
   }
 
@@ -92,8 +92,6 @@ export function readerState(pane: PaneName) {
     const item = runItem.value
     if (!item) return
     const answers = getCorrectItem(item)
-    // Answers that are put in order start afresh on every visit.
-    for (const answer of answers) if (taskOn(item, answer) === 'order') reading.readedItem.delete(answer.ID)
     if (!isPlacedPage(item.Type) && !reading.shuffled.has(item.ID)) {
       reading.shuffled.set(item.ID, shuffled((item.itemvs ?? []).map(({ ID }) => ID)))
     }
