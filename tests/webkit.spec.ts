@@ -128,13 +128,14 @@ test('in WebKit a lesson is read, a photo is drawn on, a PDF becomes a lesson, a
   await seeInk()
 
   await until('no copy', async () => {
-    const opening = indexedDB.open('lessons-left-open')
+    const opening = indexedDB.open('left-work')
     await new Promise((resolve) => (opening.onsuccess = resolve))
-    const request = opening.result.transaction('lessons').objectStore('lessons').getAll()
+    const request = opening.result.transaction('works').objectStore('works').getAll()
     await new Promise((resolve) => (request.onsuccess = resolve))
     opening.result.close()
-    const left = request.result as { lessons?: unknown; handpic?: object }[]
-    return left.some(({ lessons }) => lessons) && left.some(({ handpic }) => Object.values(handpic ?? {}).some(Boolean))
+    const left = request.result as { kind: string; content: { handpic?: object } }[]
+    const hasInk = ({ handpic = {} }) => Object.values(handpic).some(Boolean)
+    return left.some(({ kind }) => kind === 'lessons') && left.some(({ content }) => hasInk(content))
   })
 
   await webkit.navigate().refresh()

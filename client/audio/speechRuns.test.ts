@@ -6,8 +6,6 @@ import type { LessonSource } from '../core/lessonSource'
 vi.mock('../core/common', () => ({ common: { userID: 1 } }))
 vi.mock('../core/api/au', () => ({ getAudioset: async () => undefined }))
 vi.mock('../core/leftWork', () => ({
-  pageName: 'page 1',
-  signedOut: 'signed out',
   putLeft: async () => {},
   deleteLeft: async () => {},
 }))

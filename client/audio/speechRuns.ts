@@ -4,7 +4,8 @@ import { type Audioset, soundKept, spokenSettings } from '../../records/speech'
 import { getAudioset } from '../core/api/au'
 import { Refused } from '../core/api/http'
 import { common } from '../core/common'
-import { deleteLeft, keysLeft, pageName, putLeft, signedOut, takeLeft } from '../core/leftWork'
+import { newKey } from '../core/api/writeKeys'
+import { deleteLeft, findLeft, putLeft, takeLeft } from '../core/leftWork'
 import type { LessonSource } from '../core/lessonSource'
 import * as serverLessons from '../core/serverLessons'
 import { holdWork } from '../core/unsaved'
@@ -32,8 +33,9 @@ interface Task {
 export interface SpeechRun extends Task {
   /** of the lesson */
   title: string
-  /** its key among what waits on this device */
-  key: Parameters<typeof putLeft>[0]
+  /** of its copy on this device, and whose it is */
+  id: string
+  owner: number
   /** the number of titles that are spoken, or have got another sound meanwhile */
   done: number
   failures: { line: Line; msg: string }[]
@@ -60,25 +62,25 @@ function dropRun(run: SpeechRun) {
 
 export function removeRun(run: SpeechRun) {
   dropRun(run)
-  deleteLeft(run.key).catch(console.warn)
+  deleteLeft(run.id).catch(console.warn)
 }
 
 /** What a run leaves on this device, in case the page is closed before its end */
 type Left = Omit<Task, 'source'> & Pick<SpeechRun, 'title'>
 
-let runs = 0
 function addRun(task: Task, state: Partial<SpeechRun>): SpeechRun {
-  const key: SpeechRun['key'] = ['speech', common.userID, ++runs, pageName]
-  const run: SpeechRun = shallowReactive({ title: '', ...task, key, done: 0, failures: [], isRunning: true, ...state })
+  const copy = { id: newKey(), owner: common.userID }
+  const run: SpeechRun = shallowReactive({ title: '', ...task, ...copy, done: 0, failures: [], isRunning: true, ...state })
   speechRuns.push(run)
   return run
 }
 
-async function keepRun({ source, key, lid, pid, lessonaudioid, title, lines: all }: SpeechRun) {
+async function keepRun({ source, id, owner, lid, pid, lessonaudioid, title, lines: all }: SpeechRun, signedOut = false) {
   // An open lesson file is kept by itself. Its designer offers to speak what is silent.
   if (source.isFile) return
   const lines = all.map(({ ID, Auid, Title, Aufilename }) => ({ ID, Auid, Title, Aufilename }))
-  await putLeft(key, { lid, pid, lessonaudioid, title, lines } satisfies Left)
+  const content: Left = { lid, pid, lessonaudioid, title, lines }
+  await putLeft({ id, kind: 'speech', owner, signedOut, content })
 }
 
 /** Lists what the user's runs had not spoken when their page was closed, so that one tap goes on with it. */
@@ -87,12 +89,9 @@ export async function resumeRuns() {
   // Those of whoever has signed out wait for him.
   const before = speechRuns.slice()
   before.forEach(dropRun)
-  for (const run of before) {
-    await keepRun({ ...run, key: [...run.key, signedOut] })
-    await deleteLeft(run.key)
-  }
-  for (const key of user ? await keysLeft('speech', user) : [])
-    await takeLeft<Left>(key, async ({ lines, ...left }) => {
+  for (const run of before) await keepRun(run, true)
+  for (const work of user ? await findLeft<Left>('speech', user) : [])
+    await takeLeft(work, async ({ lines, ...left }) => {
       const rows = await serverLessons.getItems({ lid: left.lid, pid: left.pid }, left.lessonaudioid)
       const sounds = new Map(rows.map(({ ID, Aufilename }) => [ID, Aufilename]))
       const unspoken = lines.filter(({ ID, Aufilename }) => sounds.get(ID) === Aufilename)

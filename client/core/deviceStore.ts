@@ -4,17 +4,25 @@ const settled = (target: IDBOpenDBRequest | IDBTransaction) =>
     for (const event of ['error', 'abort']) target.addEventListener(event, () => reject(target.error))
   })
 
+export const indexName = 'index'
+
 type Task<T> = (store: IDBObjectStore) => IDBRequest<T>
 
-/** Returns one of the browser's databases on this device, with one list of records. */
-export function deviceStore(database: string, list: string) {
+/**
+ * Returns one of the browser's databases on this device, with one list of records. With an `index`, the fields by which they are
+ * looked up, they are stored by their `id`.
+ */
+export function deviceStore(database: string, list: string, index?: string[]) {
   /** It stays open, so that a write is on its way before the page can go. */
   let connection: IDBDatabase | undefined
 
   async function connect() {
     if (connection) return connection
     const opening = indexedDB.open(database)
-    opening.addEventListener('upgradeneeded', () => opening.result.createObjectStore(list))
+    opening.addEventListener('upgradeneeded', () => {
+      const created = opening.result.createObjectStore(list, index && { keyPath: 'id' })
+      if (index) created.createIndex(indexName, index)
+    })
     await settled(opening)
     return (connection = opening.result)
   }

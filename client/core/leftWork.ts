@@ -1,14 +1,35 @@
 import type { Lesson } from '../../records/lesson'
+import { newKey } from './api/writeKeys'
 import { common } from './common'
-import { deviceStore } from './deviceStore'
+import { deviceStore, indexName } from './deviceStore'
 import { sourceOnScreen } from './lessonSource'
-import { copyUnsaved } from './unsaved'
+import { moveOlderCopies } from './olderCopies'
+import { announcePage, forgetClosedPages, isClosed, pageName } from './openPages'
+import { copyUnsaved, leaveWork } from './unsaved'
 
 /*
- * What waits on this device: work that its owner left open when he signed out, or that was unsaved when the page was closed. It
- * is stored by what it is, whose it is, and which page has left it, so that no page overwrites the work of another.
+ * What waits on this device: work that its owner left open when he signed out, or that was unsaved when the page was closed. What
+ * another open page has left is still its own.
  */
 
+export interface LeftWork<Content = unknown> {
+  /** It says nothing of the work. */
+  id: IDBValidKey
+  /** `lessonPage` and `medium` are parts of `lessons`, which names them. */
+  kind: 'reading' | 'exercise' | 'board' | 'speech' | 'lessons' | 'lessonPage' | 'medium' | 'taken'
+  owner: number
+  /** the lesson that it was done in, see `lessonPlace` */
+  place?: string
+  /** the browser page that holds it, '' for none */
+  page: string
+  /** Its owner left it open when he signed out. */
+  signedOut?: boolean
+  /** when it was stored */
+  time: number
+  content: Content
+}
+
+/** what a content may have */
 export interface Left {
   /** what the next start offers to go on with, and where */
   offer?: { name: string; path: string }
@@ -16,91 +37,86 @@ export interface Left {
   notes?: object[]
 }
 
-type Key = [kind: string, owner: number, ...place: (string | number)[]]
-
-const copies = deviceStore('lessons-left-open', 'lessons')
-/** Each note has the key of its copy, and a number. They never wait for a large copy. */
+const works = deviceStore('left-work', 'works', ['kind', 'owner', 'time'] satisfies (keyof LeftWork)[])
+/** Each note has the ID of its copy, and a number. They never wait for a large copy. */
 const notes = deviceStore('notes', 'notes')
 
-/** A page holds the lock of this name for as long as it is open. Safari may keep a page that was left, and its locks with it. */
-export const pageName = `page ${Date.now()} ${Math.random()}`
-const holdName = () =>
-  void globalThis.navigator?.locks?.request(
-    pageName,
-    () => new Promise<void>((release) => addEventListener('pagehide', () => release(), { once: true })),
-  )
-holdName()
-globalThis.addEventListener?.('pageshow', (event) => event.persisted && holdName())
+type NewWork<Content> = Omit<LeftWork<Content>, 'page' | 'time'>
 
-/** marks the key of what was left by signing out */
-export const signedOut = 'signed out'
+const recordOf = <Content>(work: NewWork<Content>): LeftWork<Content> => ({
+  ...work,
+  page: work.signedOut ? '' : pageName,
+  time: Date.now(),
+})
 
 /** `replaced` goes in the same step, so that a page that is closed in between leaves nothing twice. */
-export const putLeft = (key: Key, content: unknown, replaced?: Key) =>
-  copies.run((waiting) => {
+export const putLeft = <Content>(work: NewWork<Content>, replaced?: LeftWork['id']) =>
+  works.run((waiting) => {
     if (replaced) waiting.delete(replaced)
-    return waiting.put(content, key)
+    return waiting.put(recordOf(work))
   })
-export const getLeft = <T>(key: Key) => copies.run<T | undefined>((waiting) => waiting.get(key))
-export const deleteLeft = (key: Key) => copies.run((waiting) => waiting.delete(key))
+export const getLeft = async <Content>(id: LeftWork['id']) =>
+  (await works.run<LeftWork<Content> | undefined>((waiting) => waiting.get(id)))?.content
+export const deleteLeft = (id: LeftWork['id']) => works.run((waiting) => waiting.delete(id))
 
-/** A page that is closed or reloaded may hold its lock until after the next one has started. */
-const maxClosingMs = 2000
+let older: Promise<unknown> | undefined
 
-async function isClosed(page: string) {
-  if (page === pageName) return false
-  // Without HTTPS there are no locks, and no page is known to be open.
-  if (!navigator.locks) return true
-  const signal = AbortSignal.timeout(maxClosingMs)
-  if (await navigator.locks.request(page, { mode: 'shared', signal }, () => true).catch(() => false)) return true
-  // On a busy device the time may be over before the answer is heard.
-  const { held = [] } = await navigator.locks.query()
-  return !held.some(({ name, mode }) => name === page && mode === 'exclusive')
-}
-
-/** Returns the keys of one person's work of a kind, that of the latest page last. What another open page has left is still its own. */
-export async function keysLeft(kind: string, owner: number): Promise<Key[]> {
+/** Returns one person's work of a kind, the latest last. */
+export async function findLeft<Content = unknown>(kind: LeftWork['kind'], owner: number): Promise<LeftWork<Content>[]> {
+  await (older ??= moveOlderCopies((work) => works.run((waiting) => waiting.put(work))).catch(console.error))
   const range = IDBKeyRange.bound([kind, owner], [kind, owner, []])
-  const keys = (await copies.run((waiting) => waiting.getAllKeys(range))) as Key[]
-  // What was left by signing out belongs to its page no more.
-  const pagesOf = (key: Key) => key.slice(key.indexOf(signedOut) + 1).filter((part) => String(part).startsWith('page '))
-  const areLeft = await Promise.all(
-    keys.map(async (key) => (await Promise.all(pagesOf(key).map(String).map(isClosed))).every(Boolean)),
-  )
-  return keys.filter((_, i) => areLeft[i])
+  const found: LeftWork<Content>[] = await works.run((waiting) => waiting.index(indexName).getAll(range))
+  const areLeft = await Promise.all(found.map(({ page }) => !page || isClosed(page)))
+  return found.filter((_, i) => areLeft[i])
 }
 
-/**
- * Passes on what a closed page has left. It belongs to this page from then on, under the key `taken`, so that no other takes it
- * too, and is deleted when `take` has copied what is still unsaved.
- */
-export async function takeLeft<Content>(key: Key, take: (content: Content & Left, taken: Key) => Promise<unknown>) {
-  const taken: Key = [...key, pageName]
-  const content = await moveLeft<Content>(key, taken)
-  if (!content) return
-  await take(content, taken)
-  await deleteLeft(taken)
-}
+/** tells a page that another has taken its work */
+const takenFrom = (page: string) => `taken from ${page}`
 
-/** Gives a record another key, together with the notes that belong to it, and returns it. */
-async function moveLeft<Content>(key: Key, to: Key) {
-  const written: object[] = await notes.run((waiting) => waiting.getAll(notesOf(key))).catch(() => [])
+/** Makes what a closed page has left the work of this one, under another ID if one is given, and returns its content. */
+async function take<Content>(left: LeftWork<Content & Left>, id = left.id) {
+  const range = notesOf(left.id)
+  const written: object[] = await notes.run((waiting) => waiting.getAll(range)).catch(() => [])
   let content: (Content & Left) | undefined
-  await copies.run((waiting) => {
-    const request: IDBRequest<(Content & Left) | undefined> = waiting.get(key)
+  await works.run((waiting) => {
+    const request: IDBRequest<typeof left | undefined> = waiting.get(left.id)
     request.addEventListener('success', () => {
-      if (!request.result) return
-      content = written.length ? { ...request.result, notes: [...(request.result.notes ?? []), ...written] } : request.result
-      waiting.put(content, to)
-      waiting.delete(key)
+      // Another page may have been quicker.
+      if (request.result?.page !== left.page) return
+      content = request.result.content
+      if (written.length) content = { ...content, notes: [...(content.notes ?? []), ...written] }
+      waiting.delete(left.id)
+      waiting.put({ ...request.result, id, page: pageName, content })
+      if (left.page) waiting.put({ ...recordOf({ id: takenFrom(left.page), kind: 'taken', owner: left.owner, content: '' }) })
     })
     return request
   }, true)
-  notes.runAtOnce((waiting) => waiting.delete(notesOf(key)))
+  if (content) notes.runAtOnce((waiting) => waiting.delete(range))
   return content
 }
 
-const notesOf = (key: Key, last = Infinity) => IDBKeyRange.bound([...key, 0], [...key, last])
+/** Passes on what a closed page has left, and deletes it when `use` has copied what is still unsaved. */
+export async function takeLeft<Content>(left: LeftWork<Content>, use: (content: Content) => Promise<unknown>) {
+  const content = await take(left as LeftWork<Content & Left>)
+  if (!content) return
+  await use(content)
+  await deleteLeft(left.id)
+}
+
+/** A page that was taken for closed while it slept starts anew: its work goes on in another, and would be saved twice. */
+async function startAnewIfTaken() {
+  const id = takenFrom(pageName)
+  if ((await getLeft(id)) === undefined) return
+  await deleteLeft(id)
+  leaveWork()
+  location.reload()
+}
+if (globalThis.indexedDB) {
+  announcePage(() => startAnewIfTaken().catch(console.error))
+  forgetClosedPages().catch(console.error)
+}
+
+const notesOf = (id: LeftWork['id'], last = Infinity) => IDBKeyRange.bound([id, 0], [id, last])
 
 /** Keeps each stroke of a surface from the moment that the pen is lifted until a copy holds it. */
 export interface Notes {
@@ -116,14 +132,15 @@ export interface Notes {
  * Returns the copy of some work. A copy takes a moment to make, for which a page that is closed or reloaded doesn't wait, so what
  * is written meanwhile is noted stroke by stroke.
  */
-export function workCopy<Content extends Left>(key: Key) {
+export function workCopy<Content extends Left>(of: Pick<LeftWork, 'kind' | 'owner' | 'place'>) {
+  const id = newKey()
   let isStored = false
   let isResuming = false
   let count = 0
   /** the notes in the store, by what each holds */
   const noted = new Map<object, { number: number; place: object }>()
   const merged = new Set<object>()
-  for (const store of [copies, notes]) store.connect().catch(console.error)
+  for (const store of [works, notes]) store.connect().catch(console.error)
 
   function drop(strokes: readonly object[]) {
     const dropped = strokes.flatMap((stroke) => noted.get(stroke) ?? [])
@@ -131,7 +148,7 @@ export function workCopy<Content extends Left>(key: Key) {
       noted.delete(stroke)
       merged.delete(stroke)
     }
-    for (const { number } of dropped) notes.runAtOnce((waiting) => waiting.delete([...key, number]))
+    for (const { number } of dropped) notes.runAtOnce((waiting) => waiting.delete([id, number]))
   }
 
   return {
@@ -140,11 +157,11 @@ export function workCopy<Content extends Left>(key: Key) {
       function add(stroke: object, note: object) {
         const number = ++count
         noted.set(stroke, { number, place })
-        notes.runAtOnce((waiting) => waiting.put({ ...place, ...note }, [...key, number]))
+        notes.runAtOnce((waiting) => waiting.put({ ...place, ...note }, [id, number]))
         if (isStored) return
         isStored = true
         // It doesn't replace what is being resumed.
-        copies.runAtOnce((waiting) => waiting.add(first(), key))
+        works.runAtOnce((waiting) => waiting.add(recordOf({ ...of, id, content: first() })))
       }
       return {
         add,
@@ -159,9 +176,9 @@ export function workCopy<Content extends Left>(key: Key) {
       }
     },
     /** Goes on with what an earlier page has left. It is this copy from then on, and the next one takes its place. */
-    async resume(left: Key, goOn: (content: Content) => unknown) {
+    async resume(left: LeftWork<Content>, goOn: (content: Content) => unknown) {
       isResuming = true
-      const content = await moveLeft<Content>(left, key).catch(console.error)
+      const content = await take(left, id).catch(console.error)
       if (content) {
         isStored = true
         // What can't be shown again waits for the next start.
@@ -176,14 +193,14 @@ export function workCopy<Content extends Left>(key: Key) {
       const held = [...merged]
       const content = await read()
       isStored = true
-      await putLeft(key, content)
+      await putLeft({ ...of, id, content })
       drop(held)
     },
     async forget() {
       if (!isStored || isResuming) return
       isStored = false
-      copies.runAtOnce((waiting) => waiting.delete(key))
-      notes.runAtOnce((waiting) => waiting.delete(notesOf(key, count)))
+      works.runAtOnce((waiting) => waiting.delete(id))
+      notes.runAtOnce((waiting) => waiting.delete(notesOf(id, count)))
       noted.clear()
       merged.clear()
     },
@@ -197,13 +214,13 @@ export const lessonPlace = (id: number, inFile = sourceOnScreen().isFile) => `${
 export function lessonCopy<Content extends Left>(kind: 'reading' | 'exercise', { ID, Title }: Pick<Lesson, 'ID' | 'Title'>) {
   const owner = common.userID
   const place = lessonPlace(ID)
-  const copy = workCopy<Content>([kind, owner, place, pageName])
+  const copy = workCopy<Content>({ kind, owner, place })
   return {
     ...copy,
     isOf: (lesson: Pick<Lesson, 'ID'>) => lessonPlace(lesson.ID) === place && common.userID === owner,
     offer: () => ({ name: `在《${Title}》里做的`, path: location.hash.slice(1) }),
     async resume(goOn: (content: Content) => unknown) {
-      const left = (await keysLeft(kind, owner)).findLast(([, , where]) => where === place)
+      const left = (await findLeft<Content>(kind, owner)).findLast((work) => work.place === place)
       if (left) await copy.resume(left, goOn)
     },
   }
@@ -211,7 +228,7 @@ export function lessonCopy<Content extends Left>(kind: 'reading' | 'exercise', {
 
 /** Returns the offers of what the user has left, except those of a screen that is already open. */
 export async function leftOffers(): Promise<NonNullable<Left['offer']>[]> {
-  const keys = await Promise.all(['reading', 'exercise', 'lessons'].map((kind) => keysLeft(kind, common.userID)))
-  const left = await Promise.all(keys.flat().map((key) => getLeft<Left>(key)))
-  return left.flatMap((each) => (each?.offer && !location.hash.startsWith(`#${each.offer.path}`) ? [each.offer] : []))
+  const kinds = ['reading', 'exercise', 'lessons'] as const
+  const left = await Promise.all(kinds.map((kind) => findLeft<Left>(kind, common.userID)))
+  return left.flat().flatMap(({ content: { offer } }) => (offer && !location.hash.startsWith(`#${offer.path}`) ? [offer] : []))
 }

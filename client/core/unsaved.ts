@@ -117,12 +117,15 @@ export function mayLeave(ended: Ended): Promise<boolean> {
   return decision
 }
 
-/** Drops all work, once its owner has agreed and the page is about to go. */
-export function dropWork() {
-  const dropped = [...held]
+/** Lets go of all work when the page is about to go, and returns it. The copies stay. */
+export function leaveWork() {
+  const left = [...held]
   held.clear()
-  dropped.forEach(forget)
+  return left
 }
+
+/** Drops all work, once its owner has agreed and the page is about to go. */
+export const dropWork = () => leaveWork().forEach(forget)
 
 // The browser asks before it closes the page, which also gives what is under way time to finish.
 globalThis.addEventListener?.('beforeunload', (event) => {

@@ -3,7 +3,8 @@ import type { FileLesson } from '../../records/lessonFile'
 import { withSpinner } from '../core/api/http'
 import { common } from '../core/common'
 import { sourceOnScreen } from '../core/lessonSource'
-import { deleteLeft, getLeft, keysLeft, type Left, lessonPlace, pageName, putLeft, signedOut, takeLeft } from '../core/leftWork'
+import { deleteLeft, findLeft, getLeft, type Left, type LeftWork, lessonPlace, putLeft, takeLeft } from '../core/leftWork'
+import { pageName } from '../core/openPages'
 import { holdWork, mayLeave } from '../core/unsaved'
 import { saveLessonFile } from '../lessons/exportFile'
 import { addLessons, exportLessons } from './lessonList'
@@ -40,9 +41,11 @@ const storedMedia = new Set<string>()
 let isStored = false
 
 /** what an earlier page has left, whose lessons are open again. The next copy takes its place. */
-let resumed: Parameters<typeof putLeft>[2]
+let resumed: LeftWork['id'] | undefined
 
-async function store(...place: string[]) {
+const copyID = `lessons ${pageName}`
+
+async function store(signedOut = false) {
   isStored = true
   const [listed, replaced] = [lessons.value, resumed]
   const own = listed.map((lesson) => ({ ...lesson, itemvs: [] }))
@@ -52,20 +55,22 @@ async function store(...place: string[]) {
   for (const url of urls) {
     if (storedMedia.has(url)) continue
     const medium = await (await fetch(url)).blob()
-    await putLeft(['medium', owner, url], { type: medium.type, content: await medium.arrayBuffer() } satisfies LeftMedium)
+    const content: LeftMedium = { type: medium.type, content: await medium.arrayBuffer() }
+    await putLeft({ id: url, kind: 'medium', owner, content })
     storedMedia.add(url)
   }
   const unsaved = listed.filter((lesson) => !isSaved(lesson)).map(({ ID }) => ID)
   const offer = unsaved.length ? { name: '打开的课件文件', path: '/offlinefile' } : undefined
-  const left: LeftOpen = { lessons: own, pages: pages.map((stored) => stored.map(({ key }) => key)), unsaved, urls, offer }
-  await putLeft(['lessons', owner, pageName, ...place], left, replaced)
+  const content: LeftOpen = { lessons: own, pages: pages.map((stored) => stored.map(({ key }) => key)), unsaved, urls, offer }
+  const id = signedOut ? `${copyID} signed out` : copyID
+  await putLeft({ id, kind: 'lessons', owner, signedOut, content }, replaced)
 }
 
 async function forget() {
   if (!isStored) return
   isStored = false
-  await deleteLeft(['lessons', owner, pageName])
-  for (const url of storedMedia) await deleteLeft(['medium', owner, url])
+  await deleteLeft(copyID)
+  for (const url of storedMedia) await deleteLeft(url)
   storedMedia.clear()
   await deletePages()
 }
@@ -90,7 +95,7 @@ const fileChanges = holdWork({
 export async function leaveLessons(): Promise<boolean> {
   if (!owner || !lessons.value.length) return true
   try {
-    await withSpinner(store(signedOut))
+    await withSpinner(store(true))
     // From now on they are no copy of this page, which would delete it.
     storedMedia.clear()
     leavePages()
@@ -118,17 +123,17 @@ watch(
 )
 
 /** Opens lessons again. Those of a closed page are wanted only if something was done in them that is not saved. */
-async function resume({ lessons: left, pages = [], unsaved, urls }: LeftOpen, taken: typeof resumed, wasSignedOut: boolean) {
+async function resume({ lessons: left, pages = [], unsaved, urls }: LeftOpen, { id, signedOut }: LeftWork) {
   const user = common.userID
-  const keys = [...(await keysLeft('reading', user)), ...(await keysLeft('exercise', user))]
-  const places = new Set(keys.map(([, , place]) => place))
+  const works = [...(await findLeft('reading', user)), ...(await findLeft('exercise', user))]
+  const places = new Set(works.map(({ place }) => place))
   const hasWork = unsaved.length > 0 || left.some(({ ID }) => places.has(lessonPlace(ID, true)))
-  if (hasWork || wasSignedOut) {
+  if (hasWork || signedOut) {
     for (const [i, keys] of pages.entries()) left[i]!.itemvs = await getPages(keys)
     countOnFrom(left)
     const restored = new Map<unknown, string>()
     for (const url of urls) {
-      const medium = await getLeft<LeftMedium | Blob>(['medium', user, url])
+      const medium = await getLeft<LeftMedium | Blob>(url)
       if (!medium) continue
       const content = medium instanceof Blob ? medium : medium.content
       restored.set(url, URL.createObjectURL(new Blob([content], { type: medium.type })))
@@ -137,19 +142,19 @@ async function resume({ lessons: left, pages = [], unsaved, urls }: LeftOpen, ta
       records.at(-1)![field] = restored.get(url)
     const saved = left.filter(({ ID }) => !unsaved.includes(ID))
     addLessons(left, false, saved)
-    resumed = taken
+    resumed = id
   }
   // It is copied for this page before the old copy goes.
   if (hasWork) await fileChanges.putAside!()
-  for (const url of urls) await deleteLeft(['medium', user, url])
+  for (const url of urls) await deleteLeft(url)
   await deletePages(pages.flat())
 }
 
 /** Opens the lessons again that the user had left open, also those of a page that was closed with unsaved changes. */
 export function resumeLessons() {
   const resumeAll = async () => {
-    for (const key of await keysLeft('lessons', common.userID))
-      await takeLeft<LeftOpen>(key, (left, taken) => resume(left, taken, key.includes(signedOut)))
+    for (const left of await findLeft<LeftOpen>('lessons', common.userID))
+      await takeLeft(left, (content) => resume(content, left))
   }
   resuming.lessons = resumeAll().catch(console.error)
 }

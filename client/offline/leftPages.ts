@@ -1,5 +1,6 @@
 import type { FileLesson } from '../../records/lessonFile'
-import { deleteLeft, getLeft, pageName, putLeft } from '../core/leftWork'
+import { deleteLeft, getLeft, putLeft } from '../core/leftWork'
+import { pageName } from '../core/openPages'
 import { inTimeSlices } from '../core/timeSlices'
 import { objectUrlsIn } from './objectUrls'
 import { areEqual, valuesIn } from './snapshots'
@@ -10,7 +11,8 @@ import { areEqual, valuesIn } from './snapshots'
  */
 
 type FilePage = FileLesson['itemvs'][number]
-type PageKey = Parameters<typeof putLeft>[0]
+/** Older copies have a list as their key. */
+type PageKey = string | (string | number)[]
 interface StoredPage {
   key: PageKey
   values: readonly unknown[]
@@ -23,13 +25,13 @@ const storedPages = new Map<string, StoredPage>()
 export async function storePages(owner: number, { ID, itemvs }: FileLesson): Promise<StoredPage[]> {
   const pages: StoredPage[] = []
   for await (const page of inTimeSlices(itemvs)) {
-    const key: PageKey = ['lessonPage', owner, pageName, ID, page.ID]
+    const key = [pageName, ID, page.ID].join()
     const values = valuesIn(page)
-    let stored = storedPages.get(key.join())
+    let stored = storedPages.get(key)
     if (!stored || !areEqual(stored.values, values)) {
-      await putLeft(key, page)
+      await putLeft({ id: key, kind: 'lessonPage', owner, content: page })
       stored = { key, values, urls: [...objectUrlsIn(page)].map(({ url }) => url) }
-      storedPages.set(key.join(), stored)
+      storedPages.set(key, stored)
     }
     pages.push(stored)
   }
@@ -44,7 +46,7 @@ export async function getPages(keys: readonly PageKey[]): Promise<FilePage[]> {
 
 export async function deletePages(keys: readonly PageKey[] = [...storedPages.values()].map(({ key }) => key)) {
   for (const key of keys) await deleteLeft(key)
-  for (const key of keys) storedPages.delete(key.join())
+  for (const key of keys) storedPages.delete(String(key))
 }
 
 /** Leaves the stored pages to whoever opens their lessons next. */

@@ -1,7 +1,7 @@
 import { watch } from 'vue'
 import { common } from '../core/common'
 import { toDataUrl } from '../core/files/content'
-import { keysLeft, type Left, pageName, workCopy } from '../core/leftWork'
+import { findLeft, type Left, workCopy } from '../core/leftWork'
 import { copyUnsaved, holdWork, settleWork } from '../core/unsaved'
 import type { WhiteboardOpening } from '../core/whiteboard'
 import { type Drawing, redraw, type WrittenStroke } from '../ink/drawing'
@@ -71,7 +71,7 @@ export function holdDrawings({ boards, opening, openersSheet, answer, drawingOn 
 
   /** the version that was copied last */
   let copied: unknown
-  const copy = workCopy<LeftBoard>(['board', common.userID, pageName])
+  const copy = workCopy<LeftBoard>({ kind: 'board', owner: common.userID })
   async function forget() {
     copied = undefined
     await copy.forget()
@@ -97,9 +97,9 @@ export function holdDrawings({ boards, opening, openersSheet, answer, drawingOn 
     const { sheet } = boards
     // Strokes that were written meanwhile wait on the pad, and come on top. Another picture stays, and the older one waits.
     const isFree = () => boards.sheet === sheet && !sheet.version.load
-    const key = (await keysLeft('board', common.userID)).at(-1)
-    if (!key || !isFree()) return
-    await copy.resume(key, async ({ id, picture, size, board, notes = [] }) => {
+    const left = (await findLeft<LeftBoard>('board', common.userID)).at(-1)
+    if (!left || !isFree()) return
+    await copy.resume(left, async ({ id, picture, size, board, notes = [] }) => {
       await sheet.enqueue(() => {
         if (!isFree()) throw new Error('Something else was drawn meanwhile')
         boards.Wbid = id
