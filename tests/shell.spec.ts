@@ -111,8 +111,15 @@ test("signing out doesn't depend on an answer of the server", async ({ page, sig
   await expect(page.getByRole('banner').getByRole('link', { name: '登录' })).toBeVisible()
 })
 
-test('an account is changed by its owner', async ({ page, signIn, post }) => {
+test('an account is changed by its owner, and left without a question before it is there', async ({ page, signIn, post }) => {
+  await page.route(/getuser$/, () => undefined)
+  const asked = page.waitForRequest(/getuser$/)
   await signIn('author', '/#/account')
+  await asked
+  await page.goto('/#/homeuser')
+  await expect(page).toHaveTitle(/课程/)
+  await page.unrouteAll()
+  await page.goto('/#/account')
   await page.getByLabel('姓名').fill('王校长')
   await page.getByRole('button', { name: '保存' }).click()
   await expect(page.getByText('更新成功！')).toBeVisible()
