@@ -370,6 +370,38 @@ test('a page that slept while another went on with its work starts anew when it 
   await expectInk(page, false)
 })
 
+test('what a page left is offered when a start without the server goes on by itself, and whenever its owner signs in', async ({
+  page,
+  post,
+  signIn,
+  context,
+}) => {
+  await announceCopies(page)
+  const lid = await createLesson(post, lesson())
+  await signIn('author', `/#/showlessonread?lid=${lid}`)
+  await press(page, '手写')
+  await drawUntilCopied(page)
+  await page.close({ runBeforeUnload: false })
+
+  const next = await context.newPage()
+  await next.route('**/*', (route) => (route.request().method() === 'POST' ? route.abort() : route.continue()))
+  await next.goto('/#/lessonmgmt')
+  await expect(next.getByText('网络连接失败，无法使用服务器资源')).toBeVisible()
+  await next.unrouteAll()
+  await expect(question(next)).toContainText('里做的还没有保存')
+  await expect(next).toHaveURL(/lessonmgmt/)
+  await press(next, '以后再说')
+
+  await next.evaluate(() => localStorage.setItem('Token', 'ended'))
+  await next.reload()
+  await next.getByRole('link', { name: '登录' }).click()
+  await next.getByLabel('用户名').fill('author')
+  await next.getByLabel('密码').fill('author')
+  await press(next, '登录')
+  await press(next, '接着做')
+  await expectInk(next, true)
+})
+
 test('work that an earlier version left on the device is offered too', async ({ page, post, signIn, people }) => {
   await announceCopies(page)
   const lid = await createLesson(post, lesson())
