@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test'
 import { pageTypes } from '../records/item'
 import { answerKinds, uses } from '../records/item0'
-import { shareStatuses } from '../records/share'
+import { shareKinds, shareStatuses } from '../records/share'
 import { expectAccessible } from './accessibility'
 import { click, tick, tile } from './actions'
 import { createLesson, element, lessonPage } from './reader/lessons'
@@ -191,6 +191,33 @@ withClass("a note on a member doesn't undo a colleague's refusal", async ({ page
   await close(member)
   const request = await post('author', 'share/getshare', { body: { ID: id } })
   expect(request).toMatchObject({ Content: '转学了', Status: shareStatuses.refused })
+})
+
+test('an administrator agrees to a request for a folder, and names one of its owner', async ({ page, people, signIn, post }) => {
+  const [{ ID: userid, Username }, cid] = [people.author, people.administrator.ID]
+  const { id: owner } = await post('administrator', 'user/insertuser', { body: { username: 'lilaoshi', realname: '李老师' } })
+  const ask = { askwhat: shareKinds.receive, title: '请共享', userid, username: Username, cid: owner, usernamec: 'lilaoshi' }
+  const { id } = await post('author', 'share/insertshare', { body: ask })
+  for (const [user, title] of [
+    [cid, '我的目录'],
+    [owner, '古诗'],
+  ] as const) {
+    const pid = await post('administrator', 'user/getusertree2', { body: { id: user } })
+    await post('administrator', 'sys/insertsys', { body: { pid, title } })
+  }
+  await signIn('administrator', '/#/sharemgmt')
+  await page.getByRole('table').getByRole('button', { name: '编辑' }).click()
+  const request = dialog(page, '编辑共享')
+  await press(request, '同意')
+  await expect(page.getByText('请填写目录ID！')).toBeVisible()
+  await request.getByLabel('目录标题').click()
+  await expect(node(page, '我的目录')).toBeHidden()
+  await node(page, '古诗').click()
+  await close(request, '同意')
+  expect(await post('author', 'share/getshare', { body: { ID: id } })).toMatchObject({
+    Status: shareStatuses.agreed,
+    Treetitle: '古诗',
+  })
 })
 
 test('an administrator makes a department and gives it a master', async ({ page, people, signIn, post }) => {

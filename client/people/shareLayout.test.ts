@@ -36,5 +36,11 @@ test.for<[string, ShareHost, Partial<Share>, string]>([
   ['an invitation', 'deptmgmt1', { ID: 1, Userid: other }, 'title (kind) (user) (dept)'],
   ['a member', 'deptmgmt1', { ID: 1, Userid: other, Cid: other, Status: agreed }, '(title) (kind) (user) (dept) refuse member'],
   ['giving from the list', 'sharemgmt', { Askwhat: give, Cid: me, Status: agreed }, 'title (kind) user (owner) folder'],
+  [
+    'a request for the folder of somebody else',
+    'sharemgmt',
+    { ID: 1, Askwhat: receive, Userid: other, Cid: 7 },
+    '(title) (kind) (user) (owner) folder agree refuse',
+  ],
   ['a refused row', 'sharemgmt', { ID: 1, Userid: other, Status: refused }, '(title) (kind) (dept) agree'],
 ])('%s', ([, host, fields, expected]) => expect(offered(host, fields)).toBe(expected))
