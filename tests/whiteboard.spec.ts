@@ -70,10 +70,15 @@ const expectInk = (page: Page, on: Spot[], off: Spot[] = []) =>
 const yellow = ({ width, height } = { width: 800, height: 500 }) => plainPng(width, height, '#ffe9a8')
 
 /** Opens the picture of a lesson's element on the whiteboard, from the page designer. */
-const editPicture = test.extend<{ size: { width: number; height: number }; stored(): Promise<string> }>({
+const editPicture = test.extend<{
+  size: { width: number; height: number }
+  picture: Buffer
+  stored(): Promise<string>
+}>({
   size: [{ width: 800, height: 500 }, { option: true }],
-  stored: async ({ page, post, signIn, size }, use) => {
-    const Picfilecontent = `data:image/png;base64,${(await yellow(size)).toString('base64')}`
+  picture: async ({ size }, use) => use(await yellow(size)),
+  stored: async ({ page, post, signIn, picture }, use) => {
+    const Picfilecontent = `data:image/png;base64,${picture.toString('base64')}`
     const id = await createLesson(post, {
       itemvs: [lessonPage({ elements: [element({ Title: '春', Txtpic: 1, Picfilecontent })] })],
     })
@@ -129,6 +134,33 @@ editPicture('what was cut out of a picture is not in its file', async ({ page, s
   ).toEqual({ size: [800, 500], ink: [true, false] })
   await close(page)
 })
+
+/** It is as rough as a photo. */
+const photo = () =>
+  sharp({
+    create: { width: 1200, height: 900, channels: 3, background: 'gray', noise: { type: 'gaussian', mean: 128, sigma: 30 } },
+  })
+    .blur(2)
+    .jpeg({ quality: 70 })
+    .toBuffer()
+
+// oxlint-disable-next-line no-empty-pattern -- how Playwright is told that a fixture needs no other
+editPicture.extend({ picture: async ({}, use) => use(await photo()) })(
+  'a photo that is turned, cropped and drawn on stays a JPEG of about its size',
+  async ({ page, stored, picture }) => {
+    await edit(page)
+    await tab(page, '调整')
+    await press(page, '旋转图片')
+    await tab(page, '写画')
+    await drag(page, [100, 100], [300, 100])
+    await press(page, '裁剪')
+    await save(page)
+    const saved = await (await page.request.get(await stored())).body()
+    expect(await sharp(saved).metadata()).toMatchObject({ format: 'jpeg', width: 900, height: 1200 })
+    expect(saved.length / picture.length).toBeLessThan(1.3)
+    await close(page)
+  },
+)
 
 editPicture.extend({ size: { width: 800, height: 800 } })(
   'a picture that fails to load is neither overwritten nor distorted',

@@ -1,7 +1,7 @@
 import { inTimeSlices } from '../core/timeSlices'
 import type { Box } from '../kit/box'
 import type { Mark } from './paintMarks'
-import { createContext, type Drawable, type Size } from './pictures'
+import { createContext, type Drawable, originOf, type Size } from './pictures'
 import { transformBox } from './strokes'
 
 /** The six numbers of a canvas transform. */
@@ -47,6 +47,10 @@ export class Painting implements Size {
     // A page on screen may end within a pixel.
     this.width = Math.max(1, Math.round(width))
     this.height = Math.max(1, Math.round(height))
+  }
+
+  get origin() {
+    return typeof this.base === 'object' ? originOf(this.base) : undefined
   }
 
   private loadBase = async () => (typeof this.base === 'function' ? this.base() : this.base)

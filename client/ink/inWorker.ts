@@ -1,7 +1,7 @@
 import { runWorker } from '../core/files/worker'
-import type { Painting } from './Painting'
-import type { Size } from './pictures'
-import type { Encoding, Jobs } from './pixelWorker'
+import type { Matrix, Painting } from './Painting'
+import { followOrigin, type Size } from './pictures'
+import type { Jobs } from './pixelWorker'
 // The worker is inlined, so that ink is merged also while the line is cut.
 // oxlint-disable-next-line import/default -- Vite makes this export
 import PixelWorker from './pixelWorker?worker&inline'
@@ -19,12 +19,18 @@ export async function inWorker<Job extends keyof Jobs>(
   return runWorker<Awaited<ReturnType<Jobs[Job]>>>(new PixelWorker(), { job, picture: shared, args }, parts)
 }
 
+/** Returns a picture resized, turned or cropped. */
+export const transformPicture = async (picture: Painting, size: Size, matrix: Matrix) =>
+  followOrigin(await inWorker('transform', picture, size, matrix), picture.origin)
+
 /** Returns a picture stretched to another size. */
 export const stretch = (picture: Painting, { width, height }: Size) =>
-  inWorker('transform', picture, { width, height }, [width / picture.width, 0, 0, height / picture.height, 0, 0])
+  transformPicture(picture, { width, height }, [width / picture.width, 0, 0, height / picture.height, 0, 0])
+
+export type FileOptions = Omit<Arguments<'encode'>[0], 'origin'>
 
 /** Returns a picture as a file. */
-export async function toFile(picture: Painting, encoding?: Encoding) {
-  const content = await inWorker('encode', picture, encoding)
+export async function toFile(picture: Painting, options?: FileOptions) {
+  const content = await inWorker('encode', picture, { ...options, origin: picture.origin })
   return new File([content], `temp.${content.type.replace('image/', '')}`, { type: content.type })
 }

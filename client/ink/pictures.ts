@@ -22,11 +22,33 @@ export function createContext({ width, height }: Size) {
   return canvas.getContext('2d', { willReadFrequently: true })!
 }
 
+/** The file that a picture was made from. */
+export interface Origin {
+  /** It was compressed with losses, as cameras do. */
+  isPhoto: boolean
+  bytesPerPixel: number
+}
+
+const origins = new WeakMap<object, Origin>()
+export const originOf = (picture: object) => origins.get(picture)
+
+/** Notes that a picture was made from another one, whose file it replaces. */
+export function followOrigin<Picture extends Drawable>(picture: Picture, origin?: Origin) {
+  if (origin) origins.set(picture, origin)
+  return picture
+}
+
 /** Loads and decodes a picture off the main thread. Only an image element can show SVG, and it runs no scripts. */
 export async function loadPicture(source: string | Blob): Promise<Drawable> {
-  const content = await (typeof source === 'string' && !source.startsWith('data:') ? fetchFile(source) : toBlob(source))
+  const isSnapshot = typeof source === 'string' && source.startsWith('data:')
+  const content = await (typeof source === 'string' && !isSnapshot ? fetchFile(source) : toBlob(source))
   try {
-    return await (content.type.startsWith('image/svg') ? loadImage(await toDataUrl(content)) : createImageBitmap(content))
+    const isDrawing = content.type.startsWith('image/svg')
+    const picture = await (isDrawing ? loadImage(await toDataUrl(content)) : createImageBitmap(content))
+    const isPhoto = /jpeg|webp|avif/.test(content.type)
+    // The browser makes a PNG of whatever it captures, which says nothing of what it shows.
+    if (isSnapshot && !isPhoto) return picture
+    return followOrigin(picture, { isPhoto, bytesPerPixel: content.size / (picture.width * picture.height) })
   } catch (error) {
     throw new UnreadableFile(error)
   }

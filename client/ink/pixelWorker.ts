@@ -1,14 +1,10 @@
 import { toDataUrl } from '../core/files/content'
 import type { Box } from '../kit/box'
 import { contentBox, refineBoard } from './edges'
+import { type Encoding, encodePicture } from './encodePicture'
 import { floodFill, type Rgba } from './floodFill'
 import type { Matrix, Shared } from './Painting'
 import { createContext, type Size } from './pictures'
-
-export interface Encoding {
-  trims?: boolean
-  maxBytes?: number
-}
 
 type Context = OffscreenCanvasRenderingContext2D
 
@@ -54,17 +50,10 @@ const jobs = {
     return { url: await toDataUrl(await canvas.convertToBlob()), picture: canvas.transferToImageBitmap() }
   },
 
-  /**
-   * Returns a PNG file; with `trims` its transparent margins are cut off. A photograph whose PNG would exceed `maxBytes` is
-   * compressed instead, with all its pixels.
-   */
-  async encode(picture: Context, { trims = false, maxBytes = Infinity }: Encoding = {}) {
+  /** Returns the picture as a file; with `trims` its transparent margins are cut off. */
+  encode(picture: Context, { trims, ...encoding }: Encoding & { trims?: boolean }) {
     const box = trims ? contentBox(pixelsOf(picture)) : undefined
-    const { canvas } = box ? paint(picture, box, [1, 0, 0, 1, -box.left, -box.top]) : picture
-    const png = await canvas.convertToBlob()
-    if (png.size <= maxBytes) return png
-    const isOpaque = pixelsOf(picture).data.every((value, i) => i % 4 < 3 || value === 255)
-    return canvas.convertToBlob({ type: isOpaque ? 'image/jpeg' : 'image/webp', quality: 0.92 })
+    return encodePicture(box ? paint(picture, box, [1, 0, 0, 1, -box.left, -box.top]) : picture, encoding)
   },
 }
 export type Jobs = typeof jobs

@@ -24,7 +24,7 @@ export function createAnswer(sheet: Sheet, { url, underlay: firstUnderlay, write
   async function handOver() {
     const { load } = sheet.version
     if (load === handed) return
-    const writing = load ? await toDataUrl(await toFile(await load())) : ''
+    const writing = load ? await toDataUrl(await toFile(await load(), { isLossless: true })) : ''
     // Encoding a photograph takes seconds, so what the pen has replaced meanwhile is left out.
     if (load !== sheet.version.load) return
     write(writing)
@@ -42,13 +42,12 @@ export function createAnswer(sheet: Sheet, { url, underlay: firstUnderlay, write
     const ground = await loadPicture(underlay.value).catch(() => notifyError('背景图片加载失败！'))
     if (!ground) return
     await sheet.settled()
-    let merged = new Painting(composition(ground, sheet.size, sheet.size).canvas)
-    const whole = atOrigin(merged)
-    merged = await merged.paint((context) => context.drawImage(ground, 0, 0, merged.width, merged.height), whole)
+    const stretched = await stretch(new Painting(ground, ground), composition(ground, sheet.size, sheet.size).canvas)
+    let merged = new Painting(stretched, stretched)
     const picture = holdsEarlierAnswer ? undefined : await sheet.picture()
     if (picture) {
       const layer = await stretch(picture, merged)
-      merged = await merged.paint((context) => context.drawImage(layer, 0, 0), whole)
+      merged = await merged.paint((context) => context.drawImage(layer, 0, 0), atOrigin(merged))
     }
     const file = await toFile(await drawing.withStrokes(merged), { maxBytes: maxUploadBytes() })
     if (!(await reportUpload(owner!.save(file)))) return

@@ -1,21 +1,20 @@
 import { clamp } from '../../records/clamp'
 import { saveFile } from '../core/files/saveFile'
 import type { Drawing } from '../ink/drawing'
-import { inWorker, toFile } from '../ink/inWorker'
+import { type FileOptions, inWorker, toFile, transformPicture } from '../ink/inWorker'
 import { type Matrix, Painting } from '../ink/Painting'
 import { type Drawable, loadPicture, type Size } from '../ink/pictures'
-import type { Encoding } from '../ink/pixelWorker'
 import { notifyError, notifyFailure, notifyInfo, notifySuccess, notifyWarning } from '../kit/messages'
 import { captureScreen, printPicture } from './device'
 import { atOrigin, firstSize, scaleBox, scaleSize } from './geometry'
 import { type Sheet, versionOf } from './Sheet'
 
 /** Returns a sheet as a file, with the version that it holds, or undefined after a failure, which is shown. */
-export async function exportSheet(sheet: Sheet, encoding?: Encoding) {
+export async function exportSheet(sheet: Sheet, options?: FileOptions) {
   const taken = await sheet.extend().then(sheet.take).catch(notifyFailure('背景图片加载失败！'))
   if (!taken) return undefined
   try {
-    return { file: await toFile(taken.picture, encoding), version: taken.version }
+    return { file: await toFile(taken.picture, options), version: taken.version }
   } catch (error) {
     return notifyFailure('图片没有存上，请再试一次！')(error)
   }
@@ -30,10 +29,10 @@ export function pictureCommands(sheet: Sheet, drawing: Drawing, room: () => Size
   }
 
   /** Returns the file of the picture after all that was asked for so far. */
-  async function exportFile(encoding?: Encoding) {
+  async function exportFile(options?: FileOptions) {
     void drawing.pasteStamp()
     await drawing.settled()
-    return (await exportSheet(sheet, encoding))?.file
+    return (await exportSheet(sheet, options))?.file
   }
 
   async function takePicture(picture: Drawable) {
@@ -102,7 +101,7 @@ export function pictureCommands(sheet: Sheet, drawing: Drawing, room: () => Size
       if (!(await merged('没有背景图片，无法剪切图片！'))) return
       const [picture, board] = [await sheet.read(), { ...sheet.board.value }]
       const { left, top, ...size } = scaleBox(board, picture.width / sheet.extent.width, picture.height / sheet.extent.height)
-      const cut = await inWorker('transform', picture, size, [1, 0, 0, 1, -left, -top])
+      const cut = await transformPicture(picture, size, [1, 0, 0, 1, -left, -top])
       await sheet.replace(() => {
         sheet.version = versionOf(new Painting(cut, cut), scaleSize(board, 1))
         sheet.board.value = atOrigin(board)
@@ -137,7 +136,7 @@ export function pictureCommands(sheet: Sheet, drawing: Drawing, room: () => Size
     },
 
     async handleDownload(trims: boolean) {
-      const file = await exportFile({ trims })
+      const file = await exportFile({ trims, isLossless: true })
       if (file) await saveFile(file, '图片.png', { fileType: '图片' }).catch((error) => console.error('保存图片失败:', error))
     },
   }
