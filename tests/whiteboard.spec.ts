@@ -162,6 +162,32 @@ editPicture.extend({ picture: async ({}, use) => use(await photo()) })(
   },
 )
 
+/** Two frames, the second one blue. */
+const movingGif = async () => {
+  const frames = [await plainPng(80, 50, 'red'), await plainPng(80, 50, 'blue')]
+  return sharp(frames, { join: { animated: true } })
+    .gif({ delay: [100, 100] })
+    .toBuffer()
+}
+
+// oxlint-disable-next-line no-empty-pattern -- as above
+editPicture.extend({ picture: async ({}, use) => use(await movingGif()) })(
+  'a moving picture stands still after it was drawn on, which its owner is told before',
+  async ({ page, stored }) => {
+    const before = await stored()
+    await edit(page)
+    await expect(page.getByText('这张图会动，编辑后就不动了。')).toBeVisible()
+    await page.getByRole('dialog', { name: '提示' }).getByRole('button', { name: '取消' }).click()
+    await expect(page.locator('.sheet-view')).toBeHidden()
+    await edit(page)
+    await page.getByRole('dialog', { name: '提示' }).getByRole('button', { name: '编辑' }).click()
+    await drag(page, [10, 10], [60, 10])
+    expect(await stored()).toBe(before)
+    await save(page)
+    expect(await stored()).toMatch(/png$/)
+  },
+)
+
 editPicture.extend({ size: { width: 800, height: 800 } })(
   'a picture that fails to load is neither overwritten nor distorted',
   async ({ page, stored }) => {
