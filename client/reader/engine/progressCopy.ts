@@ -1,7 +1,6 @@
 import { common } from '../../core/common'
 import { type Left, lessonCopy, type Notes } from '../../core/leftWork'
 import { sourceOnScreen } from '../../core/lessonSource'
-import { loadCode } from '../../core/loadCode'
 import { settleWork } from '../../core/unsaved'
 import { reading } from './reading'
 import { noteProgress, savedResults, showAsWorkedOn, whatWasShown } from './results'
@@ -60,11 +59,14 @@ let resumed: Promise<unknown> | undefined
 /** Resolves when what an earlier page has left is there again. What is opened before would hide it. */
 export const progressResumed = async () => resumed?.catch(() => undefined)
 
-/** Brings back what was unsaved when the page was closed. It is still unsaved. */
-export const resumeProgress = () =>
+/**
+ * Brings back what was unsaved when the page was closed. It is still unsaved. `redraw` draws the strokes that were noted since the
+ * last copy.
+ */
+export const resumeProgress = (redraw: (notes: object[]) => Promise<unknown>) =>
   (resumed = progressCopy().resume(async ({ getstars, result, handpic, Shown, saveKey, opened, notes = [] }) => {
     Object.assign(reading, { getstars, result, handpic, saveKey: saveKey ?? reading.saveKey })
     savedResults.opened = opened
     showAsWorkedOn({ Shown })
-    if (notes.length) await (await loadCode(() => import('./pageBitmap'))).redrawNotes(notes as never)
+    if (notes.length) await redraw(notes)
   }))
