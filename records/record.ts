@@ -51,7 +51,7 @@ export interface ServerReply {
 /** The refusal of a question about a write that the server has not received whole. */
 export const unknownWrite = '请重新上传！'
 export interface UnknownWrite extends ServerReply {
-  /** grows while the write is arriving, and is 0 if it isn't */
+  /** grows while the write is arriving, and is 0 if nothing of it is there */
   received: number
 }
 

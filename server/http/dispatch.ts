@@ -67,7 +67,7 @@ export function serveEndpoints(app: FastifyInstance, context: ServerContext, end
     // Files are written to the disk as they arrive. Fastify itself knows a form only once it is parsed.
     const isForm = /^multipart\//i.test(request.headers['content-type'] ?? '')
     const { key, ask } = writeKey(request)
-    if (key && !ask) firstReplies.noteArrival({ user: caller.ID, endpoint: name, key }, request.raw)
+    if (key && !ask) firstReplies.noteArrival({ user: caller.ID, endpoint: name, key }, request.raw, reply.raw)
     // Nothing is read from a request that waits for others, so that it only seems silent.
     if (size > largeBodyBytes && !isForm) await receiveInTurn(caller.ID, request.raw, reply.raw)
     else endIfSilent(request.raw)

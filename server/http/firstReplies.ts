@@ -1,4 +1,4 @@
-import type { IncomingMessage } from 'node:http'
+import type { IncomingMessage, ServerResponse } from 'node:http'
 import { isDone, type ServerReply } from '../../records/record'
 import type { ServerContext } from '../db/context'
 import { currentSender, type Sender } from './turns'
@@ -24,25 +24,22 @@ const nameOf = ({ user, endpoint, key }: Write) => [user, endpoint, key].join()
  */
 export class FirstReplies {
   private readonly running = new Map<string, { reply: Promise<unknown>; sender: Sender }>()
-  /** the latest request that brings each write */
+  /** the latest request that brings each write, until it is answered */
   private readonly requests = new Map<string, IncomingMessage>()
 
   constructor(private readonly context: ServerContext) {}
 
   /** Notes a request that brings a write. It ends an older one that is still arriving, since its sender has given that up. */
-  noteArrival(write: Write, request: IncomingMessage) {
+  noteArrival(write: Write, request: IncomingMessage, reply: ServerResponse) {
     const name = nameOf(write)
-    this.arriving(write)?.destroy()
+    const older = this.requests.get(name)
+    if (!older?.complete) older?.destroy()
     this.requests.set(name, request)
-    request.once('close', () => this.requests.get(name) === request && this.requests.delete(name))
-  }
-  private arriving(write: Write) {
-    const request = this.requests.get(nameOf(write))
-    return request?.complete ? undefined : request
+    reply.once('close', () => this.requests.get(name) === request && this.requests.delete(name))
   }
 
-  /** Returns a number that grows while a write is arriving, and is 0 if it isn't. */
-  received = (write: Write) => this.arriving(write)?.socket.bytesRead ?? 0
+  /** Returns a number that grows while a write is arriving, and is 0 if nothing of it is there. */
+  received = (write: Write) => this.requests.get(nameOf(write))?.socket.bytesRead ?? 0
 
   /** Returns the reply to a write that is done or running, otherwise undefined. */
   find(write: Write): Promise<unknown> | undefined {

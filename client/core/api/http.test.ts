@@ -1,4 +1,4 @@
-import { AxiosError, type InternalAxiosRequestConfig } from 'axios'
+import { AxiosError, CanceledError, type InternalAxiosRequestConfig } from 'axios'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { unknownWrite } from '../../../records/record'
 import { signInExpired } from '../../../records/user'
@@ -142,6 +142,26 @@ test('whoever stops waiting and presses again repeats the write, and a changed f
   expect(await keyOf(photo('夏'), lost)).not.toBe(first)
   expect(await keyOf(photo('春'), done)).toBe(first)
   expect(await keyOf(photo('春'), done)).not.toBe(first)
+})
+
+test('a large upload lasts as long as the server receives more of it, and is sent again when that stops', async () => {
+  const record = 'x'.repeat(2 ** 17)
+  const replies = [1, 2, 3, 3, 3, 3, 3].map((received) => ({ ...unknown, received }))
+  const requests: InternalAxiosRequestConfig[] = []
+  http.defaults.adapter = (config) =>
+    new Promise((resolve, reject) => {
+      requests.push(config)
+      const reply = config.params?.ask ? (replies.shift() ?? unknown) : requests.filter(({ data }) => data).length > 1 && done
+      if (reply) resolve({ data: reply, status: 200, statusText: '', headers: {}, config })
+      // Nothing more is heard of the first one, whose whole body lies in the device's buffers.
+      else (config.onUploadProgress as (event: object) => void)({ loaded: record.length, total: record.length })
+      config.signal!.addEventListener!('abort', () => reject(new CanceledError()))
+    })
+  const writing = write('lesson/insertresult', { record })
+  await vi.advanceTimersByTimeAsync(120_000)
+  expect(await writing).toEqual(done)
+  expect(replies).toEqual([])
+  expect(sent(requests).filter(({ ask }) => !ask)).toHaveLength(2)
 })
 
 test('a write whose session has ended goes on when the same person has signed in again', async () => {

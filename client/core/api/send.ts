@@ -5,6 +5,7 @@ import { type ServerReply, unknownWrite } from '../../../records/record'
 import { signInExpired } from '../../../records/user'
 import { common } from '../common'
 import { report } from '../report'
+import { endWhenStill } from './endWhenStill'
 import { beginWrite, forgetOvertaken, keepUnanswered, type Write } from './writeKeys'
 
 /*
@@ -118,14 +119,9 @@ async function attempt(config: AxiosRequestConfig, silence: number, key?: string
   if (lostFile) return { data: { code: 1, msg: `“${lostFile}”读不出来，请重新选择！` } } as AxiosResponse
   const ending = new AbortController()
   const end = () => ending.abort()
-  let timer: ReturnType<typeof setTimeout>
-  const noteProgress = () => {
-    clearTimeout(timer)
-    timer = setTimeout(end, silence)
-  }
+  const noteProgress = endWhenStill(ending, silence, async () => (await attempt(config, firstSilence, key, 1)).data)
   const leaving = config.background ? undefined : waiting.signal
   leaving?.addEventListener('abort', end)
-  noteProgress()
   const user = credentials()
   const inQuery = dropsHeaders()
   try {
@@ -136,8 +132,8 @@ async function attempt(config: AxiosRequestConfig, silence: number, key?: string
       params: { ...config.params, ...(inQuery && { ...user, writekey: key }), ask },
       headers: inQuery ? {} : { ...(user && { Token: user.token, ID: String(user.id) }), ...(key && { WriteKey: key }) },
       signal: ending.signal,
-      onUploadProgress: noteProgress,
-      onDownloadProgress: noteProgress,
+      onUploadProgress: ({ total }) => noteProgress(key ? total : 0),
+      onDownloadProgress: () => noteProgress(),
     })
     // A network that wants a sign-in answers every request with its own page.
     if (/html/i.test(String(response.headers['content-type']))) throw new AxiosError('foreign reply', AxiosError.ERR_NETWORK)
@@ -149,7 +145,7 @@ async function attempt(config: AxiosRequestConfig, silence: number, key?: string
     if (response && isRefusal(response.data)) return response
     throw error
   } finally {
-    clearTimeout(timer!)
+    end()
     leaving?.removeEventListener('abort', end)
   }
 }
@@ -160,11 +156,9 @@ async function untilAnswered(config: AxiosRequestConfig, key?: string, isRepeate
   const isPatient = !!key && !config.background
   const hasTime = isReachable || config.isPersistent
   const silence = hasTime || isPatient ? (config.maxSilence ?? maxSilence[key ? 'write' : 'read']) : maxSilence.whileUnreachable
-  // An upload would start from its beginning, and its end may lie in the device's buffers for a while.
-  const isUpload = config.data instanceof FormData
-  const [first, last] = isUpload ? [silence, 4 * silence] : [config.maxSilence ?? firstSilence, silence]
+  const first = config.maxSilence ?? firstSilence
   const end = Date.now() + 3 * silence
-  let limit = Math.min(last, first)
+  let limit = Math.min(silence, first)
   for (let tries = 1; ; tries++) {
     try {
       // The server may have carried it out already. A large body is sent again only if it has not.
@@ -173,7 +167,7 @@ async function untilAnswered(config: AxiosRequestConfig, key?: string, isRepeate
       if (!config.background) pending.isCutOff = false
       return response
     } catch (error) {
-      if (isCancel(error)) limit = Math.min(last, limit + first)
+      if (isCancel(error)) limit = Math.min(silence, limit + first)
       if (!config.background) pending.isCutOff = (error as AxiosError).code === AxiosError.ERR_NETWORK
       const isOver = !isPatient && (!hasTime || tries >= maxTries || Date.now() >= end)
       if (isOver || (!config.background && leaving.aborted)) throw error
