@@ -114,25 +114,30 @@ test('a tablet whose network died keeps nobody waiting: neither its next try, no
   const { student } = server.people
   const pages = 'x'.repeat(3 * 2 ** 20)
   const save = (writekey: string) => call(student, 'thing/length', { body: { pages }, query: { writekey } })
-  const ask = async () => (await call(student, 'thing/length', { query: { writekey: 'dying', ask: 1 } })).received
+  const ask = async (writekey = 'dying') => (await call(student, 'thing/length', { query: { writekey, ask: 1 } })).received
   const headers = { Token: student.Token, ID: student.ID, 'Content-Type': 'application/json', 'Content-Length': pages.length }
   const dying = request(`${address}/thing/length?writekey=dying`, { method: 'POST', headers })
   const ended = new Promise((resolve) => dying.on('error', resolve))
   dying.write(`{"pages":"`)
-  await expect.poll(ask).toBeGreaterThan(0)
+  await expect.poll(() => ask()).toBeGreaterThan(0)
   const received = await ask()
   dying.write(pages.slice(0, 2 ** 20))
-  await expect.poll(ask).toBeGreaterThan(received)
+  await expect.poll(() => ask()).toBeGreaterThan(received)
 
   expect(await save('dying')).toBe(pages.length)
   await ended
   expect(await ask()).toBe(0)
 
+  const slow = request(`${address}/thing/length?writekey=slow`, { method: 'POST', headers }).on('error', () => {})
+  slow.write('{')
+  await expect.poll(() => ask('slow')).toBeGreaterThan(0)
+  const saved = save('other')
+  await expect.poll(() => ask('other')).toBeGreaterThan(0)
+  const before = await ask('other')
+  slow.write(pages.slice(0, 2 ** 20))
+  await expect.poll(() => ask('other')).toBeGreaterThan(before)
   silence.whileOthersWaitMs = 300
-  const silent = request(`${address}/thing/length?writekey=silent`, { method: 'POST', headers }).on('error', () => {})
-  silent.write('{')
-  await setTimeout(100)
-  expect(await save('other')).toBe(pages.length)
+  expect(await Promise.all([saved, save('third')])).toEqual([pages.length, pages.length])
 })
 
 test.each([

@@ -1,6 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { isDone, type ServerReply } from '../../records/record'
 import type { ServerContext } from '../db/context'
+import { bytesReceived } from './largeRequests'
 import { currentSender, type Sender } from './turns'
 
 const dayMs = 24 * 3600_000
@@ -39,7 +40,10 @@ export class FirstReplies {
   }
 
   /** Returns a number that grows while a write is arriving, and is 0 if nothing of it is there. */
-  received = (write: Write) => this.requests.get(nameOf(write))?.socket.bytesRead ?? 0
+  received(write: Write): number {
+    const request = this.requests.get(nameOf(write))
+    return request ? bytesReceived(write.user, request) : 0
+  }
 
   /** Returns the reply to a write that is done or running, otherwise undefined. */
   find(write: Write): Promise<unknown> | undefined {
