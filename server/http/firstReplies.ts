@@ -19,6 +19,15 @@ interface Write {
 const nameOf = ({ user, endpoint, key }: Write) => [user, endpoint, key].join()
 
 /**
+ * Keeps the reply to the write that runs now. Work in pieces calls it in the transaction that decides its outcome, so that after a
+ * crash a repeat either finds the work done or does all of it.
+ */
+export function keepReply<Reply>(reply: Reply): Reply {
+  currentSender().keepReply?.(reply)
+  return reply
+}
+
+/**
  * Answers a write that arrives again with its first reply: browsers repeat a request whose connection broke, clients send one
  * again that was not answered, and people press again. Replies are kept for a day, also over a restart. Refusals are not:
  * they changed nothing, and may be another answer next time.
@@ -59,6 +68,8 @@ export class FirstReplies {
   /** Runs a write and keeps its reply, in the same transaction unless the write takes longer than one. */
   async run(write: Write, work: () => unknown): Promise<unknown> {
     const { store } = this.context
+    const sender = currentSender()
+    sender.keepReply = (reply) => this.keep(write, reply)
     const runAndKeep = async () => {
       // The reply is wrapped, because a transaction may not return a promise.
       const { reply } = store.transaction(() => {
@@ -73,7 +84,7 @@ export class FirstReplies {
     }
     const name = nameOf(write)
     const reply = runAndKeep().finally(() => this.running.delete(name))
-    this.running.set(name, { reply, sender: currentSender() })
+    this.running.set(name, { reply, sender })
     return reply
   }
 
@@ -82,6 +93,8 @@ export class FirstReplies {
     const { store, tables } = this.context
     const now = Date.now()
     store.db.prepare('DELETE FROM reply WHERE Cdate < ?').run(now - dayMs)
-    tables.replies.insert({ Userid: user, Endpoint: endpoint, Key: key, Reply: JSON.stringify(reply), Cdate: now })
+    const name = { Userid: user, Endpoint: endpoint, Key: key }
+    // Work in pieces has kept it before.
+    if (!tables.replies.ids(name).length) tables.replies.insert({ ...name, Reply: JSON.stringify(reply), Cdate: now })
   }
 }

@@ -54,6 +54,8 @@ export interface Sender {
   turns: Turns
   /** the connections that wait for the reply, none if it is wanted in any case */
   connections: Set<ServerResponse>
+  /** keeps the reply to the write that runs, see `keepReply` */
+  keepReply?: (reply: unknown) => void
 }
 export const senderOf = (ID: number, connection?: ServerResponse): Sender => ({
   ID,
@@ -83,9 +85,14 @@ export async function inPieces<T>(work: Generator<void, T>, store?: Store): Prom
     while (!step.done && performance.now() < end) step = work.next()
     return step
   }
-  for (;;) {
-    const step = await turns.take(() => (store ? store.transaction(goOn) : goOn()))
-    if (step.done) return step.value
+  try {
+    for (;;) {
+      const step = await turns.take(() => (store ? store.transaction(goOn) : goOn()))
+      if (step.done) return step.value
+    }
+  } finally {
+    // If a piece can't be stored, the work still has to release what it holds.
+    work.return(undefined as T)
   }
 }
 

@@ -1,8 +1,8 @@
-import { answerKinds, uses } from '../../records/item0'
+import { answerKinds, type Item0, uses } from '../../records/item0'
 import type { ServerContext } from '../db/context'
 import { administrators, authors, type Call, done, type Endpoints, refuse } from '../http/endpoint'
 import { idsOf, type Keys, number } from '../http/values'
-import { addInPieces, insertItemTrees, type ItemTree, readEach } from './copies'
+import { addInPieces, type Destination, insertItemTrees, type ItemTree, readTrees } from './copies'
 import { renumberByPosition } from './order'
 import type { ItemBody } from './items'
 import { isPageOf, newItem, setDependents } from './itemTree'
@@ -83,32 +83,42 @@ export function batchEndpoints(context: ServerContext): Endpoints {
    * Generates answers. With `fromwhat=item` each question gets a copy of itself as its right answer; otherwise it gets the
    * right answers of the other questions as wrong ones, starting with the next question. Titles it already has are skipped.
    */
-  async function generateAnswers({ user, body, query }: Call<unknown, 'lid' | 'fromwhat'>) {
-    const lessons = lessonsOf(context, idsOf(body))
-    if (!mayChangeLessons(context, user, lessons)) refuse('没有权限修改该课程！')
-    const voices = new Map(tables.lessonaudios.ids({ Lessonid: Number(query.lid) }).map((id) => [id, id]))
+  function generateAnswers({ user, body, query }: Call<unknown, 'fromwhat'>) {
+    const ids = idsOf(body)
     const isRight = query.fromwhat === 'item'
-    await addInPieces(context, lessons, function* (inserted) {
-      const questions = (yield* readEach(context, idsOf(body))).filter((question) => !question.Pid)
+    function checkedLesson() {
+      const lessons = lessonsOf(context, ids)
+      if (!mayChangeLessons(context, user, lessons)) refuse('没有权限修改该课程！')
+      return lessons.length === 1 ? { Lid: lessons[0]!, Pid: 0 } : refuse('请选择同一课的题目！')
+    }
+    function* generate({ Lid }: Destination, lesson: number) {
+      const voices = new Map(tables.lessonaudios.ids({ Lessonid: lesson }).map((id) => [id, id]))
+      const sql = 'SELECT ID, Pid, Title, Static, Correct FROM item WHERE Lid = ? ORDER BY Seq, ID'
+      const rows = store.db.prepare(sql).all(lesson) as Pick<Item0, 'ID' | 'Pid' | 'Title' | 'Static' | 'Correct'>[]
+      const withAnswers = new Map(rows.map((row) => [row.ID, { ...row, answers: [] as typeof rows }]))
+      for (const row of rows) withAnswers.get(row.Pid)?.answers.push(row)
+      const questions = ids.flatMap((id) => withAnswers.get(id) ?? []).filter(({ Pid }) => !Pid)
+      const rightAnswers = questions.map(({ answers }) =>
+        answers.filter(({ Static, Correct }) => Static === uses.dynamic && Correct === answerKinds.right),
+      )
       for (const [i, question] of questions.entries()) {
-        const others = [...questions.slice(i + 1), ...questions.slice(0, i)].flatMap(({ itemvs }) => itemvs!)
-        const answers: ItemTree[] = isRight
-          ? [{ ...question, itemvs: [], Content: '', Autxt0: '', Aufilename0: '', Static: uses.dynamic }]
-          : others.filter(({ Static, Correct }) => Static === uses.dynamic && Correct === answerKinds.right)
-        const titles = new Set(question.itemvs!.map(({ Title }) => Title))
-        const missing = answers.filter(({ Title }) => !titles.has(Title) && titles.add(Title)).slice(0, maxWrongAnswers)
-        const generated = missing.map((answer) => ({ ...answer, Correct: isRight ? answerKinds.right : answerKinds.wrong }))
-        yield* insertItemTrees(
+        const titles = new Set(question.answers.map(({ Title }) => Title))
+        const sources = isRight ? [question] : [...rightAnswers.slice(i + 1), ...rightAnswers.slice(0, i)].flat()
+        const missing = sources.filter(({ Title }) => !titles.has(Title) && titles.add(Title)).slice(0, maxWrongAnswers)
+        const trees = readTrees(
           context,
-          user,
-          generated,
-          { Lid: question.Lid as number, Pid: question.ID, Seq: 0 },
-          voices,
-          inserted,
+          missing.map(({ ID }) => ID),
         )
+        yield* insertItemTrees(context, user, generated(trees), { Lid, Pid: question.ID, Seq: 0 }, voices)
       }
-    })
-    return done()
+    }
+    function* generated(trees: Iterable<ItemTree>) {
+      for (const tree of trees)
+        yield isRight
+          ? { ...tree, itemvs: [], Content: '', Autxt0: '', Aufilename0: '', Static: uses.dynamic, Correct: answerKinds.right }
+          : { ...tree, Correct: answerKinds.wrong }
+    }
+    return addInPieces(context, checkedLesson, generate, () => done())
   }
 
   return {

@@ -1,23 +1,24 @@
 import type { Selectcartoon } from '../../records/cartoon'
-import { matchVoices, usedVoiceIDs } from '../../records/copies'
+import { matchVoices, withChildren } from '../../records/copies'
 import { feeKinds } from '../../records/lesson'
 import { itemFiles, lessonFiles } from '../../records/lessonFile'
 import type { Lessonstep } from '../../records/lessonstep'
 import type { Audio, Lessonaudio } from '../../records/media'
-import { pick } from '../../records/record'
+import { pick, type ServerReply } from '../../records/record'
 import { remapResult, type Result } from '../../records/result'
 import { roles } from '../../records/user'
 import { maxLessonItems } from '../../records/limits'
 import { checkLessonSize, lessonTooLarge } from '../access/lessons'
 import { mayUseScene } from '../access/scenes'
 import type { ServerContext } from '../db/context'
-import { type Caller, type Call, refuse } from '../http/endpoint'
-import { inPieces } from '../http/turns'
+import { type Caller, type Call, done, refuse } from '../http/endpoint'
+import { keepReply } from '../http/firstReplies'
 import { int, number, text } from '../http/values'
 import { type Fields, newItem, newLesson, relink } from './itemTree'
 import { nextSeq } from './order'
 import { itemsForReply, lessonsForReply } from './replies'
 import { copySoundEffects } from './soundEffects'
+import { authorOfUnfinished, makeInPieces } from './unfinished'
 
 /*
  * To copy is to read a tree of records in the format of lesson files and to insert that tree again. Downloads and uploads
@@ -42,17 +43,36 @@ export function readItemTrees(context: ServerContext, ids: readonly number[]): I
     urlsToFilenames(item, itemFiles)
     item.audios = []
     for (const slotID of [item.Auid, item.Auid0] as number[]) if (slotID) bySoundSlot.set(slotID, item)
-    if (item.Pid) byID.get(item.Pid as number)?.itemvs!.push(item)
-    else item.itemvs = []
+    const page = byID.get(item.Pid as number)
+    if (!item.Pid) item.itemvs = []
+    // An element that is still being added to the page belongs to another lesson.
+    else if (page?.Lid === item.Lid) page?.itemvs!.push(item)
   }
   for (const variant of audios.where({ Alterid: [...bySoundSlot.keys()] }))
     bySoundSlot.get(variant.Alterid)!.audios!.push(variant)
   return ids.flatMap((id) => byID.get(id) ?? [])
 }
 
+/** Returns the names of the files in a record that has the fields of `files`. */
+export const filesIn = (record: Fields, files: object) => Object.keys(files).map((field) => text(record[field]))
+
+/** Passes item trees on. The files of each stay until the next one is read, even if its records are changed or deleted meanwhile. */
+export function* holdingFiles({ store }: ServerContext, trees: Iterable<ItemTree>): Generator<ItemTree> {
+  for (const tree of trees) {
+    const items = withChildren([tree])
+    const sounds = items.flatMap(({ audios = [] }) => audios.map(({ Filename }) => Filename))
+    const release = store.holdFiles([...items.flatMap((item) => filesIn(item, itemFiles)), ...sounds])
+    try {
+      yield tree
+    } finally {
+      release()
+    }
+  }
+}
+
 /** Reads item trees one at a time, so that no lesson is too large to copy or download. */
 export function* readTrees(context: ServerContext, ids: readonly number[]): Generator<ItemTree> {
-  for (const id of ids) yield* readItemTrees(context, [id])
+  for (const id of ids) yield* holdingFiles(context, readItemTrees(context, [id]))
 }
 
 function readPages(context: ServerContext, lessonID: number) {
@@ -114,16 +134,15 @@ export function* insertItemTrees(
   trees: Iterable<ItemTree>,
   destination: Destination,
   voiceIDs: ReadonlyMap<number, number>,
-  inserted: number[] = [],
 ): Generator<void, NewIDs> {
   const newIDs: NewIDs = new Map()
   const copied = new Map<number, Fields>()
   if (destination.Seq === 0) destination = { ...destination, Seq: nextSeq(context, destination) }
   const insert = (item: ItemTree, where: Destination) => {
     const id = newItem(context, user, { ...where }, item, voiceIDs)
-    if (inserted.push(id) > maxLessonItems) refuse(lessonTooLarge)
     newIDs.set(item.ID, id)
     copied.set(id, pick(item, ['Picid', 'Piclinkid', 'Picid1', 'Piclinkid1']))
+    if (copied.size > maxLessonItems) refuse(lessonTooLarge)
     return id
   }
   for (const tree of trees) {
@@ -142,61 +161,72 @@ export function* insertItemTrees(
   return newIDs
 }
 
-/** Deletes items one by one, and can be interrupted after each. */
-function* removeEach({ tables }: ServerContext, ids: readonly number[]) {
-  for (const id of ids) {
-    tables.items.remove([id])
-    yield
-  }
-}
-
-/** Adds items to lessons in pieces. If one of them fails, none of the items stays. */
-export async function addInPieces<T>(
+/**
+ * Adds pages to a lesson, or elements to its pages, in pieces. `insert` gets an unfinished lesson to put them into. They appear
+ * together at the end, if `destinationOf` then still finds their place, and with them `replyTo` is kept as the reply.
+ */
+export const addInPieces = <T>(
   context: ServerContext,
-  lessons: readonly number[],
-  add: (inserted: number[]) => Generator<void, T>,
-): Promise<T> {
-  const inserted: number[] = []
-  function* addAndCheck() {
-    const result = yield* add(inserted)
-    for (const lesson of lessons) checkLessonSize(context, lesson)
-    return result
-  }
-  try {
-    return await inPieces(addAndCheck(), context.store)
-  } catch (error) {
-    await inPieces(removeEach(context, inserted), context.store)
-    throw error
-  }
-}
+  destinationOf: () => Destination,
+  insert: (unfinished: Destination, lesson: number) => Generator<void, T>,
+  replyTo: (inserted: T) => ServerReply,
+) =>
+  makeInPieces(context, function* (unfinished) {
+    const { tables } = context
+    const place = destinationOf()
+    const temporary = tables.lessons.insert({ Cid: authorOfUnfinished })
+    unfinished.push(temporary)
+    const inserted = yield* insert({ ...place, Lid: temporary }, place.Lid)
 
-/** Reads item trees one by one, and can be interrupted after each. */
-export function* readEach(context: ServerContext, ids: readonly number[]): Generator<void, ItemTree[]> {
-  const trees: ItemTree[] = []
-  for (const tree of readTrees(context, ids)) {
-    trees.push(tree)
-    yield
-  }
-  return trees
-}
+    const { Lid, Seq } = destinationOf()
+    // Others may have appended pages meanwhile.
+    if (Seq === 0) tables.items.updateWhere({ Lid: temporary, Pid: 0 }, { Seq: nextSeq(context, { Lid, Pid: 0 }) })
+    tables.items.updateWhere({ Lid: temporary }, { Lid })
+    tables.lessonaudios.updateWhere({ Lessonid: temporary }, { Lessonid: Lid })
+    tables.lessons.remove([temporary])
+    checkLessonSize(context, Lid)
+    return keepReply(replyTo(inserted))
+  })
 
-/** Maps voice versions to those of a lesson, and inserts the ones that it lacks. */
-export const ensureVoices = ({ tables }: ServerContext, user: Caller, voices: readonly Lessonaudio[], Lessonid: number) =>
+/** Maps voice versions to those of a lesson. The ones that it lacks are inserted, into `unfinished` if that is to become a part of it. */
+export const ensureVoices = (
+  { tables }: ServerContext,
+  user: Caller,
+  voices: readonly Lessonaudio[],
+  Lessonid: number,
+  unfinished = Lessonid,
+) =>
   matchVoices(voices, tables.lessonaudios.where({ Lessonid }), ({ Title, Seq }) =>
-    tables.lessonaudios.insert({ Title, Seq, Cid: user.ID, Lessonid }),
+    tables.lessonaudios.insert({ Title, Seq, Cid: user.ID, Lessonid: unfinished }),
   )
 
-/** Copies pages into a lesson, or elements onto a page, in the order of `ids`. Returns the new IDs by the old ones. */
+/** Returns the voice versions in which the items or their children have sounds. */
+function voicesOf({ store, tables }: ServerContext, ids: readonly number[]) {
+  const items = 'FROM item WHERE ID IN (SELECT value FROM json_each(@ids)) OR Pid IN (SELECT value FROM json_each(@ids))'
+  const sql = `SELECT DISTINCT Lessonaudioid FROM audio WHERE Alterid IN (SELECT Auid ${items} UNION ALL SELECT Auid0 ${items})`
+  const used = store.db
+    .prepare(sql)
+    .pluck()
+    .all({ ids: JSON.stringify(ids) }) as number[]
+  return tables.lessonaudios.where({ ID: used })
+}
+
+/**
+ * Copies pages into a lesson, or elements onto a page, in the order of `ids`. Returns the new IDs by the old ones. An unfinished
+ * destination is to become a part of `lesson`.
+ */
 export function* copyItems(
   context: ServerContext,
   user: Caller,
   ids: readonly number[],
   destination: Destination,
-  inserted?: number[],
+  lesson = destination.Lid,
 ): Generator<void, NewIDs> {
-  const trees = (yield* readEach(context, ids)).filter((tree) => !tree.Pid === !destination.Pid)
-  const voices = context.tables.lessonaudios.where({ ID: [...usedVoiceIDs(trees)] })
-  return yield* insertItemTrees(context, user, trees, destination, ensureVoices(context, user, voices, destination.Lid), inserted)
+  function* trees() {
+    for (const tree of readTrees(context, ids)) if (!tree.Pid === !destination.Pid) yield tree
+  }
+  const voices = ensureVoices(context, user, voicesOf(context, ids), lesson, destination.Lid)
+  return yield* insertItemTrees(context, user, trees(), destination, voices)
 }
 
 /** A lesson with all the records that belong to it. `results` are the learning records of whoever downloads or uploads it. */
@@ -213,7 +243,7 @@ export function readLessonTree(context: ServerContext, id: number): LessonTree {
   const { lessons, lessonaudios, lessonsteps, cartoons, selectcartoons } = context.tables
   const chosen = selectcartoons.where({ Lessonid: id, Userid: 0 })
   const titles = new Map(cartoons.where({ ID: chosen.map(({ Cartoonid }) => Cartoonid) }).map(({ ID, Title }) => [ID, Title]))
-  const [lesson] = lessonsForReply(context, lessons.where({ ID: id })) as unknown as [Fields]
+  const [lesson = refuse('课程不存在！')] = lessonsForReply(context, lessons.where({ ID: id })) as unknown as Fields[]
   urlsToFilenames(lesson, lessonFiles)
   return {
     ...lesson,
@@ -266,33 +296,13 @@ function* insertLessonTree(context: ServerContext, user: Caller, lesson: LessonT
   }
 }
 
-/** The `Cid` of lessons that are being made or deleted. Those that a killed server left behind go at the next start. */
-const authorOfUnfinished = -1
-
-/** Deletes lessons. It can be interrupted between their items, elements before their pages. */
-export function* removeLessons(context: ServerContext, ids: readonly number[]): Generator<void, number> {
-  const { store, tables } = context
-  tables.lessons.updateWhere({ ID: ids }, { Cid: authorOfUnfinished, Classify: 0 })
-  const sql = 'SELECT ID FROM item WHERE Lid IN (SELECT value FROM json_each(?)) ORDER BY Pid = 0'
-  yield* removeEach(context, store.db.prepare(sql).pluck().all(JSON.stringify(ids)) as number[])
-  return tables.lessons.remove(ids)
-}
-
-export const removeUnfinishedLessons = (context: ServerContext) =>
-  inPieces(removeLessons(context, context.tables.lessons.ids({ Cid: authorOfUnfinished })), context.store)
-
-/** Inserts copies of lessons into a folder, in pieces. They appear together at the end, or none of them does. */
-export async function insertLessons(context: ServerContext, user: Caller, trees: Iterable<LessonTree>, Classify: number) {
-  const { store, tables } = context
-  const ids: number[] = []
-  function* insertAll() {
-    for (const tree of trees) yield* insertLessonTree(context, user, tree, ids)
-    tables.lessons.updateWhere({ ID: ids }, { Cid: user.ID, Classify })
-  }
-  try {
-    await inPieces(insertAll(), store)
-  } catch (error) {
-    await inPieces(removeLessons(context, tables.lessons.ids({ ID: ids, Cid: authorOfUnfinished })), store)
-    throw error
-  }
-}
+/**
+ * Inserts copies of lessons in pieces. They appear together at the end, in the folder that `folderOf` then returns, or none of them
+ * does.
+ */
+export const insertLessons = (context: ServerContext, user: Caller, trees: Iterable<LessonTree>, folderOf: () => number) =>
+  makeInPieces(context, function* (unfinished) {
+    for (const tree of trees) yield* insertLessonTree(context, user, tree, unfinished)
+    context.tables.lessons.updateWhere({ ID: unfinished }, { Cid: user.ID, Classify: folderOf() })
+    return keepReply(done())
+  })

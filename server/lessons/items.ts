@@ -24,10 +24,13 @@ import {
 import { inBody, listed } from '../http/idReaders'
 import { itemsForReply } from './replies'
 import { type ReuseKey, reuseMedia } from './reuseMedia'
+import { arePresent } from './unfinished'
 
 /** The form of a page, question, element or answer. */
 export type ItemBody = Body<Item & Item0>
 type Companions = Keys<'layouts' | 'did'>
+
+const sourceGone = '要复制的内容已被删除！'
 
 /** Endpoints for items: pages and questions, and their elements and answers. All four are rows of one table. */
 export function itemEndpoints(context: ServerContext): Endpoints {
@@ -116,15 +119,26 @@ export function itemEndpoints(context: ServerContext): Endpoints {
   }
 
   /** Copies pages into a lesson, or elements onto a page. The client reads the first copy's ID from `msg`. */
-  async function copy(call: Call, destinationOf: DestinationReader) {
-    const [ids, destination] = [idsOf(call.body), destinationOf(context, call)]
-    checkCopies(call.user, ids, destination.Lid)
-    const newIDs = await addInPieces(context, [destination.Lid], (added) =>
-      copyItems(context, call.user, ids, destination, added),
+  function copy(call: Call, destinationOf: DestinationReader) {
+    const ids = idsOf(call.body)
+    const sources = lessonsOf(context, ids)
+    const checkedDestination = () => {
+      if (!arePresent(context, sources)) refuse(sourceGone)
+      const destination = destinationOf(context, call)
+      checkCopies(call.user, ids, destination.Lid)
+      return destination
+    }
+    return addInPieces(
+      context,
+      checkedDestination,
+      (unfinished, lesson) => copyItems(context, call.user, ids, unfinished, lesson),
+      (newIDs) => {
+        const copies = ids.flatMap((id) => newIDs.get(id) ?? [])
+        if (!copies.length) refuse('没有可以复制的项目！')
+        if (copies.length < ids.length) refuse(sourceGone)
+        return done(String(copies[0]), { id: copies[0] })
+      },
     )
-    const id = newIDs.get(ids[0]!)
-    if (!id) refuse('没有可以复制的项目！')
-    return done(String(id), { id })
   }
 
   return {

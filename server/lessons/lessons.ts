@@ -41,6 +41,7 @@ import { addPictureSlots } from '../media/slots'
 import { lessonsForReply, addItemTitles, itemTreeForReply, sortLessons } from './replies'
 import { withPageLinks } from './pageLinks'
 import { deleteLessons } from './soldLessons'
+import { arePresent } from './unfinished'
 
 type LessonSearch = Call<Body<Lesson> & Keys<'usertree' | 'adate'>, 'seq' | 'item' | 'brief' | 'tiles' | keyof PageQuery>
 
@@ -169,22 +170,24 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
     return done()
   }
 
-  async function copyLessons({ user, body, query }: Call<unknown, 'tid'>) {
-    const [ids, folder] = [idsOf(body), Number(query.tid)]
-    checkFilesInFolder(context, user, folder)
-    if (!mayCopy(context, user, ids)) refuse('所选课程不允许复制！')
-    const present = lessons.ids({ ID: ids })
-    if (!present.length) refuse('课程不存在！')
-    function* trees() {
-      for (const id of ids) if (present.includes(id)) yield readLessonTree(context, id)
+  function copyLessons({ user, body, query }: Call<unknown, 'tid'>) {
+    const ids = idsOf(body)
+    function checkedFolder() {
+      checkFilesInFolder(context, user, Number(query.tid))
+      return Number(query.tid)
     }
-    await insertLessons(context, user, trees(), folder)
-    return done()
+    checkedFolder()
+    if (!mayCopy(context, user, ids)) refuse('所选课程不允许复制！')
+    function* trees() {
+      for (const id of ids) yield readLessonTree(context, id)
+      if (!arePresent(context, ids)) refuse('课程不存在！')
+    }
+    return insertLessons(context, user, trees(), checkedFolder)
   }
 
-  async function removeFromCatalogue({ user, body }: Call) {
+  function removeFromCatalogue({ user, body }: Call) {
     if (!mayRemoveLessons(context, user, idsOf(body))) refuse('没有权限删除该课程！')
-    return done(`删除了${await deleteLessons(context, idsOf(body))}门课程！`)
+    return deleteLessons(context, idsOf(body))
   }
 
   /** Returns the caller's lessons as a tree of titles, down to the elements. */

@@ -32,5 +32,7 @@ export const renumberByPosition = (
 ) => inOnePiece(saveSeqs(context, seqsByPosition(readOrderRows(context, 'Pid', pageID), from, to, edge, descending)))
 
 /** Returns the `Seq` after the last of a lesson's pages, or of a page's elements. */
-export const nextSeq = ({ store }: ServerContext, { Lid, Pid }: { Lid: number; Pid: number }) =>
-  seqStep + (store.db.prepare('SELECT coalesce(max(Seq), 0) FROM item WHERE Lid = ? AND Pid = ?').pluck().get(Lid, Pid) as number)
+export const nextSeq = ({ store }: ServerContext, { Lid, Pid }: { Lid: number; Pid: number }) => {
+  const last = store.db.prepare(`SELECT coalesce(max(Seq), 0) FROM item WHERE ${Pid ? 'Pid = ?' : 'Pid = 0 AND Lid = ?'}`).pluck()
+  return seqStep + (last.get(Pid || Lid) as number)
+}

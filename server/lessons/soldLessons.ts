@@ -4,9 +4,11 @@ import { feeKinds } from '../../records/lesson'
 import { orderStates } from '../../records/pay'
 import type { ServerContext } from '../db/context'
 import { isLessonGrant } from '../db/tables'
+import { done } from '../http/endpoint'
+import { keepReply } from '../http/firstReplies'
 import { inPieces } from '../http/turns'
 import { idsOf } from '../http/values'
-import { removeLessons } from './copies'
+import { hideLessons, removeLessons } from './unfinished'
 
 /** The `Cid` of lessons that are deleted for all but their buyers. */
 const authorOfSold = -2
@@ -45,12 +47,16 @@ function keepForBuyers({ store, tables }: ServerContext, lessons: readonly numbe
     .run(JSON.stringify(lessons))
 }
 
-/** Deletes lessons, the sold ones for all but their buyers. Returns their number. */
+/** Deletes lessons, the sold ones for all but their buyers, and returns the reply. */
 export async function deleteLessons(context: ServerContext, lessons: readonly number[]) {
   const sold = soldLessons(context, lessons)
-  context.store.transaction(() => keepForBuyers(context, sold))
   const unsold = lessons.filter((id) => !sold.includes(id))
-  return sold.length + (await inPieces(removeLessons(context, unsold), context.store))
+  const reply = context.store.transaction(() => {
+    keepForBuyers(context, sold)
+    return keepReply(done(`删除了${sold.length + hideLessons(context, unsold)}门课程！`))
+  })
+  await inPieces(removeLessons(context, unsold), context.store)
+  return reply
 }
 
 /** Removes the deleted lessons that nobody has bought any more. */

@@ -8,7 +8,7 @@ import { rootOf } from '../../db/folderTrees'
 import type { Lessonaudio } from '../../../records/media'
 import { type Fields, listOf } from '../itemTree'
 import { addInPieces, ensureVoices, insertLessons, insertItemTrees, inLesson, onPage, type DestinationReader } from '../copies'
-import { lessonFromFile, itemTreeFromFile, readLessonFile } from './read'
+import { lessonFromFile, itemTreesFromFile, readLessonFile } from './read'
 import { moveResultsToFiles } from '../resultTexts'
 import { streamLessons, streamItems } from './write'
 import { keepsResultsOf } from '../../access/results'
@@ -36,42 +36,49 @@ export function lessonFileEndpoints(context: ServerContext): Endpoints {
 
   async function uploadLessons(call: Call<Keys<'tid'>>) {
     const { user, body } = call
-    checkFilesInFolder(context, user, number(body.tid))
-    const folder = number(body.tid) || (user.Role === roles.administrator ? lessonRoot : rootOf(context, user.ID, 'Usertree'))
-    await readLessonFile(context, uploadedPath(call), 'lesson', (records, stored) => {
+    function checkedFolder() {
+      checkFilesInFolder(context, user, number(body.tid))
+      return number(body.tid) || (user.Role === roles.administrator ? lessonRoot : rootOf(context, user.ID, 'Usertree'))
+    }
+    checkedFolder()
+    const reply = await readLessonFile(context, uploadedPath(call), 'lesson', (records, stored) => {
       function* trees() {
         for (const record of records) yield lessonFromFile(context, record, stored)
       }
-      return insertLessons(context, user, trees(), folder)
+      return insertLessons(context, user, trees(), checkedFolder)
     })
     void moveResultsToFiles(context).catch(console.error)
-    return done()
+    return reply
   }
 
   /**
    * Adds pages to a lesson, or elements to a page. The client reads the first one's ID from `msg`. The destination is checked
    * before the file is read and again after it, because it may have been deleted in between.
    */
-  async function uploadItems(call: Call, destinationOf: DestinationReader) {
+  function uploadItems(call: Call, destinationOf: DestinationReader) {
     const checkDestination = () => {
       const destination = destinationOf(context, call)
       return mayChangeLessons(context, call.user, [destination.Lid]) ? destination : refuse('没有权限修改该课程！')
     }
     checkDestination()
-    const id = await readLessonFile(context, uploadedPath(call), 'item', async (records, stored) => {
-      const destination = checkDestination()
-      const trees = records.map((record) => itemTreeFromFile(context, record, stored))
+    return readLessonFile(context, uploadedPath(call), 'item', (records, stored) => {
       // The records list their voice versions. They come from another lesson, whatever lesson has the same ID here.
       const listed = records.flatMap((record) => listOf<Lessonaudio & Fields>(record.lessonaudios))
-      const used = usedVoiceIDs(trees)
+      const used = usedVoiceIDs(records)
       const foreign = listed.filter(({ ID }) => used.has(ID)).map((voice) => ({ ...voice, Lessonid: 0 }))
-      const voices = ensureVoices(context, call.user, foreign, destination.Lid)
-      const newIDs = await addInPieces(context, [destination.Lid], (added) =>
-        insertItemTrees(context, call.user, trees, destination, voices, added),
+      return addInPieces(
+        context,
+        checkDestination,
+        (unfinished, lesson) => {
+          const voices = ensureVoices(context, call.user, foreign, lesson, unfinished.Lid)
+          return insertItemTrees(context, call.user, itemTreesFromFile(context, records, stored), unfinished, voices)
+        },
+        (newIDs) => {
+          const id = newIDs.get(Number(records[0]!.ID))
+          return done(String(id), { id })
+        },
       )
-      return newIDs.get(trees[0]!.ID)
     })
-    return done(String(id), { id })
   }
 
   return {

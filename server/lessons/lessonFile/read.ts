@@ -11,7 +11,7 @@ import { refuseNamed, withStoredFiles } from '../../media/records'
 import { storeSubtitles } from '../../media/subtitles'
 import { unpack } from '../../media/unpack'
 import { pictureFields } from '../../media/slots'
-import type { ItemTree, LessonTree } from '../copies'
+import { holdingFiles, type ItemTree, type LessonTree } from '../copies'
 import { type Fields, listOf } from '../itemTree'
 import { soundEffects, systemSound } from '../soundEffects'
 
@@ -72,12 +72,7 @@ export function pictureFromFile({ tables }: ServerContext, record: Fields, slot:
 }
 
 /** Turns an item of a file into an item tree. Only pages and questions have children; deeper levels are dropped. */
-export const itemTreeFromFile = (
-  context: ServerContext,
-  item: Fields,
-  stored: StoredMedia,
-  children = listOf(item.itemvs),
-): ItemTree =>
+const itemTreeFromFile = (context: ServerContext, item: Fields, stored: StoredMedia, children = listOf(item.itemvs)): ItemTree =>
   Object.assign(item, pictureFromFile(context, item, '', stored), pictureFromFile(context, item, '1', stored), {
     ID: Number(item.ID),
     Aufilename: stored.get(item.Aufilecontent)?.Filename,
@@ -91,8 +86,8 @@ export const itemTreeFromFile = (
   })
 
 /** Converts the items one at a time as they are inserted, because a lesson may have thousands. */
-function* itemTreesFromFile(context: ServerContext, items: unknown, stored: StoredMedia) {
-  for (const item of listOf(items)) yield itemTreeFromFile(context, item, stored)
+export function* itemTreesFromFile(context: ServerContext, items: unknown, stored: StoredMedia) {
+  for (const item of listOf(items)) yield* holdingFiles(context, [itemTreeFromFile(context, item, stored)])
 }
 
 /** Returns the file name of a sound effect: the system's if the file was made from that sound, else the embedded one's. */

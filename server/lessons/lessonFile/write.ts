@@ -5,13 +5,14 @@ import { lessonTypes } from '../../../records/lesson'
 import { itemFiles, lessonFiles, linkRepeatedPictures } from '../../../records/lessonFile'
 import { withheldItems } from '../../access/lessons'
 import type { ServerContext } from '../../db/context'
-import type { Caller } from '../../http/endpoint'
+import { type Caller, refuse } from '../../http/endpoint'
 import { currentSender, type Sender } from '../../http/turns'
 import { mediaPath } from '../../media/files'
 import { mimeTypeOf } from '../../media/mimeTypes'
-import { readLessonTree, type ItemTree, readTrees } from '../copies'
+import { filesIn, readLessonTree, type ItemTree, readTrees } from '../copies'
 import type { Fields } from '../itemTree'
 import { resultOf } from '../resultTexts'
+import { arePresent } from '../unfinished'
 
 interface EmbeddingOptions {
   /** whether pictures that link to another record are embedded too */
@@ -79,12 +80,17 @@ async function* listJson<T>(
 ): AsyncGenerator<string> {
   const iterator = items[Symbol.iterator]()
   let separator = '['
-  for (;;) {
-    const { value, done } = await turns.take(() => iterator.next())
-    if (done) break
-    yield separator
-    yield* toJson(value)
-    separator = ','
+  try {
+    for (;;) {
+      const { value, done } = await turns.take(() => iterator.next())
+      if (done) break
+      yield separator
+      yield* toJson(value)
+      separator = ','
+    }
+  } finally {
+    // Whoever leaves during his download doesn't end the list, which may hold files.
+    iterator.return?.()
   }
   yield separator === '[' ? '[]' : ']'
 }
@@ -105,12 +111,19 @@ async function* lessonJson(
   const { itemvs, results: _, ...lesson } = readLessonTree(context, id)
   const includeResults = resultsOf && lesson.Type === lessonTypes.combined
   const results = includeResults ? context.tables.results.ids({ Lessonid: id, Userid: resultsOf }) : []
-  yield '{"itemvs":'
-  yield* listJson(sender, visiblePages(context, user, itemvs), (page) => recordJson(context, itemWithContents(page, options)))
-  yield ',"results":'
-  yield* listJson(sender, results, (result) => resultJson(context, result))
-  yield ','
-  yield* recordJson(context, withContents(lesson, lessonFiles, options), 1)
+  const release = context.store.holdFiles(filesIn(lesson, lessonFiles))
+  try {
+    yield '{"itemvs":'
+    yield* listJson(sender, visiblePages(context, user, itemvs), (page) => recordJson(context, itemWithContents(page, options)))
+    // Half a lesson is worse than a download that breaks off.
+    if (!arePresent(context, [id])) refuse('课程不存在！')
+    yield ',"results":'
+    yield* listJson(sender, results, (result) => resultJson(context, result))
+    yield ','
+    yield* recordJson(context, withContents(lesson, lessonFiles, options), 1)
+  } finally {
+    release()
+  }
 }
 
 /** Leaves out the pages that were withheld from the caller. */
