@@ -92,6 +92,27 @@ test("a teacher's correction is named after the child, and replaces only itself"
   }
 })
 
+test('whoever deletes one of several records is told which one goes, and how many stay', async ({
+  page,
+  people,
+  post,
+  signIn,
+}) => {
+  const lid = await createLesson(post, { Title: '动物', Type: lessonTypes.steps, itemvs: [question('鱼')] })
+  const userid = people.author.ID
+  for (let time = 1; time <= 3; time++) await post('author', 'lesson/insertresult', { body: { lessonid: lid, result: '[]' } })
+  await signIn('author', `/#/kidrecord?userid=${userid}&realname=王老师`)
+  for (const left of ['这一课还会留下2条更早的记录。', '这一课还会留下1条更早的记录。', '']) {
+    await tile(page, '动物').click()
+    await click(page, '删除')
+    const asked = page.getByRole('dialog').getByText('确认要删除')
+    await expect(asked).toHaveText(new RegExp(`^确认要删除 "\\d{4}-\\d\\d-\\d\\d \\d\\d:\\d\\d 动物" 的数据吗？${left}$`))
+    await click(page, '确定')
+    await expect(asked).toBeHidden()
+  }
+  await expect(tile(page, '动物')).toBeHidden()
+})
+
 test('the recording of a record stops when the next record is opened', async ({ page, people, post, signIn }) => {
   const userid = people.student.ID
   const lid = await createLesson(post, { Title: '动物', Type: lessonTypes.steps, itemvs: [question('鱼')] })
