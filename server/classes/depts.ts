@@ -1,5 +1,5 @@
-import type { Dept, Deptmaster } from '../../records/dept'
-import type { Body } from '../../records/record'
+import { dept, type Dept, type Deptmaster } from '../../records/dept'
+import { type Body, fieldsOf } from '../../records/record'
 import { quotas, type Quotas, roles } from '../../records/user'
 import { deptOrRefuse, deptsRunBy, isMasterOf, mayAddress, membership } from '../access/classes'
 import type { ServerContext } from '../db/context'
@@ -9,8 +9,8 @@ import { idsOf, int, type Keys, text } from '../http/values'
 
 type DeptCall = Call<Body<Dept> & Keys<'masterids' | 'formerids' | 'usernames'>, 'deptid' | 'id0' | 'fromdeptid'>
 
-/** The fields that every master may set. */
-const formFields = ['Title', 'Seq', 'Vercode', 'Code', 'Content'] as const
+/** The fields that every master may set: all but those with rules of their own. */
+const formFields = fieldsOf(dept).filter((field) => !['ID', 'Pid', 'Cid', 'Vinteger', ...quotas].includes(field))
 
 /** Departments with their masters and their stock of quotas. */
 export function deptEndpoints(context: ServerContext): Endpoints {
