@@ -18,6 +18,16 @@ type DrawCall = Call<Keys<'id' | 'treeid' | 'userid' | 'title' | 'resolution' | 
 /** Services limit the size of a reference picture. */
 const referenceBox = { width: 1024, height: 1024, fit: 'inside', withoutEnlargement: true } as const
 
+/** A service returns PNGs, in which a photo takes several times the bytes. Only what is transparent has to stay one. */
+async function toJpeg(drawing: Uint8Array) {
+  const picture = sharp(drawing, sharpLimits)
+  const isOpaque = await withSharpThread(() => picture.stats()).then(
+    (stats) => stats.isOpaque,
+    () => false,
+  )
+  return isOpaque ? withSharpThread(() => picture.jpeg({ quality: 85, mozjpeg: true }).toBuffer()) : drawing
+}
+
 /** The endpoint that has an outside service draw pictures from keywords. */
 export function drawingEndpoints(context: ServerContext): Endpoints {
   /** Returns the user's reference picture as PNG. */
@@ -60,9 +70,11 @@ export function drawingEndpoints(context: ServerContext): Endpoints {
       for (const file of stored) setPictureFile(context, [target()], file)
       return stored.length
     }
+    const isPhoto = /\.(jpg|webp|avif)$/.test(context.tables.pictures.get(number(body.id))?.Filename ?? '')
     async function draw() {
       const drawings = await (reference ? editImage(context, reference, request) : generateImages(context, request))
-      return storeFiles(context, drawings, [mediaKinds.picture], save)
+      const files = isPhoto ? await Promise.all(drawings.map(toJpeg)) : drawings
+      return storeFiles(context, files, [mediaKinds.picture], save)
     }
     await spendQuota(context, user, 'Aipic', request.n, draw, (count) => count)
     return done()

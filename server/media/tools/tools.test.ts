@@ -52,6 +52,11 @@ test('a picture is compressed to a size in pixels or in kilobytes, and its thumb
   expect(await sharp(pathOf(id)).metadata()).toMatchObject({ format: 'jpeg', width: 800, height: 400 })
   await expect.poll(() => existsSync(original)).toBe(false)
 
+  const small = await sharp(noise).jpeg({ quality: 45 }).toBuffer()
+  await replacePictureFile(context, [id], small)
+  await post('compresspicture', { id, width: 1000, height: 500, format: 'jpg' })
+  expect(statSync(pathOf(id)).size).toBeLessThanOrEqual(small.length)
+
   await post('compresspicture', { id, width: 720, height: 360, format: 'png', size: 20 })
   expect(statSync(pathOf(id)).size).toBeLessThanOrEqual(20 * 1024)
 
@@ -173,10 +178,11 @@ test('drawings arrive in the folder and cost a unit each; a failure costs none',
   expect(state()).toEqual([3, 2])
   expect(await post('createpicture', request)).toEqual({ code: 1, msg: '智能绘画额度不足！' })
 
-  const id = await stored(noise)
+  const id = await stored(await sharp(noise).jpeg().toBuffer())
   await post('createpicture', { ...request, id, change_degree: 5 })
   expect(service.requests.at(-1)).toMatchObject({ path: '/v1/images/edits', fields: { n: '1' } })
   expect([pictures.get(id)!.Width, ...state()]).toEqual([64, 3, 1])
+  expect(pathOf(id)).toMatch(/jpg$/)
 
   const drawing = post('createpicture', { ...request, id })
   const { length } = service.requests
