@@ -570,6 +570,23 @@ test('a sound that says the old word is marked, and the new one is offered', asy
   await expect(page.getByRole('textbox', { name: '文字', exact: true })).toHaveValue('夏')
 })
 
+test('a picture that gets its first sound is offered to be read with the page', async ({ page, design }) => {
+  const photo = element({ Title: '花', Static: uses.static, Txtpic: displays.picture, Picfilecontent: picture('花') })
+  const stored = await design({ itemvs: [lessonPage({ Title: '一', elements: [photo] })] })
+  await page.locator('.design-page img').dblclick()
+  await click(page, '标题语音（还没有）')
+  const speech = page.getByRole('dialog', { name: '语音合成' })
+  const buffer = Buffer.from(sound(1).split(',')[1]!, 'base64')
+  await choose(page, '上传', { name: '花.wav', mimeType: 'audio/wav', buffer })
+  await expect(page.getByText('上传音频成功！')).toBeVisible()
+  await speech.getByRole('button', { name: '确定' }).click()
+  await click(page, '自动读')
+  await expect(page.getByRole('radio', { name: '动态' })).toBeChecked()
+  await click(page, '确定')
+  await expect(page.getByRole('dialog')).toBeHidden()
+  expect((await stored()).itemvs![0]!.itemvs).toMatchObject([{ Title: '花', Aufilename: expect.stringMatching(/wav$/) }])
+})
+
 test('what stays silent says so, on a page read aloud and in a dictation', async ({ page, design }) => {
   const spoken = element({ Title: '春', Aufilecontent: sound(1) })
   const silent = [element({ Title: '夏' }), element({ Title: '秋', Static: uses.static })]
