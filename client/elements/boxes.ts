@@ -17,17 +17,22 @@ const lengthsOfLines = (text: string) => text.split('\n').map((line) => [...line
 /** Sizes are in percent of the page's width, and a character is as wide as its font size. */
 export const textWidth = (text: string, size: number) => size * (Math.max(...lengthsOfLines(text)) + 0.5)
 
+/** Returns the height that a text takes in an element's box, in percent of the page's width. */
+export function heightOfText(text: string, element: ElementLayout, face: Face, width = element[`Width${face}`]) {
+  const size = element[`Fsize${face}`]
+  const rows = lengthsOfLines(text).reduce((sum, length) => sum + Math.ceil((length || 1) / Math.floor(width / size || 1)), 0)
+  return rows * size * element.Lheight
+}
+
 /** Returns both boxes enlarged to hold a text: first wider on both sides while the page has room, then higher. They never shrink. */
 export function growToFit(text: string, element: ElementLayout): Partial<ElementLayout> {
-  const lines = lengthsOfLines(text)
   const grown = ([0, 1] as const).map((face) => {
     const [left, oldWidth, size] = [element[`Left${face}`], element[`Width${face}`], element[`Fsize${face}`]]
     const width = clamp(textWidth(text, size), oldWidth, maxTextWidth)
-    const rows = lines.reduce((sum, length) => sum + Math.ceil((length || 1) / Math.floor(width / size || 1)), 0)
     return {
       [`Left${face}`]: width > oldWidth ? clamp(left - (width - oldWidth) / 2, 2, 98 - width) : left,
       [`Width${face}`]: width,
-      [`Height${face}`]: Math.max(element[`Height${face}`], Math.ceil(rows * size * element.Lheight)),
+      [`Height${face}`]: Math.max(element[`Height${face}`], Math.ceil(heightOfText(text, element, face, width))),
     }
   })
   return Object.assign({}, ...grown)

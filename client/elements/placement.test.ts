@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { displays, item0, uses } from '../../records/item0'
 import { seqsInOrder } from '../../records/order'
-import { placeLines, placeNew, seqAmong, topBelow } from './placement'
+import { keepClear, placeLines, placeNew, seqAmong, topBelow } from './placement'
 
 const text = (Top0: number) => ({ ...item0, Pictype: 0, Top0 })
 const area = (Top0: number) => ({ ...text(Top0), Static: uses.hand, Height0: 20 })
@@ -32,6 +32,15 @@ test.each([
 test('a title stands in the middle beside a picture', () => {
   const picture = { ...text(11), Txtpic: displays.picture, Height0: 30 }
   expect(placeNew({ ...item0, Title: '春天' }, [picture], 141)).toMatchObject({ Left0: 43.75, Width0: 12.5 })
+})
+
+test.each([
+  { what: 'stays while it has room', below: 40, beside: [], expected: { Fsize0: 5 } },
+  { what: 'gets wider above the next line', below: 27, beside: [], expected: { Fsize0: 5, Left0: 23.75, Width0: 52.5 } },
+  { what: 'gets smaller between two others', below: 27, beside: [20, 60], expected: { Fsize0: 2.9 } },
+])('a text that has become longer $what', ({ below, beside, expected }) => {
+  const others = [text(below), ...beside.map((Left0) => ({ ...text(20), Left0 }))]
+  expect(keepClear({ ...text(20), Title: '秋天来了，树叶黄了。' }, '秋天', others)).toEqual(expected)
 })
 
 test('the lines of a poem stand below one another in the order in which they are made', () => {

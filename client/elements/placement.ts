@@ -2,7 +2,16 @@ import { clamp } from '../../records/clamp'
 import { displays, hasPicture, type Item0, item0, uses } from '../../records/item0'
 import { bySeq, seqAfter } from '../../records/order'
 import { pick } from '../../records/record'
-import { type ElementLayout, freeTop, growToFit, maxTextWidth, readableHeight, textWidth, windowHeight } from './boxes'
+import {
+  type ElementLayout,
+  freeTop,
+  growToFit,
+  heightOfText,
+  maxTextWidth,
+  readableHeight,
+  textWidth,
+  windowHeight,
+} from './boxes'
 
 type NewElement = ElementLayout & Pick<Item0, 'Title' | 'Txtpic' | 'Static'>
 
@@ -176,6 +185,33 @@ export function placePicture(
   const Left0 = Math.round(50 * (100 - Width0)) / 100
   const Top0 = freeTop(lowest + pictureMargin, Height0, others, pageHeight) ?? pictureMargin
   return { Left0, Top0, Width0, Height0, Left1: Left0, Top1: Top0, Width1: Width0, Height1: Height0 }
+}
+
+/** A text is made no smaller than this to fit. */
+const leastSize = 2
+
+/**
+ * Returns the layout of a text that has become longer, so that it covers nothing that it didn't cover before: it gets wider where
+ * the place beside it is free, or else smaller letters.
+ */
+export function keepClear(
+  text: ElementLayout & Pick<Item0, 'Title'>,
+  titleBefore: string,
+  others: readonly ElementLayout[],
+): Partial<ElementLayout> {
+  const covered = (layout: ElementLayout, title = text.Title) => {
+    const [right, bottom] = [layout.Left0 + layout.Width0, layout.Top0 + heightOfText(title, layout, 0)]
+    return others.filter(
+      ({ Left0, Top0, Width0, Height0 }) =>
+        Left0 < right && Top0 < bottom && layout.Left0 < Left0 + Width0 && layout.Top0 < Top0 + Height0,
+    )
+  }
+  const before = covered(text, titleBefore)
+  const { Left0, Width0 } = { ...text, ...growToFit(text.Title, text) }
+  for (let Fsize0 = text.Fsize0; Fsize0 >= leastSize; Fsize0 = Math.round(10 * Fsize0 - 1) / 10)
+    for (const change of [{ Fsize0 }, { Fsize0, Left0, Width0 }])
+      if (covered({ ...text, ...change }).every((other) => before.includes(other))) return change
+  return {}
 }
 
 type Where = Pick<Item0, 'ID' | 'Left0' | 'Top0'>
