@@ -70,6 +70,9 @@ test('tab, folder, search and page of the catalogue stand in the address', async
   // a phone held sideways
   await page.setViewportSize({ width: 844, height: 390 })
   await expect(page.locator('.tile')).toBeInViewport({ ratio: 0.5 })
+  await expect(page.getByRole('button', { name: '批量删除' })).toBeHidden()
+  await tiles.click()
+  await expect(page.getByRole('button', { name: '批量删除' })).toBeVisible()
 })
 
 test('the first lesson of a new author gets its folder on the way, and is designed next', async ({ page, signIn }) => {
