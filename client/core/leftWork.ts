@@ -70,8 +70,10 @@ export async function findLeft<Content = unknown>(kind: LeftWork['kind'], owner:
   return found.filter((_, i) => areLeft[i])
 }
 
-/** tells a page that another has taken its work */
+/** A mark with this ID tells a page that another has taken its work. The name of a page begins with its time. */
 const takenFrom = (page: string) => `taken from ${page}`
+const markMs = 7 * 24 * 60 * 60 * 1000
+const oldMarks = () => IDBKeyRange.bound(takenFrom('page '), takenFrom(`page ${Date.now() - markMs}`))
 
 /** Makes what a closed page has left the work of this one, under another ID if one is given, and returns its content. */
 async function take<Content>(left: LeftWork<Content & Left>, id = left.id) {
@@ -87,7 +89,8 @@ async function take<Content>(left: LeftWork<Content & Left>, id = left.id) {
       if (written.length) content = { ...content, notes: [...(content.notes ?? []), ...written] }
       waiting.delete(left.id)
       waiting.put({ ...request.result, id, page: pageName, content })
-      if (left.page) waiting.put({ ...recordOf({ id: takenFrom(left.page), kind: 'taken', owner: left.owner, content: '' }) })
+      waiting.delete(oldMarks())
+      if (left.page) waiting.put(recordOf({ id: takenFrom(left.page), kind: 'taken', owner: left.owner, content: true }))
     })
     return request
   }, true)
@@ -106,7 +109,7 @@ export async function takeLeft<Content>(left: LeftWork<Content>, use: (content: 
 /** A page that was taken for closed while it slept starts anew: its work goes on in another, and would be saved twice. */
 async function startAnewIfTaken() {
   const id = takenFrom(pageName)
-  if ((await getLeft(id)) === undefined) return
+  if (!(await getLeft(id))) return
   await deleteLeft(id)
   leaveWork()
   location.reload()

@@ -9,12 +9,16 @@ export const pageName = `${prefix}${Date.now()} ${Math.random()}`
 
 const connect = (returned: () => unknown) => {
   const opening = indexedDB.open(pageName)
-  opening.addEventListener('success', () => opening.result.addEventListener('close', returned))
+  opening.addEventListener('success', () => {
+    opening.result.addEventListener('close', returned)
+    // Safari keeps a page that is left for another site, and its connections with it.
+    addEventListener('pagehide', () => opening.result.close(), { once: true })
+  })
 }
 
 /**
- * Makes this page known as open. `returned` is called when it may have been taken for closed: Safari keeps a page that was left
- * for another site, and loses connections while the tab sleeps.
+ * Makes this page known as open. `returned` is called when it may have been taken for closed: after the way back to it, and when
+ * Safari has lost its connection while the tab slept.
  */
 export function announcePage(returned: () => unknown) {
   const announceAgain = () => {
