@@ -14,7 +14,7 @@ const retryMs = 3000
 const withoutServer = '/offlinefile?unreachable'
 
 /** Starts the client, and offers each user what he had left. Until the server can be reached, lesson files can be opened. */
-export async function goOn(router: Router) {
+export async function startApp(router: Router) {
   const wanted = location.hash.slice(1) || '/'
   if (!(await start())) {
     await router.push(withoutServer)
@@ -22,7 +22,9 @@ export async function goOn(router: Router) {
     do await new Promise((resolve) => setTimeout(resolve, retryMs))
     while (isUnsaved('screen') || !(await isAnswering()) || !(await start()))
     const { lessons } = await loadCode(() => import('../offline/store'))
-    if (router.currentRoute.value.fullPath === withoutServer && !lessons.value.length) await router.replace(wanted)
+    const isFree = router.currentRoute.value.fullPath === withoutServer && !lessons.value.length
+    // A lesson file that was played is gone.
+    if (isFree) await router.replace(showsLessonFile(router.resolve(wanted)) ? '/offlinefile' : wanted)
   }
   watch(
     () => common.userID,
