@@ -71,7 +71,13 @@ export function holdDrawings({ boards, opening, openersSheet, answer, drawingOn 
 
   /** the version that was copied last */
   let copied: unknown
-  const copy = workCopy<LeftBoard>({ kind: 'board', owner: common.userID })
+  const copy = workCopy<LeftBoard>({
+    kind: 'board',
+    // A guest who signs in keeps his board.
+    get owner() {
+      return common.userID
+    },
+  })
   async function forget() {
     copied = undefined
     await copy.forget()
@@ -109,7 +115,11 @@ export function holdDrawings({ boards, opening, openersSheet, answer, drawingOn 
       if (notes.length) await redraw(sheet, notes as WrittenStroke[])
     })
   }
-  resume().catch(console.error)
+  watch(
+    () => common.userID,
+    () => resume().catch(console.error),
+    { immediate: true },
+  )
 
   return {
     own: holdWork({
