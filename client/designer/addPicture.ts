@@ -1,6 +1,7 @@
 import { displays, uses } from '../../records/item0'
 import { seqAfter } from '../../records/order'
 import { isDone } from '../../records/record'
+import { inOneStep } from '../core/api/http'
 import { common } from '../core/common'
 import { aspectRatioOf } from '../core/files/aspectRatio'
 import { extensionOf, nameWithoutExtension } from '../core/files/content'
@@ -27,7 +28,10 @@ async function shapeOf(file: File) {
 }
 
 /** Puts a picture or video on the designer's page, whole and in its own shape, and selects it. */
-export async function addPicture(design: Design, source: LessonSource, file: File) {
+export const addPicture = (design: Design, source: LessonSource, file: File) =>
+  inOneStep('lesson/insertitem', { pid: design.Item!.ID, file }, () => insertPicture(design, source, file))
+
+async function insertPicture(design: Design, source: LessonSource, file: File) {
   const { ID: Pid, Lid } = design.Item!
   const [context, after, elements] = [elementContext(design.pvData!, design.Item!), design.previous(), design.elements]
   const placed = elements.filter((element) => isPositioned(context, element))

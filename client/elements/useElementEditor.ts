@@ -4,6 +4,7 @@ import { answerKinds, displays, type Item0, item0, item0ReplyFields, type Use, u
 import type { Lesson } from '../../records/lesson'
 import { seqAfter } from '../../records/order'
 import { fieldsOf, isDone, pick } from '../../records/record'
+import { inOneStep } from '../core/api/http'
 import { useLessonSource } from '../core/lessonSource'
 import { loadCode } from '../core/loadCode'
 import { changedFields, changesIn } from '../kit/changes'
@@ -168,17 +169,24 @@ export function useElementEditor(reload: () => unknown) {
     return { aufilename, aufilename0, picfilename, piclinkid }
   }
 
+  /** Copies an element between the server and a lesson file, and changes the copy. Returns undefined if the original is gone. */
+  async function bring(id: number, body: ReturnType<typeof insertBody>) {
+    const { bringElement } = await loadCode(() => import('../offline/transfer'))
+    const copy = await bringElement(id, { ...pick(form, ['Lid', 'Pid']), Seq: 0 })
+    const reply = copy ? await source.updateItem(body, copy) : undefined
+    if (reply && !isDone(reply)) await source.deleteItems([copy])
+    return reply && { ...reply, id: Number(form.ID) || copy }
+  }
+
   /** Creates the element. A pasted one brings its media, unless its original is gone. */
   async function insert() {
     const { pasted, after } = params.value!
     const body = insertBody(form)
     const isElsewhere = pasted && pasted.isInFile !== source.isFile
     if (isElsewhere) {
-      const { bringElement } = await loadCode(() => import('../offline/transfer'))
-      const id = await bringElement(pasted.ID, { ...pick(form, ['Lid', 'Pid']), Seq: 0 })
-      const reply = id ? await source.updateItem(body, id) : undefined
-      if (reply && !isDone(reply)) await source.deleteItems([id])
-      if (reply) return { ...reply, id: Number(form.ID) || id }
+      const chosen = { id: pasted.ID, body: JSON.stringify(body) }
+      const reply = await inOneStep('lesson/uploaditem0', chosen, () => bring(pasted.ID, body))
+      if (reply) return reply
     }
     // Every use is numbered by itself.
     const follows = after?.Static === form.Static && form.Seq === opened.Seq

@@ -1,3 +1,4 @@
+import { isAxiosError } from 'axios'
 import { usedVoiceIDs } from '../../records/copies'
 import { isDone } from '../../records/record'
 import { downloadItem, downloadItem0, uploadItem, uploadItem0 } from '../core/api/lesson'
@@ -29,8 +30,10 @@ export async function uploadToOnline(id: number, { Lid, Pid, Seq }: Destination)
 
 /** Copies an element to where the user works from the other side. Returns the copy's ID, or 0 if there is nothing to copy. */
 export async function bringElement(id: number, destination: Destination) {
-  const reply = await (sourceOnScreen().isFile ? downloadToOffline : uploadToOnline)(id, destination).catch((error: Error) =>
-    isReported(error) ? undefined : notifyFailure(error.message)(error),
-  )
+  const reply = await (sourceOnScreen().isFile ? downloadToOffline : uploadToOnline)(id, destination).catch((error: Error) => {
+    // Without an answer nobody knows whether it was copied.
+    if (isAxiosError(error)) throw error
+    return isReported(error) ? undefined : notifyFailure(error.message)(error)
+  })
   return reply && isDone(reply) ? Number(reply.msg) : 0
 }

@@ -6,7 +6,7 @@ import { report } from '../report'
 
 const common = { serverPath: '/', token: 'secret', userID: 7 }
 vi.mock('../common', () => ({ common }))
-const { download, form, list, read, Refused, write } = await import('./http')
+const { download, form, inOneStep, list, read, Refused, write } = await import('./http')
 const { assumeUnreachable, expiry, http, pending, stopWaiting } = await import('./send')
 const { getPublickey } = await import('./sys')
 
@@ -142,6 +142,24 @@ test('whoever stops waiting and presses again repeats the write, and a changed f
   expect(await keyOf(photo('夏'), lost)).not.toBe(first)
   expect(await keyOf(photo('春'), done)).toBe(first)
   expect(await keyOf(photo('春'), done)).not.toBe(first)
+})
+
+test('a step that was left half done is repeated with its keys, though its writes differ by then', async () => {
+  const insert = async (photo: string, top: number, ...replies: unknown[]) => {
+    const requests = answer(...replies)
+    const inserting = inOneStep('lesson/insertitem', { pid: 1, file: new File([photo], '山.png') }, async () => {
+      const { id } = await write('lesson/insertitem', { top })
+      await list('lesson/getitems')
+      return write('pic/uploadpicture', { id })
+    })
+    setTimeout(stopWaiting, 1000)
+    await inserting.catch(() => undefined)
+    return new Set(requests.flatMap(({ url, headers }) => (headers.has('WriteKey') ? `${url} ${headers.get('WriteKey')}` : [])))
+  }
+  const left = await insert('山', 10, done, [], lost)
+  expect(left.size).toBe(2)
+  expect(await insert('山', 20, done, [], unknown, done)).toEqual(left)
+  expect([...(await insert('山', 30, done, [], done))].some((key) => left.has(key))).toBe(false)
 })
 
 test('a large upload lasts as long as the server receives more of it, and is sent again when that stops', async () => {

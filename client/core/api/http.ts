@@ -1,8 +1,10 @@
 import { type AxiosRequestConfig, isAxiosError } from 'axios'
 import type { EndpointName } from '../../../records/endpoints'
 import type { ServerReply } from '../../../records/record'
+import { common } from '../common'
 import { report } from '../report'
 import { isRefusal, isServerError, pending, send } from './send'
+import { withStepKeys } from './writeKeys'
 
 export { isRefusal, isServerError }
 
@@ -27,6 +29,14 @@ export async function withSpinner<T>(work: Promise<T>): Promise<T> {
     pending.requests--
   }
 }
+
+/**
+ * Does what is one step to the person although it takes several writes, the first of them to `endpoint`. Whoever stops waiting
+ * may do it again: what is stored already is found, and only the rest is carried out. `content` is what the person has chosen,
+ * since what the page makes of it may change meanwhile.
+ */
+export const inOneStep = <T>(endpoint: EndpointName, content: Parameters<typeof form>[0], work: () => Promise<T>): Promise<T> =>
+  withSpinner(withStepKeys(common.userID, endpoint, form(content), work))
 
 /** Returns the body of the reply, even if it is a refusal. */
 export const post = async <T>(endpoint: EndpointName, body?: unknown, query?: Query, config?: AxiosRequestConfig): Promise<T> =>

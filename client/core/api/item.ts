@@ -25,15 +25,18 @@ export const uploadVtfile = ({ itid, file }: { itid: number; file: File }) =>
 
 type PageImport = Fields<'lid' | 'pid'>
 
+/** The same files for the same lesson are the same import, wherever in the lesson its author stands when he tries again. */
+const writePages = (endpoint: EndpointName, { seq, ...fields }: Import & PageImport & { file: File | File[] }) =>
+  write(endpoint, importForm({ ...fields, seq }), undefined, { content: importForm(fields) })
+
 /** One page for each picture or video, in the order given. */
-export const uploadItemPictures = (fields: Import & PageImport & { file: File[] }) =>
-  write('item/uploadpictures', importForm(fields))
+export const uploadItemPictures = (fields: Import & PageImport & { file: File[] }) => writePages('item/uploadpictures', fields)
 
 /** `minid` 1 gives the new records small IDs. */
 type PageFile = FileImport & PageImport & { minid: number }
 const uploadPages =
   (endpoint: EndpointName, withSmallIDs: EndpointName) =>
   ({ minid, ...fields }: PageFile) =>
-    write(minid ? withSmallIDs : endpoint, importForm(fields))
+    writePages(minid ? withSmallIDs : endpoint, fields)
 export const uploadItemPdf = uploadPages('item/uploadpdf', 'item/uploadpdf1')
 export const uploadItemPpt = uploadPages('item/uploadppt', 'item/uploadppt1')

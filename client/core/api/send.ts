@@ -219,7 +219,7 @@ export async function send(endpoint: EndpointName, config: AxiosRequestConfig, i
   const { background, data, content = data, params } = config
   const leaving = waiting.signal
   if (!background && !pending.requests++) unreachableReported = false
-  const write = isWrite ? await beginWrite(common.userID, endpoint, content, params) : undefined
+  const write = isWrite ? await beginWrite(common.userID, endpoint, content, params, background) : undefined
   try {
     const response = await sendAs(endpoint, config, write)
     if (write) forgetOvertaken(write, !!background)

@@ -13,7 +13,7 @@ export interface Write {
   isRepeated: boolean
 }
 
-/** The writes that got no answer, the oldest first. */
+/** The writes and steps that got no answer, the oldest first. */
 const unanswered: Write[] = []
 const maxUnanswered = 50
 
@@ -49,11 +49,42 @@ async function isSame(a: Content, b: Content): Promise<boolean> {
   return true
 }
 
+/** The step under way, and how often it has written to each endpoint. The person waits for it, so nobody else writes meanwhile. */
+let step: { write: Write; counts: Map<EndpointName, number> } | undefined
+
+/** Runs the writes of a step. After a failure, a step with the same content gets the same keys. */
+export async function withStepKeys<T>(caller: number, endpoint: EndpointName, content: FormData, work: () => Promise<T>) {
+  const write = await beginWrite(caller, endpoint, content, 'step')
+  step = { write, counts: new Map() }
+  try {
+    return await work()
+  } catch (error) {
+    keepUnanswered(write)
+    throw error
+  } finally {
+    step = undefined
+  }
+}
+
+function nextOfStep(endpoint: EndpointName, { write, counts }: NonNullable<typeof step>): Write {
+  const count = (counts.get(endpoint) ?? 0) + 1
+  counts.set(endpoint, count)
+  // Its own content doesn't matter: the step is repeated as a whole.
+  return { ...write, endpoint, content: '', key: `${write.key}-${count}` }
+}
+
 /**
  * Returns the write with its key. The same content gets the key of the write that was not answered, so that pressing a button
  * again is safe, and no form needs to know of keys.
  */
-export async function beginWrite(caller: number, endpoint: EndpointName, body: unknown, query: unknown): Promise<Write> {
+export async function beginWrite(
+  caller: number,
+  endpoint: EndpointName,
+  body: unknown,
+  query: unknown,
+  inBackground = false,
+): Promise<Write> {
+  if (step && !inBackground) return nextOfStep(endpoint, step)
   const content = contentOf(body, query)
   for (const write of unanswered.filter((write) => write.caller === caller && write.endpoint === endpoint)) {
     // A file that has changed on the disk can't be read any more.
