@@ -8,6 +8,7 @@ const common = { serverPath: '/', token: 'secret', userID: 7 }
 vi.mock('../common', () => ({ common }))
 const { download, form, inOneStep, list, read, Refused, write } = await import('./http')
 const { assumeUnreachable, expiry, http, pending, stopWaiting } = await import('./send')
+const { uploadItemPictures } = await import('./item')
 const { getPublickey } = await import('./sys')
 
 const told: string[] = []
@@ -160,6 +161,18 @@ test('a step that was left half done is repeated with its keys, though its write
   expect(left.size).toBe(2)
   expect(await insert('山', 20, done, [], unknown, done)).toEqual(left)
   expect([...(await insert('山', 30, done, [], done))].some((key) => left.has(key))).toBe(false)
+})
+
+test('pages that were not waited for are the same ones, though their author has gone on to another page', async () => {
+  const upload = async (seq: number, reply: unknown) => {
+    const requests = answer(reply)
+    const uploading = uploadItemPictures({ lid: 1, pid: 0, seq, bgheight: 141, forwhat: 0, file: [new File(['山'], '山.png')] })
+    setTimeout(stopWaiting, 1000)
+    await uploading.catch(() => undefined)
+    return sent(requests)[0]!.key
+  }
+  const key = await upload(10, lost)
+  expect(await upload(20, done)).toBe(key)
 })
 
 test('a large upload lasts as long as the server receives more of it, and is sent again when that stops', async () => {
