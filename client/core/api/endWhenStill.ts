@@ -5,8 +5,9 @@ const largeBodyBytes = 2 ** 16
 /** A large upload would start from its beginning, so it gets this many times the silence of other requests. */
 const patience = 4
 
-/** False until the server has seen a write arrive. A proxy on the way may keep it until it is whole. */
+/** False until the server has seen a write arrive. A proxy on the way may keep it until it is whole, which later tries allow for. */
 let seesArrivals = false
+const firstTriesMs = 10_000
 
 /**
  * Ends a try when nothing has moved for `silence` milliseconds. While a large body is sent, `ask` asks the server about it.
@@ -32,8 +33,9 @@ export function endWhenStill(ending: AbortController, silence: number, ask: () =
     if (!reply) return checkLater()
     const { msg, received: now = 0 } = reply as UnknownWrite
     seesArrivals ||= now > 0
-    // It was answered, or its connection was dead from the beginning, as those kept from before a break are.
-    if (msg !== unknownWrite || (seesArrivals && !now)) return ending.abort()
+    // Its connection was dead from the beginning, as those kept from before a break are.
+    const isLost = !now && (seesArrivals || silence <= firstTriesMs)
+    if (isLost || msg !== unknownWrite) return ending.abort()
     if (now > received) latest = Date.now()
     received = now
     checkLater()
