@@ -5,7 +5,6 @@ import { lessonTypes } from '../../records/lesson'
 import { mediaKinds } from '../../records/media'
 import type { ServerContext } from '../db/context'
 import { authors, type Call, done, type Endpoint, type Endpoints, refuse } from '../http/endpoint'
-import { inOnePiece } from '../http/turns'
 import { type Keys, number, text } from '../http/values'
 import { renumberLesson } from './order'
 import { newBackground, newItem, newLesson } from './itemTree'
@@ -81,7 +80,7 @@ export function documentImportEndpoints(context: ServerContext): Endpoints {
       const Lid = editableLesson(call)
       for (const [index, file] of stored.entries())
         addPage(call, { Lid, Title: titleOfUpload(call.files[index]!), Seq: insertionSeq(call) }, file, defaultNumbering)
-      inOnePiece(renumberLesson(context, Lid))
+      renumberLesson(context, Lid)
       return done()
     })
   }
@@ -123,7 +122,7 @@ export function documentImportEndpoints(context: ServerContext): Endpoints {
       const Lid = editableLesson(call)
       for (const { page, file } of images)
         addPage(call, { Lid, Title: `${titleOfUpload(call.files[0]!)}_${page}`, Seq: insertionSeq(call) }, file, numbering)
-      inOnePiece(renumberLesson(context, Lid))
+      renumberLesson(context, Lid)
     })
   }
 

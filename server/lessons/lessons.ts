@@ -98,9 +98,9 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
     return new BatchedList(findLessons(call), read, batchSizes.largeRows, query)
   }
 
-  async function getLesson({ user, body, query }: Call<Keys<'id'>, 'setseq' | 'lessonaudioid'>) {
+  function getLesson({ user, body, query }: Call<Keys<'id'>, 'setseq' | 'lessonaudioid'>) {
     const id = number(body.id)
-    if (query.setseq === '1' && mayChangeLessons(context, user, [id])) await inPieces(renumberLesson(context, id), context.store)
+    if (query.setseq === '1' && mayChangeLessons(context, user, [id])) renumberLesson(context, id)
     noteOpening(context, user, id)
     return openLesson(user, id, number(query.lessonaudioid))
   }

@@ -1,6 +1,5 @@
 import { type Edge, type Ordered, seqsByPosition, seqsInOrder, seqStep } from '../../records/order'
 import type { ServerContext } from '../db/context'
-import { inOnePiece } from '../http/turns'
 
 type OrderRow = Ordered & Record<'ID' | Edge, number>
 
@@ -8,18 +7,16 @@ type OrderRow = Ordered & Record<'ID' | Edge, number>
 const readOrderRows = ({ store }: ServerContext, column: 'Lid' | 'Pid', id: number) =>
   store.db.prepare(`SELECT ID, Pid, Static, Seq, Left0, Top0 FROM item WHERE ${column} = ? ORDER BY ID`).all(id) as OrderRow[]
 
-/** Stores the new numbers. It can be interrupted after each. */
-function* saveSeqs({ store }: ServerContext, seqs: readonly [OrderRow, number][]) {
-  for (const [{ ID, Seq: before }, Seq] of seqs) {
-    if (Seq === before) continue
-    store.db.prepare('UPDATE item SET Seq = ? WHERE ID = ?').run(Seq, ID)
-    yield
-  }
+/** Stores the new numbers with one statement, since a lesson may have thousands and a move between them would be undone. */
+function saveSeqs({ store }: ServerContext, seqs: readonly [OrderRow, number][]) {
+  const changed = seqs.flatMap(([{ ID, Seq: before }, Seq]) => (Seq === before ? [] : [[ID, Seq]]))
+  const sql = `UPDATE item SET Seq = value ->> 1 FROM json_each(?) WHERE item.ID = value ->> 0`
+  if (changed.length) store.db.prepare(sql).run(JSON.stringify(changed))
 }
 
-/** Numbers a lesson's pages, and on every page the elements of each use, 10, 20, 30 in their order. It can be interrupted. */
+/** Numbers a lesson's pages, and on every page the elements of each use, 10, 20, 30 in their order. */
 export const renumberLesson = (context: ServerContext, lessonID: number) =>
-  saveSeqs(context, seqsInOrder(readOrderRows(context, 'Lid', lessonID)))
+  context.store.transaction(() => saveSeqs(context, seqsInOrder(readOrderRows(context, 'Lid', lessonID))))
 
 /** Numbers a range of a page's elements by their position; see `seqsByPosition`. */
 export const renumberByPosition = (
@@ -29,7 +26,7 @@ export const renumberByPosition = (
   to: number,
   edge: Edge,
   descending: boolean,
-) => inOnePiece(saveSeqs(context, seqsByPosition(readOrderRows(context, 'Pid', pageID), from, to, edge, descending)))
+) => saveSeqs(context, seqsByPosition(readOrderRows(context, 'Pid', pageID), from, to, edge, descending))
 
 /** Returns the `Seq` after the last of a lesson's pages, or of a page's elements. */
 export const nextSeq = ({ store }: ServerContext, { Lid, Pid }: { Lid: number; Pid: number }) => {

@@ -103,6 +103,21 @@ test('what is copied while others change and delete it is whole or refused', asy
   expect(items.ids({ Pid: 0 })).toHaveLength(150)
 })
 
+test('a page that is moved while somebody opens its lesson stays there', async () => {
+  const { lesson, pages } = makeLesson(context, author.ID, 100, 0)
+  const { db } = context.store
+  db.prepare('UPDATE item SET Seq = Seq + 1 WHERE Lid = ?').run(lesson)
+  db.prepare('INSERT INTO item (Lid, Pid) SELECT page.Lid, page.ID FROM item page JOIN item USING (Lid) WHERE Lid = ?').run(
+    lesson,
+  )
+  const opening = call(author, 'lesson/getlesson', { body: { id: lesson }, query: { setseq: 1 } })
+  const isNumbering = () => items.ids({ Lid: lesson, Seq: 10 }).length > 0
+  while (!isNumbering()) await new Promise(setImmediate)
+  items.update(pages.at(-1)!, { Seq: 5 })
+  await opening
+  expect(items.where({ Lid: lesson, Pid: 0 })[0]!.ID).toBe(pages.at(-1))
+})
+
 test('after the server was killed, the repeat of a request finds its work done or does all of it', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'qelvo-'))
   const { app, context } = createApp({ folder })
