@@ -16,6 +16,7 @@ import { keepReply } from '../http/firstReplies'
 import { int, number, text } from '../http/values'
 import { type Fields, newItem, newLesson, relink } from './itemTree'
 import { nextSeq } from './order'
+import { followPages, pageIDs } from './pageLinks'
 import { itemsForReply, lessonsForReply } from './replies'
 import { copySoundEffects } from './soundEffects'
 import { authorOfUnfinished, makeInPieces } from './unfinished'
@@ -73,11 +74,6 @@ export function* holdingFiles({ store }: ServerContext, trees: Iterable<ItemTree
 /** Reads item trees one at a time, so that no lesson is too large to copy or download. */
 export function* readTrees(context: ServerContext, ids: readonly number[]): Generator<ItemTree> {
   for (const id of ids) yield* holdingFiles(context, readItemTrees(context, [id]))
-}
-
-function readPages(context: ServerContext, lessonID: number) {
-  const ids = context.store.db.prepare('SELECT ID FROM item WHERE Lid = ? AND Pid = 0 ORDER BY Seq, ID').pluck().all(lessonID)
-  return readTrees(context, ids as number[])
 }
 
 /** Where items are inserted: into a lesson, or with a `Pid` onto one of its pages. */
@@ -181,7 +177,7 @@ export const addInPieces = <T>(
     const { Lid, Seq } = destinationOf()
     // Others may have appended pages meanwhile.
     if (Seq === 0) tables.items.updateWhere({ Lid: temporary, Pid: 0 }, { Seq: nextSeq(context, { Lid, Pid: 0 }) })
-    tables.items.updateWhere({ Lid: temporary }, { Lid })
+    followPages(context, [Lid], () => tables.items.updateWhere({ Lid: temporary }, { Lid }))
     tables.lessonaudios.updateWhere({ Lessonid: temporary }, { Lessonid: Lid })
     tables.lessons.remove([temporary])
     checkLessonSize(context, Lid)
@@ -247,7 +243,7 @@ export function readLessonTree(context: ServerContext, id: number): LessonTree {
   urlsToFilenames(lesson, lessonFiles)
   return {
     ...lesson,
-    itemvs: readPages(context, id),
+    itemvs: readTrees(context, pageIDs(context, id)),
     lessonaudios: lessonaudios.where({ Lessonid: id }),
     lessonsteps: lessonsteps.where({ Lessonid: id, Userid: 0 }),
     selectcartoons: chosen.map((choice) => ({ ...choice, Ctitle: titles.get(choice.Cartoonid) ?? '' })),

@@ -8,6 +8,7 @@ import { authors, type Call, done, type Endpoint, type Endpoints, refuse } from 
 import { type Keys, number, text } from '../http/values'
 import { renumberLesson } from './order'
 import { newBackground, newItem, newLesson } from './itemTree'
+import { followPages } from './pageLinks'
 import { checkFilesInFolder, mayChangeLessons } from '../access/lessons'
 import { countPdfPages, renderPdfPages, presentationToPdf } from '../services/documents'
 import { inWorkFolder } from '../services/workFolder'
@@ -78,8 +79,10 @@ export function documentImportEndpoints(context: ServerContext): Endpoints {
     editableLesson(call)
     return storeUploads(context, call, [mediaKinds.picture, mediaKinds.video], (stored) => {
       const Lid = editableLesson(call)
-      for (const [index, file] of stored.entries())
-        addPage(call, { Lid, Title: titleOfUpload(call.files[index]!), Seq: insertionSeq(call) }, file, defaultNumbering)
+      followPages(context, [Lid], () => {
+        for (const [index, file] of stored.entries())
+          addPage(call, { Lid, Title: titleOfUpload(call.files[index]!), Seq: insertionSeq(call) }, file, defaultNumbering)
+      })
       renumberLesson(context, Lid)
       return done()
     })
@@ -120,8 +123,10 @@ export function documentImportEndpoints(context: ServerContext): Endpoints {
     editableLesson(call)
     return renderDocument(call, format, [{ Pagefrom: Number(pagefrom), Pageto: Number(pageto) }], (images) => {
       const Lid = editableLesson(call)
-      for (const { page, file } of images)
-        addPage(call, { Lid, Title: `${titleOfUpload(call.files[0]!)}_${page}`, Seq: insertionSeq(call) }, file, numbering)
+      followPages(context, [Lid], () => {
+        for (const { page, file } of images)
+          addPage(call, { Lid, Title: `${titleOfUpload(call.files[0]!)}_${page}`, Seq: insertionSeq(call) }, file, numbering)
+      })
       renumberLesson(context, Lid)
     })
   }
@@ -134,6 +139,8 @@ export function documentImportEndpoints(context: ServerContext): Endpoints {
     const Seq = Number(body.seq) ? Number(body.seq) + 5 : 0
     checkFilesInFolder(context, user, Classify)
     return renderDocument(call, format, parseRanges(body.lessons), (images) => {
+      // The folder may have been deleted meanwhile.
+      checkFilesInFolder(context, user, Classify)
       const lessons = new Map<PageRange, number>()
       for (const { range, page, file } of images) {
         const fields = { Title: range.Title, Classify, Seq, Type: lessonTypes.combined }

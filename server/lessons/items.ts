@@ -22,6 +22,7 @@ import {
   mayPlay,
 } from '../access/lessons'
 import { inBody, listed } from '../http/idReaders'
+import { followPages, pageIDs, relinkCopies } from './pageLinks'
 import { itemsForReply } from './replies'
 import { type ReuseKey, reuseMedia } from './reuseMedia'
 import { arePresent } from './unfinished'
@@ -50,6 +51,10 @@ export function itemEndpoints(context: ServerContext): Endpoints {
     )
   }
 
+  /** Creates an item, and lets links to page numbers follow their pages. */
+  const insertInOrder: typeof insertItem = (call) =>
+    followPages(context, number(call.body.pid) ? [] : [number(call.body.lid)], () => insertItem(call))
+
   /** Creates an item, or with `copyof` a copy of another, with its media in every voice. The body's fields win. */
   function insertItem({ user, body, query }: Call<ItemBody, 'pointspeed' | 'createitem0' | 'copyof' | 'afterid' | ReuseKey>) {
     const form = writableFields(user, items, body)
@@ -76,7 +81,7 @@ export function itemEndpoints(context: ServerContext): Endpoints {
   function updateItem({ user, body, query }: Call<ItemBody & Companions, 'id0' | ReuseKey>) {
     const item = items.get(number(query.id0)) ?? refuse('记录不存在！')
     const form = writableFields(user, items, body)
-    items.update(item.ID, form)
+    followPages(context, item.Pid ? [] : [item.Lid], () => items.update(item.ID, form))
     updateSpeechText(item.Auid, item.Title, form.Title, body.autxt)
     updateSpeechText(item.Auid0, item.Content, form.Content, body.autxt0)
     updateLayouts(context, user, body.layouts)
@@ -103,7 +108,8 @@ export function itemEndpoints(context: ServerContext): Endpoints {
   }
 
   function deleteItems({ body }: Call) {
-    removeItems(context, idsOf(body))
+    const ids = idsOf(body)
+    followPages(context, lessonsOf(context, ids), () => removeItems(context, ids))
     return done('删除成功！')
   }
 
@@ -122,6 +128,7 @@ export function itemEndpoints(context: ServerContext): Endpoints {
   function copy(call: Call, destinationOf: DestinationReader) {
     const ids = idsOf(call.body)
     const sources = lessonsOf(context, ids)
+    const sourcePages = sources.length === 1 ? pageIDs(context, sources[0]!) : []
     const checkedDestination = () => {
       if (!arePresent(context, sources)) refuse(sourceGone)
       const destination = destinationOf(context, call)
@@ -136,6 +143,7 @@ export function itemEndpoints(context: ServerContext): Endpoints {
         const copies = ids.flatMap((id) => newIDs.get(id) ?? [])
         if (!copies.length) refuse('没有可以复制的项目！')
         if (copies.length < ids.length) refuse(sourceGone)
+        relinkCopies(context, items.get(copies[0]!)!.Lid, sourcePages, newIDs)
         return done(String(copies[0]), { id: copies[0] })
       },
     )
@@ -143,7 +151,7 @@ export function itemEndpoints(context: ServerContext): Endpoints {
 
   return {
     'lesson/getitems': { roles: everyone, handler: getItems },
-    'lesson/insertitem': editsLesson(context, inBody('lid'), insertItem),
+    'lesson/insertitem': editsLesson(context, inBody('lid'), insertInOrder),
     'lesson/updateitem': editsLesson(
       context,
       lessonsBy(context, ({ body, query }: Call<Companions, 'id0'>) => [...idsOf(query.id0), ...idsInRows(body.layouts)]),

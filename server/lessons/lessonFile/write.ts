@@ -3,14 +3,17 @@ import { Readable } from 'node:stream'
 import { usedVoiceIDs } from '../../../records/copies'
 import { lessonTypes } from '../../../records/lesson'
 import { itemFiles, lessonFiles, linkRepeatedPictures } from '../../../records/lessonFile'
+import { linkAfter } from '../../../records/pageLinks'
 import { withheldItems } from '../../access/lessons'
 import type { ServerContext } from '../../db/context'
 import { type Caller, refuse } from '../../http/endpoint'
 import { currentSender, type Sender } from '../../http/turns'
+import { text } from '../../http/values'
 import { mediaPath } from '../../media/files'
 import { mimeTypeOf } from '../../media/mimeTypes'
 import { filesIn, readLessonTree, type ItemTree, readTrees } from '../copies'
 import type { Fields } from '../itemTree'
+import { pageIDs } from '../pageLinks'
 import { resultOf } from '../resultTexts'
 import { arePresent } from '../unfinished'
 
@@ -114,7 +117,9 @@ async function* lessonJson(
   const release = context.store.holdFiles(filesIn(lesson, lessonFiles))
   try {
     yield '{"itemvs":'
-    yield* listJson(sender, visiblePages(context, user, itemvs), (page) => recordJson(context, itemWithContents(page, options)))
+    yield* listJson(sender, visiblePages(context, user, id, itemvs), (page) =>
+      recordJson(context, itemWithContents(page, options)),
+    )
     // Half a lesson is worse than a download that breaks off.
     if (!arePresent(context, [id])) refuse('课程不存在！')
     yield ',"results":'
@@ -126,10 +131,17 @@ async function* lessonJson(
   }
 }
 
-/** Leaves out the pages that were withheld from the caller. */
-function* visiblePages(context: ServerContext, user: Caller, pages: Iterable<ItemTree>) {
+/** Leaves out the pages that were withheld from the caller, and links to them. */
+function* visiblePages(context: ServerContext, user: Caller, lesson: number, pages: Iterable<ItemTree>) {
   const withheld = withheldItems(context, user)
-  for (const page of pages) if (!withheld.includes(page.ID)) yield page
+  const all = pageIDs(context, lesson)
+  const visible = all.filter((id) => !withheld.includes(id))
+  for (const page of pages) {
+    if (withheld.includes(page.ID)) continue
+    if (visible.length < all.length)
+      for (const element of page.itemvs!) element.Link = linkAfter(text(element.Link), all, visible, '')
+    yield page
+  }
 }
 
 const toStream = (json: AsyncIterable<string>) => Readable.from(json, { objectMode: false })
