@@ -170,6 +170,20 @@ test("another teacher's copy is changed by nobody else", async () => {
   expect(readdirSync(mediaFolder(context.folder))).toEqual(expect.arrayContaining(before))
 })
 
+test('an element takes or refers to a picture that it names, if another one of its lesson has it', async () => {
+  const [{ lesson, pages }, other] = [newPages(3), newPages(1)]
+  const [source, copied, linked] = [pages[0]!, pages[1]!, pages[2]!]
+  const file = newFile()
+  setPictureFile(context, [source.Picid], file)
+  const picfilename = `/Pictures/${file.Filename}?1`
+  const update = ({ ID: id0 }: { ID: number }, piclinkid = 0) =>
+    call(author, 'lesson/updateitem', { body: { title: '夏' }, query: { id0, picfilename, piclinkid } })
+  await Promise.all([update(copied), update(linked, source.Picid), update(other.pages[0]!)])
+  setPictureFile(context, [source.Picid], newFile())
+  const shown = [...picturesOf(lesson), ...picturesOf(other.lesson)].map((id) => pictures.get(id)!.Filename)
+  expect(shown).toEqual([`${files}.png`, file.Filename, `${files}.png`, ''])
+})
+
 test('a lesson file without linked pictures brings those of its own lesson back after the original has gone', async () => {
   const { lesson, pages } = newPages(2)
   const png = await sharp({ create: { width: 8, height: 4, channels: 3, background: 'red' } })

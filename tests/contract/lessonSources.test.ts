@@ -198,6 +198,23 @@ describe.each(sources)('$name', ({ source, insertPage, keptSounds }) => {
     expect(await read()).toMatchObject({ Title: '狗', Autxt: '猫', Autxt0: '汪' })
   })
 
+  test('a new element, or a changed one, takes the sounds that it names from others of its lesson', async () => {
+    const { a, b, lesson, Q } = ids
+    const elementOf = async (id: number) => (await source.getItems({ id }, 0))[0]!
+    const soundsOf = async (id: number) => {
+      const { Aufilename, Aufilename0 } = await elementOf(id)
+      return { aufilename: Aufilename, aufilename0: Aufilename0 }
+    }
+    const { Auid, Auid0 } = await elementOf(a)
+    await source.uploadAudio({ id: Auid, lessonaudioid: 0, file: record(1) })
+    await source.uploadAudio({ id: Auid0, lessonaudioid: 0, file: record(2) })
+    const sounds = await soundsOf(a)
+    const { id } = await source.insertItem({ lid: lesson, pid: Q, title: 'a' }, false, sounds)
+    await source.updateItem({ title: 'a' }, b, { aufilename: sounds.aufilename })
+    expect(new Set(Object.values(sounds)).size).toBe(2)
+    expect([await soundsOf(id!), await soundsOf(b)]).toEqual([sounds, { ...sounds, aufilename0: '' }])
+  })
+
   test('voices are ordered, swapped with the default voice and deleted; a slot without a variant keeps its own sound', async () => {
     const { lesson } = ids
     const [father, mother] = [await addVoice(lesson, '爸爸', 50), await addVoice(lesson, '妈', 60)]
