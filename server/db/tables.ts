@@ -120,15 +120,17 @@ export function openTables(store: Store) {
     ),
     results: store.table(
       'result',
-      { ...result, Filename: '', Savekey: '' },
+      // The files hold what `Result` and a long `Shown` would. Records with an equal `Shown` share its file.
+      { ...result, Filename: '', Shownfile: '', Savekey: '' },
       {
         Userid: diesWith('user'),
         Lessonid: diesWith('lesson'),
         Cid: outlives('user'),
         Pages: outlives('item', { isList: true }),
         Filename: namesFile,
+        Shownfile: namesFile,
       },
-      [['Userid', 'Lessonid'], 'Filename'],
+      [['Userid', 'Lessonid'], 'Filename', 'Shownfile'],
     ),
     openings: store.table(
       'opening',

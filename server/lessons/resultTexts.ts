@@ -1,20 +1,23 @@
 import { once } from 'node:events'
+import type { Result } from '../../records/result'
 import type { ServerContext } from '../db/context'
 import { readText } from '../media/privateTexts'
 import { limitConcurrency } from '../services/limitConcurrency'
 import { forkScript } from '../services/workerProcess'
 
 /**
- * Returns what a learning record holds: megabytes of recordings and drawings, which have a file of their own. Records of earlier
- * versions and those of lesson files have it in the database, until `moveResultsToFiles` has been there.
+ * Returns what a learning record holds: megabytes of recordings and drawings, and what the student had before him. Long texts have
+ * files of their own. Records of earlier versions and those of lesson files have them in the database, the first of them until
+ * `moveResultsToFiles` has been there.
  */
-export async function resultOf(context: ServerContext, id: number): Promise<string> {
-  const { Filename = '', Result = '' } = context.tables.results.get(id) ?? {}
-  if (!Filename) return Result
-  return readText(context, Filename).catch((error) => {
-    console.error(`Learning record ${id}: ${String(error)}`)
-    return ''
-  })
+export async function textsOf(context: ServerContext, id: number): Promise<Pick<Result, 'Result' | 'Shown'>> {
+  const { Filename, Result, Shownfile, Shown } = context.tables.results.get(id) ?? context.tables.results.blank
+  const read = (file: string) =>
+    readText(context, file).catch((error) => {
+      console.error(`Learning record ${id}: ${String(error)}`)
+      return ''
+    })
+  return { Result: Filename ? await read(Filename) : Result, Shown: Shownfile ? await read(Shownfile) : Shown }
 }
 
 const inTurn = limitConcurrency(1)

@@ -41,6 +41,20 @@ test('what a child said is a private file, which comes back with its record and 
   await expect.poll(files).toEqual([])
 })
 
+test('questions that a class has before it are stored once, and stay as long as any record has them', async () => {
+  const shown = JSON.stringify([{ Title: '哪一张图是花？'.repeat(1000) }])
+  const [first, second] = [await save('one', '一', { shown }), await save('two', '二', { shown })]
+  expect(files()).toHaveLength(3)
+  expect(results.where({}).map(({ Shown }) => Shown)).toEqual(['', ''])
+  await call(author, 'lesson/deleteresults', { body: [first.id] })
+  await expect.poll(files).toHaveLength(2)
+  expect(await read()).toMatchObject([{ ID: second.id, Shown: shown }])
+  const file = await call(author, 'lesson/downloadlesson', { body: [lessonid], query: { rst: 1 } })
+  expect(JSON.parse(file)[0].results).toMatchObject([{ Shown: shown }])
+  await call(author, 'lesson/deleteresults', { body: [second.id] })
+  await expect.poll(files).toEqual([])
+})
+
 test('a save replaces only the own record that it went on with, as long as no other device has changed that', async () => {
   const first = await save('tablet', '春')
   const second = await save('phone', '春')

@@ -8,12 +8,16 @@ import { takeReservedSpace } from '../http/freeSpace'
 import { idsOf, type Keys, number, text } from '../http/values'
 import { heldLessons, mayRemoveLessons } from '../access/lessons'
 import { keepsResultsOf, maySaveResults } from '../access/results'
+import { digestOfText } from '../media/files'
 import { storeText } from '../media/privateTexts'
 import { BatchedList, batchSizes } from '../http/largeReplies'
 import { pagesFor } from './drawnPages'
 import { lessonsForReply } from './replies'
-import { resultOf } from './resultTexts'
+import { textsOf } from './resultTexts'
 import { countBuyers, soldLessons } from './soldLessons'
+
+/** A shorter text takes less room in the database than in a file of its own. */
+const minFileLength = 4096
 
 /** Endpoints for results: the saved records of what a user did in a lesson. */
 export function resultEndpoints(context: ServerContext): Endpoints {
@@ -41,8 +45,7 @@ export function resultEndpoints(context: ServerContext): Endpoints {
       const row = listed.get(id)!
       const { Title, Type, Pictype0, Picfilename0 } = lessonByID.get(row.Lessonid)!
       const isWanted = lesson && (body.id === undefined || number(body.id) === id)
-      const Result = isWanted ? await resultOf(context, id) : ''
-      const Shown = (isWanted && results.get(id)?.Shown) || ''
+      const { Result, Shown } = isWanted ? await textsOf(context, id) : { Result: '', Shown: '' }
       // An older result has its drawings in the order of the pages that their owner gets, not of those that the caller gets.
       const Pages = row.Pages || (Result && pagesFor(context, owner, row.Lessonid))
       return { ...row, Result, Pages, Shown, Ltitle: Title, Ltype: Type, Pictype: Pictype0, Picfilename: Picfilename0 }
@@ -77,6 +80,10 @@ export function resultEndpoints(context: ServerContext): Endpoints {
     const { Title = '', Result = '', Shown = '' } = form
     await takeReservedSpace(context, user, Result.length + Shown.length)
     const Filename = await storeText(context, Result)
+    // A whole class has the same questions before it.
+    const digest = Shown.length < minFileLength ? '' : digestOfText(Shown)
+    const findEqual = () => (digest ? store.namedFiles(digest)[0] : '')
+    const ownShownfile = digest && !findEqual() ? await storeText(context, Shown, digest) : ''
     const Savekey = text(body.savekey)
     try {
       return store.transaction(() => {
@@ -88,14 +95,15 @@ export function resultEndpoints(context: ServerContext): Endpoints {
         const [opened] = [...unanswered, ...results.ids({ ...own, ID: number(body.id), Title, Cdate: text(body.cdate) })]
         const before = opened ? results.get(opened) : undefined
         const Finished = Number(!!before?.Finished || number(body.finished) === 1)
-        const stored = { Result: '', Filename, Savekey, Pages, Shown, Finished, Cdate: new Date().toISOString() }
-        const record = { ...own, Cid: user.ID, ...stored }
+        const Shownfile = findEqual() || ownShownfile
+        const texts = { Result: '', Filename, Shown: Shownfile ? '' : Shown, Shownfile }
+        const record = { ...own, ...texts, Cid: user.ID, Savekey, Pages, Finished, Cdate: new Date().toISOString() }
         const title = before ? before.Title : freeTitle(Title, titlesOf(own))
         if (opened) results.update(opened, record)
         return done('', { id: opened ?? results.insert({ ...record, Title: title }), title, cdate: record.Cdate })
       })
     } finally {
-      store.releaseFiles([Filename])
+      store.releaseFiles([Filename, ownShownfile])
     }
   }
 

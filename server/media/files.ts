@@ -50,6 +50,9 @@ async function digestOf(file: string) {
   return hash.digest('hex').slice(0, contentDigits)
 }
 
+/** Returns how the name of a file begins that holds this text. */
+export const digestOfText = (text: string) => createHash('sha256').update(text).digest('hex').slice(0, contentDigits)
+
 /**
  * Returns newly stored files under the names that equal content has already, so that it is kept once. Until records have these
  * names, they are held, because a file goes as soon as no record names it.
@@ -108,13 +111,19 @@ export const storeFile = (
     }
   })
 
-/** Stores content of the server's own making, whole or not at all, and returns its filename. */
-export const storeContent = ({ folder }: ServerContext, content: string | Uint8Array, extension: string, mode = 0o644) =>
+/** Stores content of the server's own making, whole or not at all, and returns its filename, which begins with `digest`. */
+export const storeContent = (
+  { folder }: ServerContext,
+  content: string | Uint8Array,
+  extension: string,
+  mode = 0o644,
+  digest = '',
+) =>
   inWorkFolder(folder, async (workFolder) => {
     const file = join(workFolder, 'content')
     await writeFile(file, content, { mode })
     await flushToDisk(file)
-    const Filename = newName() + extension
+    const Filename = digest + newName() + extension
     renameSync(file, mediaPath(folder, Filename))
     return Filename
   })

@@ -13,9 +13,9 @@ export const isPrivate = (filename: string) => filename.toLowerCase().endsWith(e
 /** A proxy that serves the media folder itself can't read them. */
 const mode = 0o600
 
-/** Stores a text and returns the name of its file. */
-export const storeText = async (context: ServerContext, text: string | Buffer): Promise<string> =>
-  storeContent(context, await promisify<string | Buffer, object, Buffer>(gzip)(text, { level: 1 }), extension, mode)
+/** Stores a text and returns the name of its file, which begins with `digest`. */
+export const storeText = async (context: ServerContext, text: string | Buffer, digest = ''): Promise<string> =>
+  storeContent(context, await promisify<string | Buffer, object, Buffer>(gzip)(text, { level: 1 }), extension, mode, digest)
 
 export const readText = async ({ folder }: ServerContext, filename: string) =>
   (await promisify<Buffer, Buffer>(gunzip)(await readFile(mediaPath(folder, filename)))).toString()

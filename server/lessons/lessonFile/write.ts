@@ -14,7 +14,7 @@ import { mimeTypeOf } from '../../media/mimeTypes'
 import { filesIn, readLessonTree, type ItemTree, readTrees } from '../copies'
 import type { Fields } from '../itemTree'
 import { pageIDs } from '../pageLinks'
-import { resultOf } from '../resultTexts'
+import { textsOf } from '../resultTexts'
 import { arePresent } from '../unfinished'
 
 interface EmbeddingOptions {
@@ -99,8 +99,8 @@ async function* listJson<T>(
 }
 
 async function* resultJson(context: ServerContext, id: number) {
-  const { Filename: _, ...result } = context.tables.results.get(id) ?? context.tables.results.blank
-  yield JSON.stringify({ ...result, Result: await resultOf(context, id) })
+  const { Filename: _, Shownfile: _shown, ...result } = context.tables.results.get(id) ?? context.tables.results.blank
+  yield JSON.stringify({ ...result, ...(await textsOf(context, id)) })
 }
 
 async function* lessonJson(
