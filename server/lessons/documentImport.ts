@@ -110,10 +110,10 @@ export function documentImportEndpoints(context: ServerContext): Endpoints {
       }
       if (!rendered.length) refuse('文件中没有这些页！', 'Pagefrom')
       const pictures = rendered.map(({ picture }) => picture)
-      await storeFiles(context, pictures, [mediaKinds.picture], (stored) =>
-        save(stored.map((file, index) => ({ ...rendered[index]!, file }))),
-      )
-      return done(`共${rendered.length}页。${describeMissing(ranges, pages)}`)
+      return storeFiles(context, pictures, [mediaKinds.picture], (stored) => {
+        save(stored.map((file, index) => ({ ...rendered[index]!, file })))
+        return done(`共${rendered.length}页。${describeMissing(ranges, pages)}`)
+      })
     })
   }
 

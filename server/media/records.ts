@@ -4,6 +4,7 @@ import { pick } from '../../records/record'
 import { privateFoldersSql } from '../access/media'
 import type { ServerContext } from '../db/context'
 import { Refusal, refuse } from '../http/endpoint'
+import { keepReply } from '../http/firstReplies'
 import { limitConcurrency } from '../services/limitConcurrency'
 import { anyMediaKind, mediaFolder, mediaPath, type FileSource, shareContent, storeFile, type StoredFile } from './files'
 
@@ -46,14 +47,21 @@ export async function withStoredFiles<T>(
   }
 }
 
-/** Stores files as `withStoredFiles` does, and creates their records in one transaction. */
+/** Stores files as `withStoredFiles` does, and creates their records in one transaction, with the reply if that is what it returns. */
 export const storeFiles = <T>(
   context: ServerContext,
   sources: readonly FileSource[],
   acceptedKinds: readonly number[],
   createRecords: (stored: StoredFile[]) => T,
   names?: readonly string[],
-) => withStoredFiles(context, sources, acceptedKinds, (stored) => context.store.transaction(() => createRecords(stored)), names)
+) =>
+  withStoredFiles(
+    context,
+    sources,
+    acceptedKinds,
+    (stored) => context.store.transaction(() => keepReply(createRecords(stored))),
+    names,
+  )
 
 export const noFile: StoredFile = {
   Type: mediaKinds.none,
