@@ -128,13 +128,22 @@ test('nobody fills the store with accounts from one address', async () => {
   expect(made.map(({ msg }) => msg)).toContainEqual(expect.stringMatching(/^尝试次数过多，请\d+秒后再试！$/))
 })
 
-test('a whole school signs in from one address at once', { timeout: 120_000 }, async () => {
-  const Password = await hashPassword('1234')
-  const names = Array.from({ length: 110 }, (_, n) => `pupil${n}`)
-  for (const Username of names) context.tables.users.insert({ Username, Password })
-  const replies = await Promise.all(names.map((name) => signIn(name, '1234')))
-  expect(replies.filter(({ Token }) => !Token)).toEqual([])
-})
+test(
+  'a whole school signs in from one address at once, also after a guesser there has used up its tries',
+  { timeout: 240_000 },
+  async () => {
+    const Password = await hashPassword('1234')
+    const names = Array.from({ length: 110 }, (_, n) => `pupil${n}`)
+    for (const Username of names) context.tables.users.insert({ Username, Password, Role: roles.student })
+    const signInAll = (password: string) => Promise.all(names.map((name) => signIn(name, password)))
+    const tooMany = expect.stringContaining('尝试次数过多')
+    expect((await signInAll('wrong')).at(-1)).toMatchObject({ msg: tooMany })
+    // An account in use stays protected from somebody who tries one password at all of them.
+    context.tables.users.insert({ Username: 'in use', Password, Role: roles.student, Olright: new Date().toISOString() })
+    expect(await signIn('in use', '1234')).toMatchObject({ msg: tooMany })
+    expect((await signInAll('1234')).filter(({ Token }) => !Token)).toEqual([])
+  },
+)
 
 test('a store that takes no writes signs nobody out', async () => {
   vi.spyOn(console, 'error').mockReturnValue()

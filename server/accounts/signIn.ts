@@ -38,15 +38,25 @@ export function signInEndpoints(context: ServerContext): Endpoints {
     return inTurn(() => tryToSignIn(call, Username, guess, browser && pair), isKnown)
   }
 
-  async function tryToSignIn({ body }: Login, Username: string, guess: Guess, browser: string) {
-    const wait = guesses.wait(guess)
-    if (wait) return refused(tooManyTries(wait))
+  /**
+   * A guesser at a school may use up the tries of its address on the morning when all pupils sign in for the first time. A pupil
+   * who has never done so gets in all the same. These late tries have counts of their own, the same for every name, and whoever
+   * doesn't get in learns nothing.
+   */
+  async function tryToSignIn({ body }: Login, Username: string, { address, ...personal }: Guess, browser: string) {
+    const addressWait = address ? guesses.wait({ own: '', address }) : 0
+    const late = { own: `late ${personal.own}`, target: `late ${personal.target}` }
+    const guess = addressWait ? late : { ...personal, address }
+    const wait = Math.max(guesses.wait(personal), guesses.wait(guess))
+    if (wait) return refused(tooManyTries(Math.max(wait, addressWait)))
     guesses.count(guess)
-    const stored = tables.users.where({ Username, Valid: 1 })[0]?.Password ?? ''
+    const [named] = tables.users.where({ Username, Valid: 1 })
+    const isNewPupil = named?.Role === roles.student && !named.Olright
+    const stored = (named && (!addressWait || isNewPupil) && named.Password) || ''
     const matches = await verifyPassword(key.decryptPassword(body.password), stored)
     // The account is read again: it may have been closed, or got another password, during the check.
     const [account] = matches ? tables.users.where({ Username, Valid: 1, Password: stored }) : []
-    if (!account) return refused('用户名或密码错误！')
+    if (!account) return refused(addressWait ? tooManyTries(addressWait) : '用户名或密码错误！')
     guesses.succeed(guess, String(account.ID))
     const now = new Date().toISOString()
     const known = new Set([browser, ...account.Browsers.split(',')].filter(Boolean))
