@@ -70,8 +70,11 @@ export function questionsOf({ itemvs = [] }: Lesson, record: Pick<Result, 'Shown
   const done = new Set(results.map(({ id }) => id))
   const given = new Set(record.Pages.split(',').map(Number))
   const gone = [...done].filter((ID) => !today.has(ID))
+  // A lesson that has closed has lost its words.
+  const named = (question: Item) =>
+    question.Title || question.Picfilename ? question : { ...question, Title: '（这道题现在看不到）' }
   return [
-    ...itemvs.filter(({ ID }) => !record.Pages || given.has(ID) || done.has(ID)),
+    ...itemvs.filter(({ ID }) => !record.Pages || given.has(ID) || done.has(ID)).map(named),
     ...gone.map((ID): Item => ({ ...blankQuestion, ID, Title: '（这道题已经删除）' })),
   ]
 }
