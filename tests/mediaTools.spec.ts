@@ -259,9 +259,9 @@ test('a guest joins and cuts sounds; a file that is no sound is dropped and name
 
   // The player of a phone or a tool for joining doesn't mind that its parts differ.
   const part = (source: string) => ffmpeg('-f', 'lavfi', '-i', source, '-f', 'mp3', '-')
-  const parts = await Promise.all(['sine=d=2:r=44100', 'sine=d=3:r=22050'].map(part))
+  const parts = await Promise.all(['sine=d=2:r=44100', 'sine=d=3:r=22050', 'sine=d=2:r=48000'].map(part))
   await choose(page, '选择文件', picked('拼接.mp3', Buffer.concat(parts)))
-  await expect(page.getByLabel('结束时间')).toHaveValue(/^5\.0/)
+  await expect(page.getByLabel('结束时间')).toHaveValue(/^7\.[01]/)
 })
 
 test('a video becomes a GIF that looks like it', async ({ page }) => {

@@ -34,21 +34,21 @@ async function decodeInPieces(bytes: ArrayBuffer, rate: number, maxChannels: num
 }
 
 async function decodePieces(pieces: readonly SoundPiece[], rate: number, maxChannels: number): Promise<Sound> {
-  const seconds = pieces.reduce((total, piece) => total + piece.seconds, 0)
+  const samplesIn = (seconds: number) => Math.round(seconds * rate)
+  const total = pieces.reduce((samples, { seconds }) => samples + samplesIn(seconds), 0)
   const joined: Float32Array[] = []
   let end = 0
   let start = 0
   for (const piece of pieces) {
     // For so many samples the browser's own resampling is faster.
     const { channels } = await decode(piece.bytes.buffer, rate)
-    const ownEnd = channels[0]!.length - Math.round(piece.secondsAfter * rate)
-    const length = Math.round(piece.seconds * rate)
+    const ownEnd = channels[0]!.length - samplesIn(piece.secondsAfter)
+    const length = samplesIn(piece.seconds)
     const ownStart = Math.max(0, ownEnd - length)
     // The decoder leaves out the silence that an encoder puts before the first sample.
     if (!end) start = length - (ownEnd - ownStart)
     end += length
-    while (joined.length < Math.min(channels.length, maxChannels))
-      joined.push(joined[0]?.slice() ?? new Float32Array(Math.round(seconds * rate)))
+    while (joined.length < Math.min(channels.length, maxChannels)) joined.push(joined[0]?.slice() ?? new Float32Array(total))
     for (const [i, samples] of joined.entries())
       samples.set((channels[i] ?? channels[0]!).subarray(ownStart, ownEnd), end - (ownEnd - ownStart))
   }
