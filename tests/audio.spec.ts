@@ -248,7 +248,7 @@ test('a recording is asked for before it is lost, and 确定 waits for its end',
   expect(await file()).not.toBe(first)
 })
 
-test('a long song can be cut, although its WAV file would be too large', async ({
+test('a part that is cut out of a song stays an MP3, since its WAV file would be many times as large', async ({
   page,
   server,
   signIn,
@@ -256,7 +256,7 @@ test('a long song can be cut, although its WAV file would be too large', async (
   lesson,
   itemOf,
 }) => {
-  const mp3 = await ffmpeg('-f', 'lavfi', '-i', 'sine=d=130:r=44100', '-b:a', '32k', '-f', 'mp3', '-')
+  const mp3 = await ffmpeg('-f', 'lavfi', '-i', 'sine=d=30:r=44100', '-b:a', '32k', '-f', 'mp3', '-')
   const { Auid } = await itemOf(lesson)
   await post('author', 'au/uploadaudio', { form: { id: Auid, file: new File([new Uint8Array(mp3)], '歌.mp3') } })
   await signIn('author', `/#/itemmgmt?lid=${lesson.lid}`)
@@ -267,7 +267,7 @@ test('a long song can be cut, although its WAV file would be too large', async (
   await expect(page.getByText('上传音频成功！')).toBeVisible()
   const file = Buffer.from(await (await fetch(server + (await itemOf(lesson)).Aufilename)).arrayBuffer())
   const kbits = 64
-  expect((8 * file.length) / kbits / 1000).toBeCloseTo(129, 0)
+  expect((8 * file.length) / kbits / 1000).toBeCloseTo(29, 0)
 })
 
 test('a lesson file refuses a sound that browsers cannot play', async ({ page, signIn }) => {

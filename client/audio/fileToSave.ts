@@ -3,12 +3,18 @@ import { runWorker } from '../core/files/worker'
 import { maxUploadBytes } from '../kit/pickFiles'
 import type { Mp3Task } from './mp3Worker'
 import { wavFile } from './speechSound'
-import type { Sound } from './wav'
+import { secondsOf, type Sound } from './wav'
 
-/** Returns a recording as a WAV file. Six minutes of speech, or one of music, are larger than an author may upload: they become an MP3. */
-export async function fileToSave(sound: Sound): Promise<File> {
+/** A part of a file may take so many times the bytes that it took there. A song as WAV takes ten times those of its MP3. */
+const maxGrowth = 2.5
+
+/**
+ * Returns a sound as a WAV file, or as an MP3 if that would be larger than an author may upload: six minutes of speech, or one of
+ * music. A part of a file, which took `bytesPerSecond` there, also becomes an MP3 rather than much larger.
+ */
+export async function fileToSave(sound: Sound, bytesPerSecond = Infinity): Promise<File> {
   const wav = wavFile(sound, `${Date.now()}.wav`)
-  const maxBytes = maxUploadBytes()
+  const maxBytes = Math.min(maxUploadBytes(), maxGrowth * bytesPerSecond * secondsOf(sound))
   if (wav.size <= maxBytes) return wav
   const worker = new Worker(new URL('./mp3Worker.ts', import.meta.url), { type: 'module' })
   const task: Mp3Task = { sound, maxBytes }
