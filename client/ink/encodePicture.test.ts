@@ -35,6 +35,7 @@ test.each<[string, Partial<typeof content>, Encoding, type: string, maxBytes: nu
   ['a photo that was compressed hard is not spoilt further', {}, file(true, 0.01), 'jpeg', 70_000],
   ['a photo with a hole keeps its size too', seeThrough, file(true, 0.2), 'webp', 240_000],
   ['a photo that was saved as a PNG stays one', {}, file(false, 3), 'png', 3e6],
+  ['a photo that was saved with a palette becomes one', {}, file(false, 0.5), 'jpeg', 400_000],
   ['a picture of the screen that shows a photo becomes one', {}, {}, 'jpeg', 400_000],
   ['a drawing becomes a PNG', plain, {}, 'png', 100_000],
   ['what is transparent becomes a PNG', seeThrough, {}, 'png', 3e6],

@@ -26,13 +26,15 @@ export async function encodePicture(context: OffscreenCanvasRenderingContext2D, 
   const isOpaque = pixels.every((pixel) => pixel >>> 24 === 255)
   const type = isOpaque ? 'image/jpeg' : 'image/webp'
   const compress = (quality: number, { canvas } = context) => canvas.convertToBlob({ type, quality })
+  const bytesBefore = origin ? origin.bytesPerPixel * pixels.length : 0
   if (!origin?.isPhoto) {
     const png = await canvas.convertToBlob()
-    const isPhoto = !origin && isOpaque && png.size > photoRatio * (await compress(qualities[0])).size
+    // Browsers write no PNG with a palette, in which a photo is several times smaller.
+    const isPhoto = isOpaque && png.size > 2 * bytesBefore && png.size > photoRatio * (await compress(qualities[0])).size
     if (!isPhoto && png.size <= maxBytes) return png
   }
 
-  const usualBytes = origin?.isPhoto ? 1.2 * origin.bytesPerPixel * pixels.length : Infinity
+  const usualBytes = origin?.isPhoto ? 1.2 * bytesBefore : Infinity
   let file: Blob
   for (const quality of qualities) {
     file = await compress(quality)
