@@ -50,6 +50,10 @@ const jobs = {
     return { url: await toDataUrl(await canvas.convertToBlob()), picture: canvas.transferToImageBitmap() }
   },
 
+  /** Returns what was written as the data URL of a PNG, or '' when all of it was cleared or erased. */
+  write: async (picture: Context) =>
+    new Uint32Array(pixelsOf(picture).data.buffer).some(Boolean) ? toDataUrl(await picture.canvas.convertToBlob()) : '',
+
   /** Returns the picture as a file; with `trims` its transparent margins are cut off. */
   encode(picture: Context, { trims, ...encoding }: Encoding & { trims?: boolean }) {
     const box = trims ? contentBox(pixelsOf(picture)) : undefined

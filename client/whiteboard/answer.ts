@@ -3,7 +3,7 @@ import { toDataUrl } from '../core/files/content'
 import { mayLeave, type Work } from '../core/unsaved'
 import type { AnswerOpening } from '../core/whiteboard'
 import type { Drawing } from '../ink/drawing'
-import { stretch, toFile } from '../ink/inWorker'
+import { inWorker, stretch, toFile } from '../ink/inWorker'
 import { Painting } from '../ink/Painting'
 import { loadPicture } from '../ink/pictures'
 import { notifyError, notifyFailure } from '../kit/messages'
@@ -24,7 +24,7 @@ export function createAnswer(sheet: Sheet, { url, underlay: firstUnderlay, write
   async function handOver() {
     const { load } = sheet.version
     if (load === handed) return
-    const writing = load ? await toDataUrl(await toFile(await load(), { isLossless: true })) : ''
+    const writing = load ? await inWorker('write', await load()) : ''
     // Encoding a photograph takes seconds, so what the pen has replaced meanwhile is left out.
     if (load !== sheet.version.load) return
     write(writing)
