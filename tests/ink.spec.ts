@@ -102,6 +102,31 @@ test('writing stays with its page and in the saved record, on the same spot in o
   for (const pane of [0, 2]) await expectInk(page, [[200, 200], [200, 400]], [[200, 300]], pane)
 })
 
+test('a stroke is whole, though the device is turned meanwhile', async ({ page }) => {
+  const { x, y } = (await page.locator('.drawing-surface').boundingBox())!
+  await page.mouse.move(x + 100, y + 100)
+  await page.mouse.down()
+  await page.mouse.move(x + 250, y + 100, { steps: 8 })
+  await page.setViewportSize({ width: 800, height: 1280 })
+  await expect.poll(async () => (await page.locator('.page').boundingBox())!.width).toBeLessThan(800)
+  await page.mouse.move(x + 400, y + 100, { steps: 8 })
+  await page.mouse.up()
+  await expectInk(
+    page,
+    [
+      [105, 100],
+      [200, 100],
+      [300, 100],
+      [395, 100],
+    ],
+    [
+      [250, 80],
+      [250, 120],
+      [420, 100],
+    ],
+  )
+})
+
 test('a second tap on 手写 ends the writing, and 撤销 and 橡皮 are beside it', async ({ page }) => {
   const { x, y, width, height } = (await button(page, '手写').boundingBox())!
   await drag(page, [100, 100], [300, 100], 'mouse')

@@ -444,31 +444,44 @@ test('a picture that the owner uploads into a writing area is saved as its backg
   await expect(board(page)).toBeHidden()
 })
 
-test('the stroke with which a child begins on a writing area is on the sheet that opens', async ({ page, post, signIn }) => {
+// prettier-ignore
+test('what a child writes on a writing area at once is on the sheet that opens, and a cleared area can be written on again', async ({
+  page,
+  post,
+  signIn,
+}) => {
   await signIn('author', `/#/showlessonread?lid=${await createLesson(post, writingLesson())}`)
   const area = page.getByRole('button', { name: '手写区' })
   await area.hover({ position: { x: 50, y: 50 } })
   const { x, y } = (await area.boundingBox())!
-  await page.mouse.down()
-  await page.mouse.move(x + 150, y + 50, { steps: 4 })
-  await page.mouse.up()
+  // The second stroke is still being drawn when the sheet could open.
+  for (const [top, steps] of [
+    [50, 4],
+    [100, 300],
+  ] as const) {
+    await page.mouse.move(x + 50, y + top)
+    await page.mouse.down()
+    await page.mouse.move(x + 150, y + top, { steps })
+    await page.mouse.up()
+  }
   await expect(board(page)).toBeVisible()
   await expect(board(page).locator('.writing-model')).toHaveText('春')
   await press(page, '展开工具')
   await setNumbers(page, { 缩放比例: 1 })
-  await expectInk(
-    page,
-    [
-      [60, 50],
-      [140, 50],
-    ],
-    [
-      [60, 100],
-      [200, 50],
-    ],
-  )
+  const strokes: Spot[] = [50, 100].flatMap((top): Spot[] => [[52, top], [100, top], [148, top]])
+  await expectInk(page, strokes, [[100, 75], [200, 50]])
   await press(page, '写好了')
   await expect(area.locator('.writing')).toBeVisible()
+
+  await area.click()
+  await press(page, '清空')
+  await press(page, '写好了')
+  await expect(area.locator('.blank')).toBeVisible()
+  await page.mouse.move(x + 50, y + 50)
+  await page.mouse.down()
+  await page.mouse.move(x + 150, y + 50, { steps: 4 })
+  await page.mouse.up()
+  await expect(board(page)).toBeVisible()
 })
 
 test('a writing area on a fixed page shows the background beneath it', async ({ page, post, signIn }) => {

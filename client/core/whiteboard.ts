@@ -17,6 +17,8 @@ export interface AnswerOpening {
   /** what has been written so far, '' for nothing */
   url: string
   size: Size
+  /** of the page, for a pen that suits it */
+  pixelsPerMm: number
   /** the picture beneath the writing */
   underlay: string
   /** what is to be written, since the dialog covers the page */

@@ -295,10 +295,11 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
       bitmap.notes?.drop(waitingStrokes())
       pad()?.clearSignature()
     },
-    /** Notes the stroke that has just ended. */
+    /** Notes the stroke that has just ended, and returns it. */
     noteStroke() {
       const stroke = pad()!.toData().at(-1)
       if (stroke) note(stroke)
+      return stroke
     },
     leaveEraser: () => leaveEraser(tools),
     isErasing: () => isErasing(tools),

@@ -1,5 +1,7 @@
 import { clamp } from '../../records/clamp'
-import { distance, type StrokePoint } from './strokes'
+import { rotate } from '../kit/box'
+import { holdStill } from './penRest'
+import { distance, type Point, type StrokePoint } from './strokes'
 
 /** How long a finger waits for a second one before it draws, in milliseconds. */
 const secondFingerDelay = 100
@@ -18,11 +20,10 @@ export interface StrokeHandlers {
   cancel?(): void
 }
 
-function toPoint(event: PointerEvent, { left, top }: DOMRect): StrokePoint {
+function toPoint(event: PointerEvent, positionOf: Place): StrokePoint {
   const tilt = (degrees = 0) => (event.pointerType === 'pen' ? clamp(degrees, -maxTilt, maxTilt) : 0)
   return {
-    x: event.clientX - left,
-    y: event.clientY - top,
+    ...positionOf(event),
     pressure: event.pointerType === 'mouse' ? 1 : clamp(event.pressure, 0, 1) || 1,
     tiltX: tilt(event.tiltX),
     tiltY: tilt(event.tiltY),
@@ -31,18 +32,39 @@ function toPoint(event: PointerEvent, { left, top }: DOMRect): StrokePoint {
   }
 }
 
-/** Returns the samples of an event, in the pixels of the element. */
-export function pointsOf(element: HTMLElement, event: PointerEvent) {
-  const area = element.getBoundingClientRect()
-  const samples = event.getCoalescedEvents?.() ?? []
-  return (samples.length ? samples : [event]).map((sample) => toPoint(sample, area))
+/** Turns a position in the window into pixels of an element. */
+export type Place = (position: { clientX: number; clientY: number }) => Point
+
+/**
+ * Returns where an element lies now, also on a page that is zoomed or turned. A stroke keeps the place that it began on: what
+ * moves the element meanwhile doesn't bend it.
+ */
+export function placeOf(element: HTMLElement): Place {
+  const { left, top, width, height } = element.getBoundingClientRect()
+  let angle = 0
+  for (let node: HTMLElement | null = element; node; node = node.parentElement)
+    angle += parseFloat(getComputedStyle(node).rotate) || 0
+  const { offsetWidth, offsetHeight } = element
+  const [across, down] = rotate(1, 0, angle).map(Math.abs) as [number, number]
+  const zoom = width / (offsetWidth * across + offsetHeight * down) || 1
+  return ({ clientX, clientY }) => {
+    const [x, y] = rotate(clientX - left - width / 2, clientY - top - height / 2, -angle)
+    return { x: x / zoom + offsetWidth / 2, y: y / zoom + offsetHeight / 2 }
+  }
 }
 
-/** Keeps the browser from scrolling, selecting and zooming on the element. */
+/** Returns the samples of an event, in the pixels of the element at this place. */
+export function pointsOf(place: Place, event: PointerEvent) {
+  const samples = event.getCoalescedEvents?.() ?? []
+  return (samples.length ? samples : [event]).map((sample) => toPoint(sample, place))
+}
+
+/** Keeps the browser from scrolling, selecting and zooming on the element, and the page from moving under the pen. */
 export function takeGestures(element: HTMLElement, signal: AbortSignal) {
   element.style.touchAction = element.style.userSelect = 'none'
   // Otherwise the browser takes a quick stroke for a fling, and spends the next tap on stopping it.
   element.addEventListener('touchmove', (event) => event.cancelable && event.preventDefault(), { signal })
+  element.addEventListener('pointerdown', holdStill, { signal })
 }
 
 /**
@@ -54,6 +76,7 @@ export function followStroke(element: HTMLElement, handlers: StrokeHandlers, sig
   let stroke:
     | {
         press: PointerEvent
+        place: Place
         held?: StrokePoint[]
         listening: AbortController
         timer?: number
@@ -98,7 +121,7 @@ export function followStroke(element: HTMLElement, handlers: StrokeHandlers, sig
   function move(event: PointerEvent) {
     if (event.pointerId !== stroke?.press.pointerId || stroke.paused) return
     if (event.pointerType === 'mouse' && !(event.buttons & 1)) return end()
-    const points = pointsOf(element, event)
+    const points = pointsOf(stroke.place, event)
     if (stroke.held) stroke.held.push(...points)
     else points.forEach(draw)
   }
@@ -109,7 +132,7 @@ export function followStroke(element: HTMLElement, handlers: StrokeHandlers, sig
     // A cancelled pointer has no position.
     if (event.type === 'pointercancel') return end()
     begin()
-    end(pointsOf(element, event).at(-1))
+    end(pointsOf(stroke.place, event).at(-1))
   }
 
   function press(event: PointerEvent) {
@@ -123,8 +146,9 @@ export function followStroke(element: HTMLElement, handlers: StrokeHandlers, sig
     }
     if (event.button !== 0 || !event.isPrimary) return
     giveWay()
-    const held = pointsOf(element, event)
-    stroke = { press: event, listening: new AbortController(), held, start: held[0]!, reach: 0 }
+    const place = placeOf(element)
+    const held = pointsOf(place, event)
+    stroke = { press: event, place, listening: new AbortController(), held, start: held[0]!, reach: 0 }
     const options = { signal: stroke.listening.signal }
     addEventListener('pointermove', move, options)
     addEventListener('pointerup', release, options)
@@ -133,7 +157,7 @@ export function followStroke(element: HTMLElement, handlers: StrokeHandlers, sig
     else begin()
   }
 
-  takeGestures(element, signal)
   element.addEventListener('pointerdown', press, { signal })
+  takeGestures(element, signal)
   signal.addEventListener('abort', () => end())
 }

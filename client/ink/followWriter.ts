@@ -1,9 +1,18 @@
-import { pointsOf, restingDistance, slidingDistance, type StrokeHandlers, takeGestures } from './followStroke'
+import {
+  type Place,
+  placeOf,
+  pointsOf,
+  restingDistance,
+  slidingDistance,
+  type StrokeHandlers,
+  takeGestures,
+} from './followStroke'
 import { distance, type StrokePoint } from './strokes'
 
 /** Whatever touches the pad: a finger, a pen, or the hand that holds it. */
 interface Touch {
   press: PointerEvent
+  place: Place
   /** all samples, since it may turn out late that it writes */
   points: StrokePoint[]
   /** how far it has gone, without the trembling of a finger that rests */
@@ -79,7 +88,7 @@ export function followWriter(element: HTMLElement, handlers: Required<StrokeHand
     const touch = touches.get(event.pointerId)
     if (!touch || touch.isHand) return
     if (event.pointerType === 'mouse' && !(event.buttons & 1)) return release(event)
-    const points = pointsOf(element, event)
+    const points = pointsOf(touch.place, event)
     for (const point of points) {
       const step = distance(touch.last, point)
       if (step > restingDistance / 2) Object.assign(touch, { last: point, length: touch.length + step })
@@ -94,7 +103,7 @@ export function followWriter(element: HTMLElement, handlers: Required<StrokeHand
     if (!touch) return
     touches.delete(event.pointerId)
     // A cancelled pointer has no position.
-    const point = event.type === 'pointerup' ? pointsOf(element, event).at(-1) : undefined
+    const point = event.type === 'pointerup' ? pointsOf(touch.place, event).at(-1) : undefined
     if (touch === live) return finish(touch, point)
     if (touch.isHand) return
     // A hand that leaves is no dot, and neither is one that touches the pad while another one writes.
@@ -108,20 +117,21 @@ export function followWriter(element: HTMLElement, handlers: Required<StrokeHand
     if (event.button !== 0 || !(event.isPrimary || isFinger)) return
     // A hand that rests beside a pen does not disturb it.
     if (isFinger && live && live.press.pointerType !== 'touch') return
-    const points = pointsOf(element, event)
+    const place = placeOf(element)
+    const points = pointsOf(place, event)
     if (!isFinger || live?.hasRested) {
       if (live) live.isHand = true
       giveWay()
     }
-    const touch: Touch = { press: event, points, length: 0, last: points[0]!, since: live?.length ?? 0 }
+    const touch: Touch = { press: event, place, points, length: 0, last: points[0]!, since: live?.length ?? 0 }
     if (!isFinger) for (const other of touches.values()) other.isHand = true
     touches.set(event.pointerId, touch)
     if (!isFinger) show(touch)
   }
 
-  takeGestures(element, signal)
   element.addEventListener('pointerdown', press, { signal })
   addEventListener('pointermove', move, { signal })
   for (const type of ['pointerup', 'pointercancel'] as const) addEventListener(type, release, { signal })
+  takeGestures(element, signal)
   signal.addEventListener('abort', () => live && finish(live))
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { strokesToSvg } from './paintStrokes'
-import { CurveTracer, penTypes, replayCurves, scaleStroke, type StrokeGroup, type StrokePoint } from './strokes'
+import { CurveTracer, penOptions, penTypes, replayCurves, scaleStroke, type StrokeGroup, type StrokePoint } from './strokes'
+import { createTools, takePencil } from './tools'
 
 /** Returns a horizontal stroke with a point every 10 pixels, drawn at `speed` pixels a millisecond. */
 const stroke = (count: number, speed = 1, point: Partial<StrokePoint> = {}): StrokeGroup => ({
@@ -46,4 +47,18 @@ test('in SVG a dab without a length is a dot', () => {
   const svg = strokesToSvg([stroke(1), stroke(2), stroke(3)], { pentype: penTypes.touch }, 40, 30)
   expect(svg.match(/<(circle|path)/g)).toEqual(['<circle', '<path', '<path', '<path'])
   expect(svg).toContain('d="M 0.000,0.000 C 5.000,0.000 5.000,0.000 10.000,0.000" stroke-width="20.250"')
+})
+
+test('the first pen is as thick as a pencil on its sheet, until another width is chosen', () => {
+  const tools = createTools()
+  const widthOn = (pixelsPerMm: number) => {
+    takePencil(tools, pixelsPerMm)
+    return [tools.lineWidth, 2 * penOptions(tools).maxWidth]
+  }
+  expect([widthOn(5), widthOn(2)]).toEqual([
+    [4, 3.5],
+    [1, 1.4],
+  ])
+  tools.lineWidth = 9
+  expect(widthOn(5)).toEqual([9, 10])
 })

@@ -38,9 +38,9 @@ test('trimming keeps what is not transparent, and an empty picture whole', () =>
 })
 
 test.each([
-  ['a small area is enlarged, and its pen with it', size(276, 70), size(1024, 768), { scale: 3, lineWidth: 9 }],
-  ['one as large as its page shrinks to the window', size(1000, 1400), size(1024, 768), { scale: 0.34, lineWidth: 14 }],
-  ['a phone has its tools beneath the area', size(156, 78), size(390, 844), { scale: 2.07, lineWidth: 7 }],
-])('%s', (_, area, window, view) => {
-  expect(fitToWrite(area, { ...window, phone: window.width < 640 })).toEqual(view)
+  ['a small area is enlarged', size(276, 70), size(1024, 768), 3],
+  ['one as large as its page shrinks to the window', size(1000, 1400), size(1024, 768), 0.34],
+  ['a phone has its tools beneath the area', size(156, 78), size(390, 844), 2.07],
+])('%s', (_, area, window, scale) => {
+  expect(fitToWrite(area, { ...window, phone: window.width < 640 })).toBe(scale)
 })

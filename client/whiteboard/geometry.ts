@@ -34,15 +34,12 @@ export const firstSize = (natural: Size, room: Size): Size =>
 
 /** Pixels that the dialog needs beside a writing area, whose tools are folded into a column, or on a phone into a row. */
 const writingFrame = (phone: boolean) => (phone ? { width: 66, height: 300 } : { width: 176, height: 286 })
-/** A pen of this share of a writing area's shorter side suits a character that fills it. */
-const strokeShare = 1 / 24
 
-/** Returns the zoom at which a writing area fills the dialog, and the width of its pen in pixels on screen. */
+/** Returns the zoom at which a writing area fills the dialog. */
 export function fitToWrite({ width, height }: Size, window: Size & { phone: boolean }) {
   const frame = writingFrame(window.phone)
   const fitted = Math.min((window.width - frame.width) / width, (window.height - frame.height) / height)
-  const scale = clamp(Math.floor(100 * fitted) / 100, 0.1, 3)
-  return { scale, lineWidth: clamp(Math.round(strokeShare * scale * Math.min(width, height)), 4, 20) }
+  return clamp(Math.floor(100 * fitted) / 100, 0.1, 3)
 }
 
 /**
