@@ -3,7 +3,7 @@ import { extensionOf } from '../core/files/content'
 import type { Box } from '../kit/box'
 import { notifyError, notifyFailure } from '../kit/messages'
 import { type Drawable, loadPicture } from './pictures'
-import { blurStamp, mirrorStamp, svgStamp, textStamp } from './stamps'
+import { blurStamp, mirrorStamp, svgStamp, textSize, textStamp } from './stamps'
 import type { Tools } from './tools'
 
 export const noStampMessage = '请先上传嵌入图片文件！'
@@ -61,11 +61,19 @@ export function useOverlay(tools: Tools, scale: () => { density: number; paneWid
     void show(change(overlay.stamp))
   }
 
+  /** Returns the text as a picture. The box grows with it, or the text would be cut off. */
+  async function renderTxt(text: string) {
+    const { density, paneWidth } = scale()
+    const needed = await textSize(text, tools, paneWidth)
+    const { width, height } = overlay.box
+    if (overlay.Txt === text && (width < needed.width || height < needed.height))
+      overlay.box = { ...overlay.box, width: Math.max(width, needed.width), height: Math.max(height, needed.height) }
+    return textStamp(text, { ...tools }, overlay.box, Math.max(density, 1), paneWidth)
+  }
   function updateTxt() {
     if (!overlay.Txt) return
-    const { density, paneWidth } = scale()
     overlay.svg = ''
-    void show(textStamp(overlay.Txt, { ...tools }, overlay.box, Math.max(density, 1), paneWidth))
+    void show(renderTxt(overlay.Txt))
   }
   watch(
     () => overlay.Txt,

@@ -17,12 +17,28 @@ export interface TextStyle {
   Txtcolor0: string
 }
 
-/** Returns a text as a picture of the box, with `density` pixels for each of the display. */
-export async function textStamp(text: string, style: TextStyle, box: Size, density: number, paneWidth: number) {
-  const size = Math.round((style.Fsize2 * density * paneWidth) / 100)
-  const font = `${size}px ${fontFamily(style.Ffamily2)}`
+/** Returns the font of a text with its size in pixels, once it has loaded. */
+async function loadFont(text: string, { Fsize2, Ffamily2 }: TextStyle, density: number, paneWidth: number) {
+  const size = Math.round((Fsize2 * density * paneWidth) / 100)
+  const font = `${size}px ${fontFamily(Ffamily2)}`
   // A font that fails to load leaves the text to the next one of its family.
   await document.fonts.load(font, text).catch(() => undefined)
+  return { font, size }
+}
+
+/** Returns the room that a text needs on screen. */
+export async function textSize(text: string, style: TextStyle, paneWidth: number): Promise<Size> {
+  const { font, size } = await loadFont(text, style, 1, paneWidth)
+  const context = Object.assign(createContext({ width: 1, height: 1 }), { font })
+  const lines = text.split('\n')
+  const width = Math.max(...lines.map((line) => context.measureText(line).width))
+  // A line ends below its baseline, and the outline lies around it.
+  return { width: Math.ceil(width + size / 10), height: Math.ceil(size * (1.3 + style.lineheightt * (lines.length - 1))) }
+}
+
+/** Returns a text as a picture of the box, with `density` pixels for each of the display. */
+export async function textStamp(text: string, style: TextStyle, box: Size, density: number, paneWidth: number) {
+  const { font, size } = await loadFont(text, style, density, paneWidth)
   const context = createContext({ width: box.width * density, height: box.height * density })
   Object.assign(context, { font, fillStyle: style.Txtcolor })
   if (style.Txtcolor0)
