@@ -185,6 +185,7 @@ test('cut, drag and paste move an area, and a line begun near the corner of the 
 
   // The top left corner is now at 200, 300.
   await openTab(page, '写画')
+  await page.getByRole('radiogroup', { name: '绘图尺' }).getByText('显示').click()
   await button(page, '直线').click()
   await drag(page, [200, 293], [20, 300])
   await expectInk(page, [[198, 299]], [[198, 292]])

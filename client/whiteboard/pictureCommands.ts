@@ -20,19 +20,22 @@ export async function exportSheet(sheet: Sheet, options?: FileOptions) {
   }
 }
 
-/** Returns the commands on the picture as a whole. Each first merges the pad's strokes. `room` is the largest drawing area. */
-export function pictureCommands(sheet: Sheet, drawing: Drawing, room: () => Size) {
+/**
+ * Returns the commands on the picture as a whole. Each first merges the pad's strokes. `room` is the largest drawing area. A picture
+ * that can't be saved, as `savable` says, is stored when it is downloaded.
+ */
+export function pictureCommands(sheet: Sheet, drawing: Drawing, room: () => Size, savable: () => boolean) {
   /** Returns the picture with all strokes. If there is none or it cannot be loaded, `failure` is shown. */
   async function merged(failure: string) {
     await drawing.merge()
     return (await sheet.picture().catch(() => undefined)) ?? notifyError(failure)
   }
 
-  /** Returns the file of the picture after all that was asked for so far. */
-  async function exportFile(options?: FileOptions) {
+  /** Returns the picture after all that was asked for so far, as `exportSheet` does. */
+  async function exportAll(options?: FileOptions) {
     void drawing.pasteStamp()
     await drawing.settled()
-    return (await exportSheet(sheet, options))?.file
+    return exportSheet(sheet, options)
   }
 
   async function takePicture(picture: Drawable) {
@@ -131,13 +134,19 @@ export function pictureCommands(sheet: Sheet, drawing: Drawing, room: () => Size
     },
 
     async handlePrint() {
-      const file = await exportFile()
-      if (file) await printPicture(file, sheet.size)
+      const taken = await exportAll()
+      if (taken) await printPicture(taken.file, sheet.size)
     },
 
     async handleDownload(trims: boolean) {
-      const file = await exportFile({ trims, isLossless: true })
-      if (file) await saveFile(file, '图片.png', { fileType: '图片' }).catch((error) => console.error('保存图片失败:', error))
+      const taken = await exportAll({ trims, isLossless: true })
+      if (!taken) return
+      try {
+        await saveFile(taken.file, '图片.png', { fileType: '图片' })
+        if (!savable()) sheet.setStored(taken.version)
+      } catch (error) {
+        console.error('保存图片失败:', error)
+      }
     },
   }
 }

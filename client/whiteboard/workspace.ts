@@ -34,7 +34,7 @@ export function createWorkspace(sheet: Sheet, drawing: Drawing, desk: Desk, work
 
   return {
     sheet,
-    picture: pictureCommands(sheet, drawing, room),
+    picture: pictureCommands(sheet, drawing, room, () => !!work.save),
 
     drawing: {
       ...drawing,
