@@ -108,6 +108,21 @@ test('the preview draws a text inside its box', async ({ page, createItem }) => 
   await expect.poll(async () => (await leftOf('.element-text')) - (await leftOf('.own'))).toBeCloseTo(0, 0)
 })
 
+test('a line that gets longer covers nothing below it', async ({ page, createItem, elementsOf }) => {
+  const created = await createItem(lessonTypes.combined, pageTypes.free, [
+    { Title: '秋天', Static: uses.static, Top0: 20 },
+    { Title: '冬天', Static: uses.static, Top0: 27 },
+  ])
+  await editRow(page, '秋天')
+  await field(page, '题目').fill('秋天来了，树叶黄了。')
+  await click(page, '确定')
+  await expect(page.getByText('更新成功！')).toBeVisible()
+  expect(await elementsOf(created)).toMatchObject([
+    { Left0: 23.75, Width0: 52.5, Fsize0: 5 },
+    { Left0: 40, Top0: 27 },
+  ])
+})
+
 test('elements are brought in line together, and stay so', async ({ page, createItem, elementsOf }) => {
   const box = { Static: uses.dynamic, Top0: 10, Height0: 8 }
   const created = await createItem(lessonTypes.combined, pageTypes.free, [
