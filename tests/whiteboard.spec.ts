@@ -313,10 +313,22 @@ test.extend({ deviceScaleFactor: 2 })('a sharp screen shows a turned drawing as 
   await drag(page, [50, 50], [350, 50])
   await press(page, '直线')
   await tab(page, '调整')
-  const { width } = (await page.locator('.sheet-view').boundingBox())!
+  const { width, height } = (await page.locator('.sheet-view').boundingBox())!
   await press(page, '上下翻转')
-  await expectInk(page, [[200, 200]], [[200, 50]])
+  await expectInk(page, [[200, height - 50]], [[200, 50]])
   await expect(page.locator('.sheet-view')).toHaveCSS('width', `${width}px`)
+})
+
+test('a picture of a page that was drawn on and downloaded is not asked about', async ({ page, post, signIn }) => {
+  await signIn('author', `/#/showlessonread?lid=${await createLesson(post, writingLesson())}`)
+  await press(page, '截图')
+  await expect(board(page)).toBeVisible()
+  await drag(page, [50, 50], [350, 50])
+  const download = page.waitForEvent('download')
+  await press(page, '下载')
+  await download
+  await expect(page.getByText('图片下载成功！')).toBeVisible()
+  await close(page)
 })
 
 test('a long scribble on a photograph is painted in seconds, and moves nothing around it', async ({ page, signIn }) => {
@@ -398,7 +410,7 @@ test('a board that reaches past its picture pads it, and its sizes come back by 
   await drag(page, [50, 50], [350, 50])
   await tab(page, '绘图尺')
   await tab(page, '调整')
-  await setNumbers(page, { 白板高度: 500 })
+  await setNumbers(page, { 白板高度: 900 })
   await press(page, '保存尺寸')
   await page.getByRole('combobox', { name: '选择名称' }).fill('长页')
   await page.getByRole('option', { name: '长页' }).click()
@@ -414,7 +426,7 @@ test('a board that reaches past its picture pads it, and its sizes come back by 
   await expect(page.getByText('上传图片成功！')).toBeVisible()
   await save(page)
   const [{ Picfilename }] = await post('author', 'whiteboard/getwhiteboards')
-  expect(await inspect(page, Picfilename, [[200, 50], [200, 100]])).toEqual({ size: [400, 500], ink: [true, false] })
+  expect(await inspect(page, Picfilename, [[200, 50], [200, 100]])).toEqual({ size: [828, 900], ink: [true, false] })
 })
 
 const writingLesson = () => {

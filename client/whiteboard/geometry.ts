@@ -25,8 +25,11 @@ export const extentOf = (picture: Size, board: Box): Size => ({
   height: Math.max(picture.height, board.top + board.height),
 })
 
-/** Returns the size of an empty sheet. On a phone it is only as wide as the room. */
-export const blankSize = (room: Size): Size => ({ ...defaultSize, width: Math.min(defaultSize.width, room.width) })
+/** Returns the size of an empty sheet. It fills its room, and in a small window it is only as wide. */
+export const blankSize = (room: Size): Size =>
+  room.width > defaultSize.width && room.height > defaultSize.height
+    ? { ...room }
+    : { ...defaultSize, width: Math.min(defaultSize.width, room.width) }
 
 /** Returns the size at which a picture is first shown: its own, or the one that fits the room. */
 export const firstSize = (natural: Size, room: Size): Size =>
