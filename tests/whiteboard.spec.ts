@@ -319,6 +319,37 @@ test.extend({ deviceScaleFactor: 2 })('a sharp screen shows a turned drawing as 
   await expect(page.locator('.sheet-view')).toHaveCSS('width', `${width}px`)
 })
 
+// prettier-ignore
+test('on a large screen an empty board fills the window, a poem is pasted whole, and the ruler goes with its panel', async ({ page, signIn }) => {
+  await page.setViewportSize({ width: 1920, height: 1080 })
+  await signIn('author')
+  await press(page, '白板')
+  const width = async () => (await page.locator('.sheet-view').boundingBox())!.width
+  await expect.poll(width).toBeGreaterThan(1400)
+  await press(page, '最大化')
+  await expect.poll(width).toBeGreaterThan(1500)
+  await tab(page, '绘图尺')
+  await expect(page.locator('.overlay-box')).toBeVisible()
+  await press(page, '文字')
+  await page.getByRole('textbox', { name: '文字' }).fill('床前明月光\n疑是地上霜')
+  await page.keyboard.press('Escape')
+  await expect.poll(async () => (await page.locator('.overlay-box').boundingBox())!.width).toBeGreaterThan(480)
+  await press(page, '粘贴')
+  // 5 letters of 96 pixels in each line.
+  const inkIn = (left: number, top: number) =>
+    page.locator('.sheet-view .bitmap').evaluate(
+      (canvas: HTMLCanvasElement, [x, y]) =>
+        canvas
+          .getContext('2d')!
+          .getImageData(x!, y!, 80, 80)
+          .data.some((value, i) => i % 4 === 3 && value > 200),
+      [left, top],
+    )
+  await expect.poll(() => Promise.all([inkIn(390, 20), inkIn(390, 130), inkIn(600, 20)])).toEqual([true, true, false])
+  await tab(page, '写画')
+  await expect(page.locator('.overlay-box')).toBeHidden()
+})
+
 test('a picture of a page that was drawn on and downloaded is not asked about', async ({ page, post, signIn }) => {
   await signIn('author', `/#/showlessonread?lid=${await createLesson(post, writingLesson())}`)
   await press(page, '截图')
