@@ -5,9 +5,11 @@ import { isOneOf } from '../../records/record'
 import type { Stepresult } from '../../records/result'
 import { rootWindow } from '../core/rootWindow'
 import { notifySuccess } from '../kit/messages'
+import type { StrokeGroup } from '../ink/strokes'
 import type { AnswerQuestion } from '../play/blank'
 import { stopNarration } from './narrator'
 import type { Popup } from './popups'
+import type { Queue } from './queue'
 import { createResultSaver } from './resultSaver'
 import type { Writing } from './writing'
 
@@ -15,6 +17,30 @@ import type { Writing } from './writing'
 export interface Filling {
   text: string
   isRight: boolean
+}
+
+/** An answer that was given to the question on screen. */
+export interface Given {
+  isRight: boolean
+  /** the ID of the answer that was tapped, or of the statement that was completed with `text` */
+  id?: number
+  text?: string
+}
+
+/** Where a child is in a step that asks one question at a time. */
+export interface Place extends Pick<Queue<number>, 'index' | 'mistakes'> {
+  /** the IDs of the questions, in the order they are asked */
+  questions: number[]
+  given: Given[]
+  /** what he has written and not handed in yet */
+  strokes?: StrokeGroup[]
+}
+
+/** What is kept of a play on the device, apart from its results. */
+export interface Stage {
+  step: number
+  place?: Place
+  fillings: [question: number, Filling][]
 }
 
 /** The player's dialogs. Each resolves when it closes, and an abort of the signal closes it. */
@@ -46,21 +72,41 @@ export function createExercise(lesson: Lesson, settings: Lessonstep, dialogs: Di
     fillings: reactive(new Map<number, Filling>()),
     /** The pads of the copy and dictation steps, by step. */
     writings: new Map<number, Writing>(),
+    /** Where steps go on when they are entered. All others start over. */
+    places: new Map<number, Place>(),
+    /** Returns where the child is in the step on screen, if that asks questions. */
+    place: undefined as (() => Place) | undefined,
+    stage,
+    goOnAt,
     setLessonStep,
     neighbour,
     /** These go to the previous and the next step. */
     back1: () => move(-1),
     forword1: () => move(1),
     finishStep,
+    end,
   })
   rootWindow.curStep = steps[0]?.step ?? 0
 
-  /** Enters a step, which starts over. Where the child may not skip, reaching the summary saves his results. */
+  /** Enters a step. */
   function setLessonStep(step: number): void {
     stopNarration()
+    exercise.place = undefined
     rootWindow.curStep = step
     exercise.entries++
-    if (step === stepKinds.summary && !settings.Skipable && saver.canSave) void saver.saverecord()
+  }
+
+  function stage(): Stage {
+    const fillings = [...exercise.fillings].map(([id, filling]): [number, Filling] => [id, { ...filling }])
+    return { step: rootWindow.curStep, place: exercise.place?.(), fillings }
+  }
+
+  /** Returns to where the child was when the page was closed. */
+  function goOnAt({ step, place, fillings }: Stage) {
+    for (const [id, filling] of fillings) exercise.fillings.set(id, filling)
+    if (!steps.some((each) => each.step === step)) return
+    rootWindow.curStep = step
+    if (place) exercise.places.set(step, place)
   }
 
   /** Returns the enabled step after or before the one on screen. */
@@ -74,8 +120,13 @@ export function createExercise(lesson: Lesson, settings: Lessonstep, dialogs: Di
   }
 
   function finishStep(): void {
-    notifySuccess('已完成这个环节的学习，进入下一个环节！')
+    notifySuccess(neighbour(1) ? '已完成这个环节的学习，进入下一个环节！' : '已经完成本课程的学习！')
     move(1)
+  }
+
+  /** The end of the exercise saves its results where the child may not skip; elsewhere they are offered to be saved. */
+  function end(): void {
+    if (!settings.Skipable && saver.canSave) void saver.saverecord()
   }
 
   return exercise

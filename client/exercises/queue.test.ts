@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { advance, isOver, newQueue, type Queue, skip } from './queue'
+import { advance, isFinished, isOver, newQueue, questionOf, skip } from './queue'
 
 test.each([
   ['no mistake', [], 'abc'],
@@ -9,10 +9,10 @@ test.each([
   ['two come back in the order they were missed', [0, 1], 'abcab'],
 ])('%s', (_, missedTurns: number[], expected) => {
   let asked = ''
-  let queue: Queue<string> | undefined = newQueue([...'abc'])
-  while (queue) {
+  let queue = newQueue([...'abc'])
+  while (!isFinished(queue)) {
     const mistakes = Number(missedTurns.includes(asked.length))
-    asked += queue.questions[queue.index]
+    asked += questionOf(queue)
     queue = advance({ ...queue, mistakes })
   }
   expect(asked).toBe(expected)
@@ -30,5 +30,7 @@ test.each([
 test('a skipped question is not asked again, and skipping stops at both ends', () => {
   const second = skip({ ...newQueue([...'ab']), mistakes: 1 }, 1)!
   expect(second).toEqual({ questions: ['a', 'b'], index: 1, mistakes: 0 })
-  expect([skip(second, 1), skip(skip(second, -1)!, -1)]).toEqual([undefined, undefined])
+  const end = skip(second, 1)!
+  expect([isFinished(second), isFinished(end), questionOf(end)]).toEqual([false, true, 'b'])
+  expect([skip(end, 1), skip(end, -1), skip(skip(second, -1)!, -1)]).toEqual([end, second, undefined])
 })

@@ -1,3 +1,4 @@
+import type { Item } from '../../records/item'
 import type { Stepresult } from '../../records/result'
 
 /** Returns the entry of a question. A saved record may hold the ID as text. */
@@ -18,6 +19,13 @@ export function missesOf(results: readonly Stepresult[], questionId: number) {
   const entry = resultOf(results, questionId)
   return entry ? entry.t - entry.c : 0
 }
+
+/**
+ * Returns whether a question has got more wrong answers than it takes to try everything out. It is asked until a child makes no
+ * mistake, and might hold him for ever.
+ */
+export const isTooHard = (results: readonly Stepresult[], { ID, itemvs = [] }: Pick<Item, 'ID' | 'itemvs'>) =>
+  missesOf(results, ID) >= maxMisses * Math.max(1, itemvs.length)
 
 /** Counts one attempt at a question. */
 export function updateItemResult(results: Stepresult[], questionId: number, isRight: boolean) {

@@ -41,7 +41,7 @@ export function useRecognisedAnswers(props: StepProps, clear?: () => void) {
     if (isRight) missing = 0
     else misses.set(question.ID, (misses.get(question.ID) ?? 0) + 1)
     const entries = [{ ...question, Content: [question.Content, note].filter(Boolean).join('\n') }]
-    queue.judge(isRight, async (signal) => {
+    queue.judge({ isRight }, async (signal) => {
       await showVerdict(exercise, { entries, display: exercise.lesson.Txtpic, isRight }, signal)
       clear?.()
     })
