@@ -82,13 +82,30 @@ test('copying is judged by what was written, and the summary shows the writing',
   await expect(page.locator('.medium-view img')).toHaveAttribute('src', /^data:image\/png;base64,/)
 })
 
+test('characters that the server can not read are right if their strokes are, and else left to the teacher', async ({
+  page,
+  post,
+  signIn,
+}) => {
+  const lid = await createLesson(post, exercise('聽', '錢'))
+  await storeSteps(post, lid, { ...noSteps, Step6: 1 })
+  await signIn('author', `/#/showlessonreme?lid=${lid}`)
+  await write(page, '聽')
+  await expectVerdict(page, '答对了', '文字识别：聽')
+  await write(page, '人')
+  await click(page, '确定')
+  await expect(page.getByText('写的字留好了，老师会看到！')).toBeVisible()
+  await expect(page.locator('.score')).toHaveText(['1/1', '0/0'])
+  await expect(page.getByRole('button', { name: '写', exact: true })).toHaveCount(2)
+})
+
 test('dictation hides the question, and a child whose writing is never recognised may go on', async ({ page, post, signIn }) => {
-  const lesson = exercise('龘', '人')
+  const lesson = exercise('龙', '人')
   Object.assign(lesson.itemvs![0]!, { Aufilecontent: sound(0.2) })
   const lid = await createLesson(post, lesson)
   await storeSteps(post, lid, { ...noSteps, Step7: 1 })
   await signIn('author', `/#/showlessonreme?lid=${lid}`)
-  await expect(page.getByText('龘')).toBeHidden()
+  await expect(page.getByText('龙')).toBeHidden()
   for (let attempt = 0; attempt < 3; attempt++) {
     await expect(page.getByRole('button', { name: '下一题' })).toBeHidden()
     await write(page, '人')

@@ -1,3 +1,4 @@
+import { unreadableCharacters } from '../../../records/handwriting'
 import type { ServerReply } from '../../../records/record'
 import { report } from '../report'
 import { isServerError, write } from './http'
@@ -8,11 +9,17 @@ type OcrReply = Omit<ServerReply, 'msg'> & { msg?: string | { words_result?: { w
 /** `picture`: a PNG file as percent-encoded base64 text. `title`: what a child was asked to write. */
 export const getOcrtxt = (picture: string, title?: string) => write('ocr/gettxt', picture, { title }) as Promise<OcrReply>
 
-/** Returns the lines in a PNG data URL, joined by two spaces. After a failure, which is shown, it returns undefined. */
-export async function recogniseText(dataUrl: string, title?: string): Promise<string | undefined> {
+/**
+ * Returns the lines in a PNG data URL, joined by two spaces. After a failure, which is shown, it returns undefined, and null where
+ * the server can't judge whether they are the `title`.
+ */
+export async function recogniseText(dataUrl: string): Promise<string | undefined>
+export async function recogniseText(dataUrl: string, title: string): Promise<string | null | undefined>
+export async function recogniseText(dataUrl: string, title?: string) {
   const reply = await getOcrtxt(encodeURIComponent(dataUrl.slice(dataUrl.indexOf(',') + 1)), title).catch(() => undefined)
   if (!reply || isServerError(reply as ServerReply)) return undefined
   const { msg = '' } = reply
+  if (msg === unreadableCharacters) return null
   const lines = typeof msg === 'string' ? undefined : msg?.words_result
   if (lines)
     return lines

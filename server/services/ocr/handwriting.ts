@@ -1,11 +1,14 @@
 import sharp, { type Sharp } from 'sharp'
+import { unreadableCharacters } from '../../../records/handwriting'
+import { refuse } from '../../http/endpoint'
 import { type Blob, boxOf, takeBlobs } from './blobs'
 import { legibleSigns } from './legibleSigns'
-import { logLikelihood } from './likelihood'
+import { canRead, logLikelihood } from './likelihood'
 import { alphabet, bestReading, lineHeight, type LineScores, readLine } from './models'
 import { penStrokes, strokesSvg } from './penStrokes'
 import { readPrint } from './print'
 import { findRows } from './rows'
+import { showsStrokesOf } from './shape'
 
 /** The Han characters of GB 2312. Without this limit a child's 天 may be read as some rare character that resembles it. */
 const commonHan = new Set(
@@ -96,7 +99,7 @@ function readingOf(scores: LineScores, allowed: boolean[], [first, last]: Framed
 
 /**
  * Returns the lines written on a pen pad, given the opacity of its pixels. If they show the text that was `expected`, they are that
- * text as it is spelled there.
+ * text as it is spelled there. A text that the model doesn't know is judged by its strokes: it is right, or nobody can say.
  */
 export async function readHandwriting(opacity: Buffer, width: number, height: number, expected: string): Promise<string[]> {
   const strongest = opacity.reduce((max, value) => Math.max(max, value), 0)
@@ -113,8 +116,13 @@ export async function readHandwriting(opacity: Buffer, width: number, height: nu
   const rows = findRows(ink, textWidth)
   // An o would be taken for 口.
   const isHan = hasHan(signs.join(''))
-  const { picture, ends } = await frame(joinRows(rows, page, width, signs.length), isHan)
+  const line = joinRows(rows, page, width, signs.length)
+  const { picture, ends } = await frame(line.clone(), isHan)
   const scores = await readLine(await picture.png().toBuffer())
+  if (!canRead(expected)) {
+    const reading = readingOf(scores, alphabet.map(hasHan), ends)
+    return (await showsStrokesOf(expected, line, reading)) ? [expected] : refuse(unreadableCharacters)
+  }
   const allowed = alphabet.map(
     (character) =>
       ends.join(expected).includes(character) ||

@@ -8,6 +8,9 @@ for (const [index, character] of alphabet.entries()) {
   entries.set(sign, [...(entries.get(sign) ?? []), index])
 }
 
+/** Returns whether the model knows all characters of a text. It lacks many traditional ones. */
+export const canRead = (text: string) => legibleSigns(text).every((sign) => entries.has(sign))
+
 const leastProbability = 1e-9
 const addLogs = (a: number, b: number) => (b === -Infinity ? a : Math.max(a, b) + Math.log1p(Math.exp(-Math.abs(a - b))))
 
