@@ -96,10 +96,12 @@ test('in an app that can only share, files are shared, links are copied, and the
   await page.getByRole('link', { name: '课程', exact: true }).click()
   await page.locator(`[href*="lid=${lid}"]`).click()
 
+  await click(page, '菜单')
   await click(page, '导出PDF')
   await expect(page.getByText('PDF文件已交给应用，请选择存放的地方。')).toBeVisible()
   expect((await calls(page, 'writeFileChunk')).at(-1)!.at(-1)).toBe(true)
 
+  await click(page, '菜单')
   await click(page, '分享链接')
   for (const question of ['不是公开课程', '到裁剪板']) {
     await expect(dialog(page).filter({ hasText: question })).toBeVisible()

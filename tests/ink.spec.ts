@@ -358,6 +358,7 @@ test("a child's drawing is saved when he leaves, and stays on its page when anot
     post('author', 'selectlesson/updateselectlesson', { body: { itemids }, query: { id0: given.ID } })
   const openRecord = async () => {
     await signIn('student', `/#/showlessonread?lid=${lid}&from=homekid`)
+    await button(page, '菜单').click()
     await button(page, '查看成绩').click()
     await page.locator('.pick-list button').first().click()
   }
