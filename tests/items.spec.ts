@@ -56,6 +56,24 @@ test('questions and pages are made behind the one ticked', async ({ page, signIn
   }
 })
 
+test('a page that is given the number of another takes its place', async ({ page, signIn, createLesson, itemsOf }) => {
+  const { lid } = await createLesson(lessonTypes.combined, 3)
+  await signIn('author', `/#/itemmgmt?lid=${lid}`)
+  for (const [number, titles] of [
+    ['30', '春1 春3 春2'],
+    ['10', '春2 春1 春3'],
+  ] as const) {
+    await editRow(page, '春2')
+    await page.getByText('更多设置').click()
+    await field(page, '顺序').fill(number)
+    await click(page, '确定')
+    await expect(page.getByRole('dialog')).toBeHidden()
+    expect((await itemsOf(lid)).map(({ Title, Seq }) => Title + Seq)).toEqual(
+      titles.split(' ').map((title, i) => title + 10 * (i + 1)),
+    )
+  }
+})
+
 test('a new word gets its picture at once, also where the lesson has hidden it', async ({
   page,
   signIn,
