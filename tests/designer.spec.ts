@@ -646,6 +646,19 @@ test('a question offers its next answer, in a dialog that opens as it did at fir
   expect((await stored()).itemvs![0]!.itemvs!.map(({ Title }) => Title)).toEqual(['桃花', '小草'])
 })
 
+test('a new question gets a voice by itself, and an older one when its page offers it', async ({ page, design }) => {
+  const stored = await design({ itemvs: [lessonPage({ Title: '哪是花？', Type: pageTypes.choice })] })
+  const spoken = async () => (await stored()).itemvs!.map(({ Title, Aufilename }) => [Title, !!Aufilename])
+  await click(page, '题目不朗读 读出来')
+  await expect.poll(spoken).toEqual([['哪是花？', true]])
+  await expect(page.getByText('题目不朗读')).toBeHidden()
+  await click(page, '新建页面')
+  await page.getByText('选择题', { exact: true }).click()
+  await page.getByRole('textbox', { name: '题目', exact: true }).fill('哪是草？')
+  await click(page, '确定')
+  await expect.poll(spoken).toContainEqual(['哪是草？', true])
+})
+
 test('an empty background asks for its picture', async ({ page, design }) => {
   const backdrop = element({ Title: '背景图片', Static: uses.static, Txtpic: displays.picture, Width0: 100, Height0: 141 })
   await design({ itemvs: [lessonPage({ elements: [backdrop] })] })
