@@ -7,7 +7,7 @@ import { common } from '../core/common'
 import type { Size } from '../ink/pictures'
 import { useEdit } from '../kit/edit'
 import type { Field } from '../kit/fields'
-import { ask, notifyResult } from '../kit/messages'
+import { askBeforeDeleting, notifyResult } from '../kit/messages'
 import { blankSize, covers, firstSize } from './geometry'
 import { reportUpload } from './reportUpload'
 import { loaderOf, type Sheet, type SheetVersion } from './Sheet'
@@ -86,7 +86,7 @@ export function useBoards(newSheet: () => Sheet, room: () => Size) {
 
   async function doDelete() {
     const { ID, Title } = current.value!
-    if ((await ask(`确认要删除白板 "${Title}" 吗？`)) !== 'yes') return
+    if ((await askBeforeDeleting(`确认要删除白板 "${Title}" 吗？`)) !== 'yes') return
     if (!notifyResult(await deleteWhiteboards([ID]), '删除')) return
     selectWhiteboard(null)
     await getWhiteboard()
