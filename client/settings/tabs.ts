@@ -29,8 +29,8 @@ export interface SettingsTab extends Tab<PlayForm, PlaySettingTab> {
 }
 
 const applyButtons: Button[] = [
-  { label: '取消', run: cancelSet },
   { label: '暂存', run: () => okSet(true) },
+  { label: '取消', run: cancelSet },
   { label: '确定', run: () => okSet(false), primary: true },
 ]
 const fullscreen: Button = { label: '全屏切换', run: toggleFullscreen, when: () => document.fullscreenEnabled }
