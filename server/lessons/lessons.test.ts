@@ -95,6 +95,9 @@ test('a copy plays like its source and shares nothing with it', async () => {
   await call(author, 'lesson/copylesson', { body: [made.lesson, made.lesson], query: { tid: 0 } })
   const [copy, ...others] = lessons.where({ Cid: author.ID }).flatMap(({ ID }) => (ID > made.lesson ? ID : []))
   expect(others).toEqual([])
+  // Its author tells them apart by a number.
+  expect(lessons.get(copy!)!.Title).toBe('春（2）')
+  lessons.update(copy!, { Title: '春' })
   expect(await snapshot(author, copy!)).toEqual(before)
 
   const video = (await read(author, copy!)).itemvs![0]!.itemvstatics![0]!

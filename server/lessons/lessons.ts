@@ -170,6 +170,15 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
     return done()
   }
 
+  /** Returns the title of an author's next copy. One that he has already gets a number: 春晓（2）. */
+  function titleOfCopy({ ID: Cid }: Caller, title: string, given: ReadonlySet<string>) {
+    const isTaken = (Title: string) => given.has(Title) || lessons.ids({ Cid, Title }).length > 0
+    const [, name = title, number = 1] = /^(.+)（(\d+)）$/.exec(title) ?? []
+    let copy = title
+    for (let next = Number(number) + 1; isTaken(copy); next++) copy = `${name}（${next}）`
+    return copy
+  }
+
   function copyLessons({ user, body, query }: Call<unknown, 'tid'>) {
     const ids = idsOf(body)
     function checkedFolder() {
@@ -179,7 +188,13 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
     checkedFolder()
     if (!mayCopy(context, user, ids)) refuse('所选课程不允许复制！')
     function* trees() {
-      for (const id of ids) yield readLessonTree(context, id)
+      const titles = new Set<string>()
+      for (const id of ids) {
+        const lesson = readLessonTree(context, id)
+        const Title = titleOfCopy(user, text(lesson.Title), titles)
+        titles.add(Title)
+        yield { ...lesson, Title }
+      }
       if (!arePresent(context, ids)) refuse('课程不存在！')
     }
     return insertLessons(context, user, trees(), checkedFolder)
