@@ -93,7 +93,7 @@ export async function loadAuthorTabs(type?: number): Promise<AuthorTabs> {
       title: '制作课件',
       folders: { treeKey: 'treeid0', root: ownRoot, load: () => getOwnFolders(ownRoot, 1) },
       loadLessons: (title, classify, page) => ownLessons({ usertree: ownRoot, cid: userID, title, classify, type }, page),
-      emptyText: () => '点“新建”，做第一课吧！',
+      emptyText: () => '点“新建”，做第一课吧！也可以先到“平台课程”里挑一课。',
     },
     favourites: {
       name: 'second',
