@@ -35,7 +35,6 @@ const screenCommands = (router: Router) =>
 
 const menuRules: MenuRules = {
   场景: (type) => type === lessonTypes.steps,
-  内容: () => true,
 }
 
 /** Returns the lessons assigned to a student, as the target of a catalogue. `showAllFolders` clears his tree's choice. */
