@@ -28,7 +28,6 @@ test('a teacher makes a student and gives him a lesson, which he finds and plays
   await click(page, '制作课件')
   await tile(page, '小河').click()
   await click(page, '选择')
-  await page.getByRole('dialog').getByText('未分类').click()
   await expect(tile(page, '小河')).toContainText('已选')
 
   await page.evaluate(() => localStorage.clear())

@@ -35,6 +35,10 @@ type Lessons = readonly CatalogueLesson[]
 
 export const idsOf = (lessons: readonly { ID: number }[]) => lessons.map(({ ID }) => ID)
 
+/** Asks for a folder. Where there is none to choose from, lessons stay unfiled. */
+export const chooseIfAny = async (treeSelect: Dialogs['treeSelect'], tree: Sys[], action: string, offerUnfiled?: boolean) =>
+  tree.some(({ ID }) => ID > 0) ? treeSelect.open(tree, action, offerUnfiled) : { ID: 0 }
+
 /** Shows the outcome of a write with the server's own message. Returns whether it succeeded. */
 export function notifyReply(reply: ServerReply, action: string) {
   const done = isDone(reply)
@@ -69,11 +73,6 @@ export function playCommands(router: Router) {
 export function lessonCommands({ own, favourites }: AuthorTabs, router: Router, dialogs: Dialogs, options: CommandOptions = {}) {
   const { treeSelect, lessonEdit, chooseCommand } = dialogs
 
-  /** An author without folders has nothing to choose from: his lessons stay unfiled. */
-  async function chooseIfAny(tree: Sys[], action: string, offerUnfiled?: boolean) {
-    return tree.some(({ ID }) => ID > 0) ? treeSelect.open(tree, action, offerUnfiled) : { ID: 0 }
-  }
-
   async function handleCreateLesson([first]: Lessons, catalogue: CatalogueContext) {
     const Classify = await catalogue.folderForNew()
     if (!Classify) return false
@@ -106,7 +105,7 @@ export function lessonCommands({ own, favourites }: AuthorTabs, router: Router, 
   }
 
   async function doSelect(lessons: Lessons) {
-    const folder = await chooseIfAny(await favourites.folders.load(), '', true)
+    const folder = await chooseIfAny(treeSelect, await favourites.folders.load(), '', true)
     return folder && notifyReply(await insertSelectlesson(favouritesBody(lessons, folder.ID)), '选择')
   }
 
@@ -123,7 +122,7 @@ export function lessonCommands({ own, favourites }: AuthorTabs, router: Router, 
 
   async function handleCopy(lessons: Lessons) {
     if (!checkCopyProtection(lessons, '拷贝')) return false
-    const folder = await chooseIfAny(await own.folders.load(), '复制')
+    const folder = await chooseIfAny(treeSelect, await own.folders.load(), '复制')
     return folder && notifyReply(await copyLesson(idsOf(lessons), folder.ID), '拷贝')
   }
 

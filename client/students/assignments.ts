@@ -3,7 +3,7 @@ import type { LocationQueryRaw, Router } from 'vue-router'
 import { lessonTypes } from '../../records/lesson'
 import { type CatalogueLesson, selectedLessons } from '../catalogue/catalogueLessons'
 import type { CatalogueCommand, CatalogueFolders } from '../catalogue/catalogueTabs'
-import { doUnselect, idsOf, notifyReply } from '../catalogue/lessonCommands'
+import { chooseIfAny, doUnselect, idsOf, notifyReply } from '../catalogue/lessonCommands'
 import type { Target } from '../catalogue/targetTabs'
 import type TreeSelect from '../catalogue/TreeSelect.vue'
 import { insertSelectlesson, moveSelectlesson } from '../core/api/selectlesson'
@@ -54,7 +54,7 @@ export async function loadAssignments(
 
   /** Asks for one of the student's folders and puts the lessons there. Returns whether it did, or undefined if none was chosen. */
   async function putInFolder(lessons: Lessons, write: typeof insertSelectlesson, action: string) {
-    const folder = await treeSelect.open(await folders.load(), '', true)
+    const folder = await chooseIfAny(treeSelect, await folders.load(), '', true)
     return folder && notifyReply(await write({ ids: idsOf(lessons).join(), userid, treeid: folder.ID }), action)
   }
 
