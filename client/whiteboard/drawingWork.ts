@@ -117,7 +117,8 @@ export function holdDrawings({ boards, opening, openersSheet, answer, drawingOn 
   }
   watch(
     () => common.userID,
-    () => resume().catch(console.error),
+    // Whoever comes after another user gets a whiteboard of his own.
+    (_, before) => before || resume().catch(console.error),
     { immediate: true },
   )
 
