@@ -281,7 +281,7 @@ test('work whose save was not answered before its page was closed is stored once
   await press(page, '手写')
   await drawUntilCopied(page)
   await page.route('**/insertresult*', async (route) => {
-    await route.fetch()
+    await route.fetch({ url: route.request().url().replace('school.example', '127.0.0.1') })
     await route.abort()
   })
   await press(page, '保存成绩')
