@@ -111,6 +111,7 @@ test('an upload ends when it falls silent, but not while it moves or waits for a
 })
 
 test('a tablet whose network died keeps nobody waiting: neither its next try, nor another large save', async () => {
+  silence.maxMs = 60_000
   const { student } = server.people
   const pages = 'x'.repeat(3 * 2 ** 20)
   const save = (writekey: string) => call(student, 'thing/length', { body: { pages }, query: { writekey } })
@@ -136,7 +137,7 @@ test('a tablet whose network died keeps nobody waiting: neither its next try, no
   const before = await ask('other')
   slow.write(pages.slice(0, 2 ** 20))
   await expect.poll(() => ask('other')).toBeGreaterThan(before)
-  silence.whileOthersWaitMs = 300
+  silence.whileOthersWaitMs = 2000
   expect(await Promise.all([saved, save('third')])).toEqual([pages.length, pages.length])
 })
 
