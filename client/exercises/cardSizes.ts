@@ -92,10 +92,20 @@ export function listLayout(lesson: Lesson, { smallest, under = 0 }: { smallest?:
   const cols = columnsFor(asShown(lesson)[0].Col1, titles)
   const card = { records, kind: gridSlots.list, display: displays.text, width: cellWidth(cols) }
   const size = fit(lesson, undefined, [card], heightShare.list * stepHeight(), smallest)[0]!
-  for (const used of [cols, cols + 1]) {
+  /** Returns the font size at which all are seen at once in so many columns. */
+  function wholeSizeIn(used: number, shown = lesson) {
     const rows = Math.ceil(records.length / used)
     const whole = { ...card, display: lesson.Txtpic, width: cellWidth(used), rows, isWhole: true }
-    const wholeSize = fit(lesson, undefined, [whole], stepHeight() - rows * percent(under), 0)[0]!
+    return fit(shown, undefined, [whole], stepHeight() - rows * percent(under), 0)[0]!
+  }
+  // On an upright phone a few words use the height: half as many columns have larger letters.
+  const half = Math.ceil(cols / 2)
+  if (isPhone(wholePane.value) && half > 1 && !hasPicture(lesson.Txtpic)) {
+    const largerSize = wholeSizeIn(half, { ...lesson, Fsize1: (lesson.Fsize1 * cols) / half })
+    if (largerSize > size) return { cols: half, size: largerSize }
+  }
+  for (const used of [cols, cols + 1]) {
+    const wholeSize = wholeSizeIn(used)
     if (wholeSize >= leastShare * size) return { cols: used, size: Math.min(size, wholeSize) }
   }
   return { cols, size }
