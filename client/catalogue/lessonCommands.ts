@@ -111,12 +111,12 @@ export function lessonCommands({ own, favourites }: AuthorTabs, router: Router, 
 
   /** Moves favourites into another folder. */
   async function movelesson2(lessons: Lessons) {
-    const folder = await treeSelect.open(await favourites.folders.load(), '移动', true)
+    const folder = await treeSelect.open(await favourites.folders.load(), '移动', true, lessons)
     return folder && notifyReply(await moveSelectlesson(favouritesBody(lessons, folder.ID)), '移动')
   }
 
   async function movelesson(lessons: Lessons) {
-    const folder = await treeSelect.open(await own.folders.load(), '移动')
+    const folder = await treeSelect.open(await own.folders.load(), '移动', false, lessons)
     return folder && notifyReply(await moveLesson(idsOf(lessons), folder.ID), '移动')
   }
 
