@@ -302,6 +302,12 @@ test('a copy is edited next, and the page is numbered from top to bottom', async
   await click(page, '暂存')
   await tab(page, '题目')
   await page.getByText('更多设置').click()
+  // Nothing was chosen there.
+  await expect(field(page, '顺序')).toHaveValue('15')
+  await tab(page, '顺序调整')
+  await page.getByText('纵向').click()
+  await click(page, '暂存')
+  await tab(page, '题目')
   await expect(field(page, '顺序')).toHaveValue('10')
   await click(page, '确定')
   await expect(page.getByRole('dialog')).toBeHidden()
