@@ -357,6 +357,30 @@ test('the position tabs move and copy the elements that are chosen, and no other
   expect((await elementsOf(created)).map(({ Left0 }) => Left0)).toEqual([-30, 41])
 })
 
+test('another element is chosen after the changes to this one were saved or dropped', async ({
+  page,
+  createItem,
+  elementsOf,
+}) => {
+  const created = await createItem(lessonTypes.combined, pageTypes.free, [{ Title: '猫' }, { Title: '狗' }])
+  await editRow(page, '猫')
+  await tab(page, '位置调整')
+  const left = number(page, '显示左')
+  const goTo = (name: RegExp) => page.getByRole('tabpanel').locator('.el-radio').filter({ hasText: name }).click()
+  for (const [name, answer, moved] of [
+    [/狗$/, '保存', '10'],
+    [/猫$/, '不保存', '20'],
+  ] as const) {
+    await left.fill(moved)
+    await left.press('Enter')
+    await goTo(name)
+    await click(page, answer)
+    await expect(left).not.toHaveValue(moved)
+  }
+  await expect(left).toHaveValue('10')
+  expect((await elementsOf(created)).map(({ Left0 }) => Left0)).toEqual([10, 40])
+})
+
 test('a list that was left open undoes nothing that was changed elsewhere', async ({ page, createItem, elementsOf, post }) => {
   const created = await createItem(lessonTypes.combined, pageTypes.choice, [
     { Title: '猫', Static: uses.dynamic, Correct: answerKinds.right },

@@ -7,6 +7,7 @@ import { fieldsOf, isDone, pick } from '../../records/record'
 import { inOneStep } from '../core/api/http'
 import { useLessonSource } from '../core/lessonSource'
 import { loadCode } from '../core/loadCode'
+import { askToSave } from '../items/askToSave'
 import { changedFields, changesIn } from '../kit/changes'
 import { notifyInvalid } from '../kit/invalid'
 import { notifyResult, notifyWarning, sendChanges } from '../kit/messages'
@@ -244,7 +245,7 @@ export function useElementEditor(reload: () => unknown) {
     return true
   }
 
-  /** Switches to another element of the page, saving unsaved changes first. */
+  /** Switches to another element of the page, and saves first what has been changed. */
   async function goTo(id: number) {
     if (changed(fieldsOf(form)).length) {
       if (!(await save())) return
@@ -252,6 +253,17 @@ export function useElementEditor(reload: () => unknown) {
     }
     const element = params.value!.elements.find(({ ID }) => ID === id)
     if (element) loadElement(element)
+  }
+
+  /** Switches to another element that the author picks. What he doesn't want to save is dropped. */
+  async function choose(id: number) {
+    const decision = await askToSave(question)
+    if (decision === 'closed') return
+    if (decision === 'no') {
+      Object.assign(form, copyOf(opened))
+      layouts.clear()
+    }
+    await goTo(id)
   }
 
   return proxyRefs({
@@ -269,6 +281,7 @@ export function useElementEditor(reload: () => unknown) {
     create,
     refresh,
     goTo,
+    choose,
   })
 }
 export type ElementEditor = ReturnType<typeof useElementEditor>
