@@ -85,7 +85,7 @@ export const rootWindow = reactive({
   Lessontype: 0,
   Itemtype: 0,
   /** the learning steps that the lesson on screen offers */
-  Lessonstep: null as Lessonstep | null,
+  offeredSteps: null as Lessonstep | null,
   curStep: 1,
   /** the orientation that pages are laid out for, see `orientations` */
   Orient: orientations.landscape,

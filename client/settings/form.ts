@@ -45,7 +45,7 @@ export const form: PlayForm = reactive({
 
 /** Each stay time, with the screen's own value that holds while the time is not set. */
 const ownStaytimes: Record<Staytime, () => number | undefined> = {
-  staytiemL: () => rootWindow.Lessonstep?.Staytime,
+  staytiemL: () => rootWindow.offeredSteps?.Staytime,
   staytiemI: () => activePane()?.reader?.staytimes().page,
   staytiemI0: () => activePane()?.reader?.staytimes().element,
 }

@@ -24,15 +24,24 @@ async function installServiceWorker() {
   }
 }
 
+async function preload(router: Router) {
+  const { preloadOptions, preloadScreens } = await import('./preload')
+  preloadOptions()
+  await preloadScreens(router)
+}
+
 /** Prepares this device, in the background, to start and to open lesson files while the server can't be reached. */
 export async function prepareOffline(router: Router) {
   await router.isReady()
+  // Whoever opens the list of lesson files may be about to leave the network.
+  router.afterEach(({ path }) => void (path === '/offlinefile' && preload(router)))
+  if (router.currentRoute.value.path === '/offlinefile') void preload(router)
   do await new Promise((resolve) => setTimeout(resolve, delayMs))
   while (pending.requests)
   // A window that is still open when the server gets a newer client can sign in, and keeps what was typed.
   void loadEncryption()
   const isInstalled = await installServiceWorker()
-  const { preloadOptions, preloadScreens } = await import('../offline/preload')
+  const { preloadOptions, preloadScreens } = await import('./preload')
   preloadOptions()
   // Without it, at least the page that is open keeps working.
   if (!isInstalled) await preloadScreens(router)

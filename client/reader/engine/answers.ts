@@ -12,7 +12,7 @@ export const beingAnswered = 3
 export const isBeingAnswered = (element?: Pick<Item0, 'Correct'>) => element?.Correct === beingAnswered
 
 /** Returns whether an element was chosen among others, and is not just heard. */
-export const isSettled = ({ Correct }: Item0) => Correct === answerKinds.right || Correct === answerKinds.wrong
+export const isChoice = ({ Correct }: Item0) => Correct === answerKinds.right || Correct === answerKinds.wrong
 
 /** Returns whether an answer counts now. Where the order matters, only the first remaining one does, or one equal to it. */
 export function getCorrectAno(remaining: readonly Item0[], page: Item, element: Item0) {

@@ -71,7 +71,7 @@ export function whatWasShown() {
 }
 
 /** Returns the child's progress in the form in which a result stores it. */
-function currentProgress() {
+function progressToSave() {
   const { handpic, Pages } = listDrawings(reading.handpic, lessonPages())
   const progress: Readresult = {
     scale: common.scale,
@@ -200,7 +200,7 @@ export function createResultStore(source: LessonSource, userid: number, lessonid
     const { opened, student } = savedResults
     const replaced = opened && { id: opened.ID, cdate: opened.Cdate }
     const work = { userid: common.userID, lessonid, title, savekey: reading.saveKey }
-    const reply = await source.insertResult({ ...work, ...replaced, ...currentProgress() })
+    const reply = await source.insertResult({ ...work, ...replaced, ...progressToSave() })
     const { id, title: Title = title, cdate: Cdate = null } = reply
     if (reading.lesson?.ID === lessonid) reading.saveKey = newKey()
     if (isSettled(reply) && reading.lesson?.ID === lessonid) reading.saved = sent

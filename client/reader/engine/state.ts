@@ -5,7 +5,7 @@ import { playStates } from '../../../records/playback'
 import { common, type PaneName } from '../../core/common'
 import { shuffled } from '../../core/shuffle'
 import { getCorrectItem, isFilling, taskOn, unanswered } from '../../play/pageKinds'
-import { beingAnswered, isMute, isSettled, readable } from './answers'
+import { beingAnswered, isMute, isChoice, readable } from './answers'
 import { cueVideoOf } from './cues'
 import { atRest, type PageFacts } from './play'
 import { reading, withChanges, withWords, writingOn } from './reading'
@@ -117,7 +117,7 @@ export function pageFacts(state: ReaderState): PageFacts {
   const find = (id: number) => state.elements.find(({ ID }) => ID === id)!
   /** What is filled in is not asked again, and nothing is when the page is solved. */
   const isAnswered = (element: Item0) =>
-    isFilling(task(element)) ? state.isSolved || reading.filled.has(element.ID) : state.isSolved && isSettled(element)
+    isFilling(task(element)) ? state.isSolved || reading.filled.has(element.ID) : state.isSolved && isChoice(element)
   const hasEmptyArea = () => isPlacedPage(page().Type) && !!page().itemvhands?.some((area) => !writingOn(area))
   const hasQuestion = () => !state.isSolved && state.items0.some((answer) => !isFound(page(), answer))
   return {

@@ -18,7 +18,7 @@ export async function preloadScreens(router: Router) {
     () => import('../kit/ComboBox.vue'),
     () => import('../kit/RangeField.vue'),
     () => import('../pictures/tools/PictureTools.vue'),
-    () => import('../reader/PageEdit.vue'),
+    () => import('../offline/PageEdit.vue'),
     () => import('../reader/PageExport.vue'),
     () => import('../reader/PageInk.vue'),
     () => import('../reader/ZoomFrame.vue'),
