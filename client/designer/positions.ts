@@ -1,4 +1,4 @@
-import type { ElementLayout } from '../elements/boxes'
+import type { ElementLayout } from '../../records/boxes'
 import type { Box } from '../kit/box'
 import { round } from '../play/geometry'
 import type { Face } from '../play/styles'

@@ -1,3 +1,4 @@
+import { boxFieldNames } from '../../records/boxes'
 import { answerKinds, displays, hasPicture, type Item0, item0, item0ReplyFields, uses } from '../../records/item0'
 import { type Cue, cuesOf, idsIn } from '../../records/links'
 import { fieldsOf, pick, toBody } from '../../records/record'
@@ -45,7 +46,6 @@ export function toForm(element: Item0, elements: readonly Item0[] = []): Element
 
 export const newForm = (): ElementForm => ({ ...toForm(blank), ID: null })
 
-export const boxFieldNames = ['Left0', 'Top0', 'Width0', 'Height0', 'Left1', 'Top1', 'Width1', 'Height1'] as const
 const mediaFields = [...fieldsOf(item0ReplyFields), 'Picid', 'Picid1', 'Auid', 'Auid0', 'Vtid'] as const
 /** A new element never takes these over. */
 const resetFields = [...mediaFields, 'Title', 'Content', 'Link', 'Piclink', 'Txtlink', 'Indent', 'Cdate'] as const

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import { freeTop, fitToAspectRatio, rangeOf, growToFit } from '../../records/boxes'
 import { item0 } from '../../records/item0'
-import { freeTop, fitToAspectRatio, rangeOf, growToFit } from './boxes'
 import { alignEnds, distribute, nudge, toMultiple } from './layout'
 
 test('several boxes move together, the first being the measure', () => {

@@ -1,7 +1,7 @@
 import { shallowReactive } from 'vue'
+import type { ElementLayout } from '../../records/boxes'
 import type { Item0 } from '../../records/item0'
 import { fieldsOf, toBody } from '../../records/record'
-import type { ElementLayout } from './boxes'
 
 /**
  * What has been moved, resized or turned since it was stored: the changed fields by element ID. The loaded lesson keeps what

@@ -1,7 +1,7 @@
+import { type ElementLayout, rangeOf, sides } from '../../records/boxes'
 import type { Item } from '../../records/item'
 import type { Field } from '../kit/fields'
 import type { Face } from '../play/styles'
-import { type ElementLayout, rangeOf, sides } from './boxes'
 
 export const sideNames = { Left: '左', Top: '上', Width: '宽', Height: '高' }
 const faceNames = ['显示', '效果'] as const

@@ -1,10 +1,10 @@
+import { boxFieldNames, growToFit } from '../../records/boxes'
 import { displays, item0, untitledArea, uses } from '../../records/item0'
+import { type Placed, placeEffect, placeNew } from '../../records/placement'
 import { pick } from '../../records/record'
 import { changedFields } from '../kit/changes'
-import { growToFit } from './boxes'
 import { type ElementContext, isPositioned, showsText } from './context'
-import { boxFieldNames, type ElementForm } from './form'
-import { type Placed, placeEffect, placeNew } from './placement'
+import type { ElementForm } from './form'
 
 /** How an element's form came to its boxes. */
 export interface Shape {

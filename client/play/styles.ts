@@ -1,3 +1,4 @@
+import type { Face } from '../../records/boxes'
 import { fontFamily } from '../../records/fonts'
 import type { Item } from '../../records/item'
 import { type Item0, pictureFits, uses } from '../../records/item0'
@@ -5,8 +6,7 @@ import type { Lesson } from '../../records/lesson'
 import { type Pane, panePixels, round } from './geometry'
 
 export type Style = Record<string, string | number | undefined>
-/** 0 the display face, 1 the effect face */
-export type Face = 0 | 1
+export type { Face }
 
 const defaultFont = '缺省字体'
 /** Returns the first family that is set; the default face of the lesson counts as none. */

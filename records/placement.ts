@@ -1,7 +1,7 @@
-import { clamp } from '../../records/clamp'
-import { displays, hasPicture, type Item0, item0, uses } from '../../records/item0'
-import { bySeq, seqAfter } from '../../records/order'
-import { pick } from '../../records/record'
+import { clamp } from './clamp'
+import { displays, hasPicture, type Item0, item0, uses } from './item0'
+import { bySeq, seqAfter } from './order'
+import { pick } from './record'
 import {
   type ElementLayout,
   freeTop,

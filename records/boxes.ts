@@ -1,7 +1,9 @@
-import { clamp } from '../../records/clamp'
-import { isFixedPage, type Item } from '../../records/item'
-import type { Item0 } from '../../records/item0'
-import type { Face } from '../play/styles'
+import { clamp } from './clamp'
+import { isFixedPage, type Item } from './item'
+import type { Item0 } from './item0'
+
+/** 0 the display face, 1 the effect face, which shows while an element is read */
+export type Face = 0 | 1
 
 /** The fields of an element's layout. Changes to them are drawn at once and saved for many elements together. */
 export const layoutFields = [
@@ -9,6 +11,8 @@ export const layoutFields = [
   ...(['Indent', 'Lheight', 'Lspacing', 'Bgoffsetx', 'Bgoffsety', 'Bgratio', 'Fsize0', 'Fsize1'] as const),
 ] as const
 export type ElementLayout = Pick<Item0, (typeof layoutFields)[number]>
+
+export const boxFieldNames = ['Left0', 'Top0', 'Width0', 'Height0', 'Left1', 'Top1', 'Width1', 'Height1'] as const
 
 /** A text's box leaves a margin at both sides of its page. */
 export const maxTextWidth = 96

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { displays, item0, uses } from '../../records/item0'
-import { seqsInOrder } from '../../records/order'
+import { displays, item0, uses } from './item0'
+import { seqsInOrder } from './order'
 import { keepClear, placeLines, placeNew, seqAmong, topBelow } from './placement'
 
 const text = (Top0: number) => ({ ...item0, Pictype: 0, Top0 })
