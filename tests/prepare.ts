@@ -1,10 +1,12 @@
 import { execSync } from 'node:child_process'
-import { cpSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
 import { isOutdated } from '../scripts/changes.js'
 import { built, sources } from '../scripts/client.js'
 import { createApp } from '../server/app'
+import { mediaFolder } from '../server/media/files'
 import { callApi } from '../server/testing/callApi'
 import { firstStart } from '../server/seed'
 import { accountHelpers } from '../server/testing/testServer'
@@ -27,6 +29,8 @@ async function fill(folder: string, withSamples: string) {
   // The sample lessons are deleted, so that each test sees only its own, unless it asks for them.
   const samples: { ID: number }[] = await callApi(address, administrator, 'lesson/getlessons')
   await callApi(address, administrator, 'lesson/deletelessons', { body: samples.map(({ ID }) => ID) })
+  // Their files go in the background, and a copy of the folder would stumble over one that goes just then.
+  while (readdirSync(mediaFolder(folder)).length > context.store.allNamedFiles().size) await setTimeout(20)
   await app.close()
   writeFileSync(join(folder, 'people.json'), JSON.stringify({ administrator, author, student }))
 }
