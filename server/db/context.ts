@@ -8,6 +8,8 @@ export interface ServerContext {
   tables: Tables
   /** absolute path of the data folder */
   folder: string
+  /** Media are stored even if little space is free: those that the server brings itself. */
+  usesReserve?: true
 }
 
 /** The database's file in the data folder. */

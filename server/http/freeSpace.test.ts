@@ -1,7 +1,9 @@
 import { lessonTypes } from '../../records/lesson'
 import { reservedBytes, reservedBytesPerUser } from '../../records/limits'
 import { afterAll, expect, test, vi } from 'vitest'
+import { firstStart } from '../seed'
 import { startTestServer } from '../testing/testServer'
+import { missingSpace } from './freeSpace'
 
 const disk = vi.hoisted(() => ({ free: Infinity }))
 vi.mock('node:fs/promises', async (original) => ({
@@ -31,4 +33,11 @@ test('while little space is free, uploads are refused, and everybody can still s
   expect([await save(half), await save(half)]).toMatchObject([{ code: 0 }, refusal])
   disk.free = Infinity
   expect(await save(half)).toMatchObject({ code: 0 })
+})
+
+test('a first start needs no more space than it uses, and says what uploads need', async () => {
+  disk.free = reservedBytes - 1
+  context.tables.users.remove([people.administrator.ID])
+  expect(await firstStart(context)).toBeTruthy()
+  expect(await missingSpace(context)).toEqual([expect.stringContaining('2 GB')])
 })

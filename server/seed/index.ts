@@ -66,7 +66,7 @@ export async function firstStart(context: ServerContext): Promise<string | undef
     seedRows(ledger, tables.syss, syss)
     seedRows(ledger, tables.pictrees, pictrees)
     seedRows(ledger, tables.autrees, autrees)
-    await seedLessons(context, administrator, ledger)
+    await seedLessons({ ...context, usesReserve: true }, administrator, ledger)
     for (const [name, step] of Object.entries(steps)) if (ledger.claim(`step/${name}`)) await step(context, administrator)
     store.db.exec('COMMIT')
   } catch (error) {
