@@ -25,7 +25,8 @@ export interface Fixture {
 }
 
 // Every file in `figures` measures one thing and returns its figures.
-const folder = mkdtempSync(join(tmpdir(), 'qelvo-'))
+const root = mkdtempSync(join(tmpdir(), 'qelvo-'))
+const folder = join(root, 'data')
 const server = await spawnServer(folder)
 const browser = await chromium.launch({ executablePath: findChromium() })
 try {
@@ -40,5 +41,5 @@ try {
 } finally {
   await browser.close()
   server.kill()
-  rmSync(folder, { recursive: true })
+  rmSync(root, { recursive: true })
 }

@@ -26,6 +26,15 @@ async function start(folder: string) {
 const command = async (script: string, DATA: string, ...args: string[]) =>
   (await promisify(execFile)(process.execPath, ['--import', 'tsx', script, ...args], { env: { ...process.env, DATA } })).stdout
 
+test('a data folder without its data is no new school, except after a first start that was killed', async () => {
+  const folder = join(root, 'unmounted')
+  mkdirSync(folder)
+  await expect(spawnServer(folder)).rejects.toThrow(`${folder} 里没有数据`)
+  expect(readdirSync(folder)).toEqual([])
+  writeFileSync(join(folder, 'running'), '')
+  expect((await start(folder)).password).not.toBe('')
+})
+
 test('an upload outlasts a second start and a request to stop', async () => {
   const folder = join(root, 'upload')
   const server = await start(folder)

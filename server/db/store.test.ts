@@ -15,7 +15,7 @@ function newFolder() {
 }
 
 test('a server killed in the middle of a thousand writes has kept every one that it confirmed', async () => {
-  const folder = newFolder()
+  const folder = join(newFolder(), 'data')
   // The path is relative, like the default data folder.
   const server = await spawnServer(relative('.', folder))
   onTestFinished(server.kill)

@@ -290,9 +290,10 @@ test('a voice is sold only where it can be trained; each payment adds a year', a
 })
 
 test('a server that was killed between payment and notice has the purchase afterwards, once', { timeout: 120_000 }, async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'qelvo-'))
+  const root = mkdtempSync(join(tmpdir(), 'qelvo-'))
+  const folder = join(root, 'data')
   let running = await spawnServer(folder)
-  onTestFinished(() => running.stop('SIGKILL').then(() => rmSync(folder, { recursive: true })))
+  onTestFinished(() => running.stop('SIGKILL').then(() => rmSync(root, { recursive: true })))
   const buyer = await (await accountHelpers(running.address)).signIn('admin', running.password)
   const post = (endpoint: string, body: object) => callApi(running.address, buyer, endpoint, { body })
   const { id } = await post('lesson/insertlesson', { title: '唐诗', classify: 10, feeid: feeKinds.premium, price: 30 })
