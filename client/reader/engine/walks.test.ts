@@ -182,3 +182,13 @@ test.each<[string, () => Item[], steps: string, page: number, leads?: string]>([
   expect([reader.state.currentPage, reader.leads.value]).toEqual([page, leads])
   await reachEnd(lesson)
 })
+
+test('a repeated page shows its film again', async () => {
+  const lesson = openLesson([film()], {}, { repeatL: 1 })
+  await settled()
+  await lesson
+    .moves()
+    .find(([name]) => name === 'way on')![1]()
+  await lesson.watch()
+  expect([lesson.reader.leads.value, lesson.filmSeen()]).toEqual(['学完了', 8])
+})

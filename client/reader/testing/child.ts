@@ -79,6 +79,7 @@ class Film extends EventTarget {
   readonly isConnected = true
   currentTime = 0
   paused = true
+  seen = 0
   constructor(private readonly events: MediaEvents) {
     super()
     void this.play()
@@ -106,6 +107,7 @@ class Film extends EventTarget {
   /** Shows the next second. */
   show() {
     this.currentTime++
+    this.seen++
     this.say('Timeupdate')
     if (this.ended) this.pause()
     if (this.ended) this.say('Ended')
@@ -114,7 +116,7 @@ class Film extends EventTarget {
 
 /** Opens a lesson as the player does, and returns what a child can do in it. */
 let scope = effectScope()
-export function openLesson(itemvs: Item[], fields: Partial<Lesson> = {}, settings: { repeatP?: number } = {}) {
+export function openLesson(itemvs: Item[], fields: Partial<Lesson> = {}, settings: { repeatP?: number; repeatL?: number } = {}) {
   scope.stop()
   scope = effectScope()
   world.clear()
@@ -176,6 +178,8 @@ export function openLesson(itemvs: Item[], fields: Partial<Lesson> = {}, setting
 
   return {
     reader,
+    /** Returns how many seconds of the page's film were seen. */
+    filmSeen: () => film?.seen ?? 0,
     isLeft: () => isLeft,
     /** Everything that a child can do now. */
     moves: (): [string, () => unknown][] => [
