@@ -2,7 +2,7 @@
 import { spawnSync } from 'node:child_process'
 import { copyFileSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { exitWith, runTool } from './tool.js'
+import { exitWith, runTool, takeTurn } from './tool.js'
 
 const folder = 'node_modules'
 const installed = `${folder}/.package-lock.json`
@@ -33,6 +33,8 @@ export const details = '详细记录在 ~/.npm/_logs。'
 
 /** Puts a finished folder in the place of the present one, which works until then. */
 export function replaceFolder(finished, present) {
+  // Otherwise a power failure could leave its files there, but empty.
+  spawnSync('sync')
   const old = `${present}.old`
   rmSync(old, { recursive: true, force: true })
   if (existsSync(present)) renameSync(present, old)
@@ -60,6 +62,8 @@ const driverWorks = () =>
 
 /** The database's driver is compiled for one version of Node.js. After a change of that it is made anew. */
 export async function mendDriver() {
+  if (driverWorks()) return
+  await takeTurn()
   if (driverWorks()) return
   console.log('Node.js 的版本变了，正在重新安装数据库驱动……')
   // A server that still runs keeps the old file.

@@ -2,13 +2,14 @@
 import { existsSync } from 'node:fs'
 import { build, built, isBuilt } from './client.js'
 import { details, hasPackages, install, isComplete, mendDriver } from './packages.js'
-import { exitWith, runTool } from './tool.js'
+import { endTurn, exitWith, runTool, takeTurn } from './tool.js'
 
 // Killing npm ends only the shell in between.
 const parent = process.ppid
 if (process.env.npm_lifecycle_event)
   setInterval(() => process.ppid !== parent && process.kill(process.pid, 'SIGTERM'), 500).unref()
 
+await takeTurn()
 if (hasPackages()) {
   await mendDriver()
   // Nothing is replaced while a server uses it.
@@ -24,6 +25,7 @@ if (!isBuilt() && !(await build())) {
   if (!existsSync(built)) exitWith('网页没有生成，服务器没有启动。')
   console.error('新的网页没有生成，先使用原来的。')
 }
+endTurn()
 
 await import('tsx')
 await import('../server/main.ts').catch((error) => {
