@@ -4,3 +4,4 @@ import { build, isBuilt } from './client.js'
 import { exitWith } from './tool.js'
 
 if (!isBuilt() && !(await build())) exitWith('网页没有生成，原来的没有改动。')
+console.log('准备好了。重新启动服务器后，使用的就是这个版本。')
