@@ -64,6 +64,8 @@ export function getCorrectItem(page: Item): Item0[] {
 
 /** Whether the child writes or changes something in the element, rather than pointing at it. */
 export const isFilling = (task: Task) => task === 'fill' || task === 'match'
+/** Whether the child picks the element among others. */
+export const isPicking = (task: Task) => task === 'choose' || task === 'order'
 
 /** Returns an element as it stands before the child has done anything. What a blank counts as shows when it is filled in. */
 export const unanswered = (page: Item, element: Item0): Item0 =>

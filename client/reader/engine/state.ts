@@ -1,4 +1,4 @@
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { isPlacedPage, type Item } from '../../../records/item'
 import type { Item0 } from '../../../records/item0'
 import { playStates } from '../../../records/playback'
@@ -91,16 +91,24 @@ export function readerState(pane: PaneName) {
     state.repeatI = common.repeatI + common.repeatIf
     const item = runItem.value
     if (!item) return
-    const answers = getCorrectItem(item)
     if (!isPlacedPage(item.Type) && !reading.shuffled.has(item.ID)) {
       reading.shuffled.set(item.ID, shuffled((item.itemvs ?? []).map(({ ID }) => ID)))
     }
-    // What was found on an earlier visit still counts. A page that was finished can be answered again.
+    noteFound()
+    state.videoID = cueVideoOf(item)?.ID ?? 0
+  }
+
+  /** What was found on an earlier visit still counts. A page that was finished can be answered again. */
+  function noteFound() {
+    const item = runItem.value
+    if (!item) return
+    const answers = getCorrectItem(item)
     const open = answers.filter((answer) => !isFound(item, answer))
     state.items0 = open.length ? open : answers
     state.isSolved = answers.length > 0 && !open.length
-    state.videoID = cueVideoOf(item)?.ID ?? 0
   }
+  // A record puts its answers on the page that is on show.
+  watch(() => reading.filled, noteFound)
 
   return { state, showPage }
 }

@@ -2,7 +2,7 @@ import type { Item } from '../../../records/item'
 import { playStates } from '../../../records/playback'
 import { common } from '../../core/common'
 import { playEffect } from '../../play/narration'
-import { isFilling, taskOn } from '../../play/pageKinds'
+import { isFilling, isPicking, taskOn } from '../../play/pageKinds'
 import { turnLinkedPanes } from './linkedPanes'
 import type { Happening, Mode } from './play'
 import { reading } from './reading'
@@ -69,7 +69,11 @@ export function createTurning(state: ReaderState, { host, happen, mode, showPage
 
   /** Goes to a page that the user or a link chose. */
   function handleCurrentChange(page: number) {
-    for (const { ID } of state.elements) reading.readedItem.delete(ID)
+    // What he has heard is new again. What he has answered stays, since it belongs to his record.
+    for (const element of state.elements) {
+      const task = taskOn(state.runItem!, element)
+      if (!isPicking(task) && !isFilling(task)) reading.readedItem.delete(element.ID)
+    }
     state.repeatP = common.repeatP
     enterPage(page)
   }
