@@ -14,6 +14,20 @@ export async function choose(page: Page, command: string, files: Parameters<Page
   await (await chooser).setFiles(files)
 }
 
+/** Has the work on screen copied to the device. `copied` resolves when it is. */
+export async function copyWork(page: Page) {
+  const copied = page.waitForEvent('console', (message) => message.text() === 'copied')
+  await page.evaluate(() => {
+    const { put } = IDBObjectStore.prototype
+    IDBObjectStore.prototype.put = function (...args) {
+      this.transaction.addEventListener('complete', () => console.info('copied'))
+      return put.apply(this, args)
+    }
+    dispatchEvent(new Event('pointerup'))
+  })
+  return { copied }
+}
+
 /** Records the page's requests to an endpoint from now on. Each entry merges the query and the JSON body. */
 export function recordRequests(page: Page, endpoint: string) {
   const requests: Record<string, unknown>[] = []

@@ -4,7 +4,7 @@ import { answerKinds, type Item0 } from '../records/item0'
 import { type Lesson, lessonTypes } from '../records/lesson'
 import { type Lessonstep, lessonstep } from '../records/lessonstep'
 import { expectAccessible } from './accessibility'
-import { choose, recordRequests } from './actions'
+import { choose, copyWork, recordRequests } from './actions'
 import { createLesson, element, lessonPage, picture, sound, storeSteps } from './reader/lessons'
 import { expect, test as base } from './start'
 
@@ -244,15 +244,7 @@ test('an exercise without a summary ends with its last step: the results are sav
 
 /** Closes a page once its work is copied to the device, and goes on with that in another. */
 async function closeAndGoOn(page: Page) {
-  const copied = page.waitForEvent('console', (message) => message.text() === 'copied')
-  await page.evaluate(() => {
-    const { put } = IDBObjectStore.prototype
-    IDBObjectStore.prototype.put = function (...args) {
-      this.transaction.addEventListener('complete', () => console.info('copied'))
-      return put.apply(this, args)
-    }
-    dispatchEvent(new Event('pointerup'))
-  })
+  const { copied } = await copyWork(page)
   await page.clock.fastForward(5000)
   await copied
   await page.close({ runBeforeUnload: false })

@@ -2,7 +2,7 @@ import { elementsOf } from '../../../records/item'
 import type { Item0 } from '../../../records/item0'
 import { pick } from '../../../records/record'
 import type { AnsweredElement, GivenAnswers } from '../../../records/result'
-import { isFilling, type Task, taskOn } from '../../play/pageKinds'
+import { isFilling, isPicking, type Task, taskOn } from '../../play/pageKinds'
 import { pictureFields } from './matching'
 import { reading } from './reading'
 
@@ -15,12 +15,14 @@ const tasks = () =>
 /** Returns what the child has answered, in the form in which a record keeps it. What he only heard is not among it. */
 export function answersToKeep(): GivenAnswers {
   const { readedItem, filled, changed, responses, gone } = reading
-  const answers: GivenAnswers = { chosen: [], filled: [...filled], changed: [], matched: [...responses], gone: [...gone] }
+  // Reactive lists can't be copied to the device.
+  const matched = [...responses].map(([id, others]): [number, number[]] => [id, [...others]])
+  const answers: GivenAnswers = { chosen: [], filled: [...filled], changed: [], matched, gone: [...gone] }
   if (!readedItem.size && !changed.size) return answers
   const taskOf = tasks()
-  answers.chosen = [...readedItem].filter((id) => ['choose', 'order'].includes(taskOf.get(id)!))
-  const matched = new Set([...responses.values()].flat())
-  const answered = [...changed].filter(([id]) => matched.has(id) || isFilling(taskOf.get(id)!))
+  answers.chosen = [...readedItem].filter((id) => isPicking(taskOf.get(id)!))
+  const partners = new Set(matched.flatMap(([, others]) => others))
+  const answered = [...changed].filter(([id]) => partners.has(id) || isFilling(taskOf.get(id)!))
   if (answered.length) {
     const elements = pages().flatMap(elementsOf)
     // A picture is kept as the element that it was copied from, since addresses change.
