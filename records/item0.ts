@@ -52,6 +52,8 @@ export const item0 = {
   Static: uses.static as Use,
   /** see `answerKinds` */
   Correct: answerKinds.readAloud as number,
+  /** its `Static`, `Correct` and `Seq` on pages of the other kind, once it has been on one; see `changeRole` */
+  Otherrole: '',
   /** a page number, an address, or 【AI】 */
   Link: '',
   /** comma list of the dynamic elements that make a static one appear */

@@ -187,6 +187,23 @@ export function placePicture(
   return { Left0, Top0, Width0, Height0, Left1: Left0, Top1: Top0, Width1: Width0, Height1: Height0 }
 }
 
+/** Returns the layouts of answers that had none in their grid: the texts stand like new lines, and each picture like a new one. */
+export function placeAnswers(
+  answers: readonly (NewElement & Placed & Pick<Item0, 'Picwidth' | 'Picheight'>)[],
+  others: readonly Placed[],
+  pageHeight: number,
+): Partial<ElementLayout>[] {
+  const texts = answers.filter(({ Txtpic }) => !hasPicture(Txtpic))
+  const lines = placeLines(texts, others, pageHeight)
+  const standing = [...others, ...texts.map((text, i) => ({ ...text, ...lines[i] }))]
+  return answers.map((answer) => {
+    if (texts.includes(answer)) return lines[texts.indexOf(answer)]!
+    const layout = placePicture(answer.Picheight / answer.Picwidth || 1, standing, pageHeight)
+    standing.push({ ...answer, ...layout })
+    return layout
+  })
+}
+
 /** A text is made no smaller than this to fit. */
 const leastSize = 2
 

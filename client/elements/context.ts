@@ -1,22 +1,19 @@
-import { isFreePage, isJudgedPage, isPlacedPage, isReadingPage, type Item, pageTypes } from '../../records/item'
+import { isFreePage, isReadingPage, type Item, pageTypes } from '../../records/item'
 import { hasPicture, hasText, isPause, type Item0, uses } from '../../records/item0'
 import { isPageLesson, type Lesson, lessonTypes } from '../../records/lesson'
+import { type Ground, groundOf } from '../../records/pageChange'
 
 /** The facts about a lesson and its page or question that decide what an element or answer can be and show. */
-export interface ElementContext {
+export interface ElementContext extends Ground {
   lessonType: number
   /** The parent is a page of a page lesson, not a question. */
   onPage: boolean
-  /** All elements have their own position. Other pages show their dynamic elements as answers in a grid. */
-  placed: boolean
   /** The page is read aloud, and its elements show their effect face while they are read. */
   reading: boolean
   /** The page is a free page, where chosen elements can be copied onto one another. */
   free: boolean
   /** The page is a relation page, whose answers belong together. */
   relation: boolean
-  /** Answers are marked right or wrong. */
-  judged: boolean
   /** What the answers of a question show; see `displays`. */
   answerDisplay: number
   /** What the interface calls an element here. */
@@ -25,17 +22,16 @@ export interface ElementContext {
 
 export function elementContext({ Type, Txtpic0 }: Pick<Lesson, 'Type' | 'Txtpic0'>, page: Pick<Item, 'Type'>): ElementContext {
   const onPage = isPageLesson(Type)
-  const placed = onPage && isPlacedPage(page.Type)
+  const ground = groundOf(Type, page)
   return {
     lessonType: Type,
     onPage,
-    placed,
+    ...ground,
     reading: onPage && isReadingPage(page.Type),
     free: onPage && isFreePage(page.Type),
     relation: onPage && page.Type === pageTypes.relation,
-    judged: onPage ? isJudgedPage(page.Type) : Type === lessonTypes.steps || Type === lessonTypes.sorting,
     answerDisplay: Txtpic0,
-    word: placed ? '题目' : '答案',
+    word: ground.placed ? '题目' : '答案',
   }
 }
 

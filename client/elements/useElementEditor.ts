@@ -5,6 +5,7 @@ import { answerKinds, displays, type Item0, item0, item0ReplyFields, type Use, u
 import type { Lesson } from '../../records/lesson'
 import { seqAfter } from '../../records/order'
 import { keepClear, seqAmong, topBelow } from '../../records/placement'
+import type { Ground } from '../../records/pageChange'
 import { fieldsOf, isDone, pick } from '../../records/record'
 import { inOneStep } from '../core/api/http'
 import { useLessonSource } from '../core/lessonSource'
@@ -23,8 +24,8 @@ import { isReward, reshape, type Shape, type Surroundings } from './reshape'
 export type ReusableTitle = Pick<Item0, 'ID' | 'Title' | 'Autxt' | 'Autxt0' | 'Aufilename' | 'Aufilename0'> &
   Pick<Item0, 'Pictitle' | 'Pictype' | 'Picfilename' | 'Piclinkid'>
 
-/** An element in the clipboard, and whether it is one of a lesson file. */
-export type CopiedElement = Item0 & { isInFile: boolean }
+/** An element in the clipboard, where it stood, and whether it is one of a lesson file. */
+export type CopiedElement = Item0 & { ground: Ground; isInFile: boolean }
 
 /** What the dialog is opened with. Pass a getter for whatever a reload may replace while it is open. */
 export interface EditorParams {

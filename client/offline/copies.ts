@@ -9,6 +9,7 @@ import { seqStep } from '../../records/order'
 import { linkAfter } from '../../records/pageLinks'
 import { remapResult } from '../../records/result'
 import { common } from '../core/common'
+import { adapt, groundOfPage } from './grounds'
 import { lessonOf, newID, renumberLesson, itemOf, siblingsOf } from './store'
 
 const emptyContents = (files: object) => Object.fromEntries(Object.values(files).map((content) => [content, '']))
@@ -123,7 +124,14 @@ export type Destination = Pick<FileItem, 'Lid' | 'Pid' | 'Seq'>
 export function copyItems(ids: readonly number[], destination: Destination) {
   const items = ids.map(itemOf)
   const sourcePages = items[0] && lessonOf(items[0].Lid).itemvs.map(({ ID }) => ID)
-  return insertCopies(items, (item) => lessonOf(item.Lid).lessonaudios, destination, sourcePages)
+  const before = [...siblingsOf(destination)]
+  const first = insertCopies(items, (item) => lessonOf(item.Lid).lessonaudios, destination, sourcePages)
+  if (items[0]?.Pid && destination.Pid) {
+    const page = itemOf(destination.Pid)
+    const copies = page.itemvs.filter((element) => !before.includes(element))
+    adapt(page, groundOfPage(itemOf(items[0].Pid)), copies)
+  }
+  return first
 }
 
 /**

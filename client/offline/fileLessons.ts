@@ -20,6 +20,7 @@ import { copyFromDisk, fetchFile, nameWithoutExtension } from '../core/files/con
 import type { LessonSource } from '../core/lessonSource'
 import { report } from '../core/report'
 import { copyItems, relink } from './copies'
+import { adaptPages } from './grounds'
 import {
   allItems,
   lessonOf,
@@ -72,7 +73,8 @@ export const fileLessons: LessonSource = {
     return { id: lesson.ID }
   }),
   updateLesson: withReply((body, id) => {
-    assignFields(lessonOf(id), body, newLesson)
+    const lesson = lessonOf(id)
+    adaptPages(lesson.itemvs, () => assignFields(lesson, body, newLesson))
     refreshList()
   }),
 
@@ -100,7 +102,7 @@ export const fileLessons: LessonSource = {
     const item = itemOf(id)
     const follows = followsWriting(item.Autxt, !!item.Aufilecontent, item.Title)
     const follows0 = followsWriting(item.Autxt0, !!item.Aufilecontent0, item.Content)
-    assignFields(item, body, itemFields)
+    adaptPages(item.Pid ? [] : [item], () => assignFields(item, body, itemFields))
     if (follows && body.title !== undefined && body.autxt === undefined) item.Autxt = item.Title
     if (follows0 && body.content !== undefined && body.autxt0 === undefined) item.Autxt0 = item.Content
     assignLayouts(body.layouts ?? [])

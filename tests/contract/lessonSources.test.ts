@@ -1,8 +1,9 @@
 // The server and opened lesson files must behave alike, so every case here runs against both.
 import { afterAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { LessonSource } from '../../client/core/lessonSource'
-import type { Item } from '../../records/item'
-import { type Item0, uses } from '../../records/item0'
+import { taskOn } from '../../client/play/pageKinds'
+import { type Item, pageTypes } from '../../records/item'
+import { answerKinds, type Item0, uses } from '../../records/item0'
 import { lessonTypes } from '../../records/lesson'
 import { cuesOf, idsIn } from '../../records/links'
 import type { Lessonaudio } from '../../records/media'
@@ -187,6 +188,55 @@ describe.each(sources)('$name', ({ source, insertPage, keptSounds }) => {
       .filter(({ Title }) => Title === '目录')
       .map(({ itemvstatics = [] }) => itemvstatics.map(({ Link }) => Link).join(' '))
       .join(' | ')
+
+  const typeOfLesson = (type: number) => (lesson: number) => source.updateLesson({ type }, lesson)
+  const typeOfPage = (type: number) => (_: number, page: number) => source.updateItem({ type }, page)
+  /** What a child finds on the first page: its elements in their order, what he does with each, and where it stands. */
+  async function firstPage() {
+    const [page] = await readPages(ids.lesson)
+    const all = [...page!.itemvs!, ...page!.itemvstatics!]
+    return all.map((element) => [element.Title, taskOn(page!, element), element.Static, element.Correct, element.Top0])
+  }
+  test.each([
+    ['a choice', typeOfPage(pageTypes.choice), typeOfPage(pageTypes.reading)],
+    ['an order', typeOfPage(pageTypes.ordering), typeOfPage(pageTypes.reading)],
+    ['an exercise', typeOfLesson(lessonTypes.steps), typeOfLesson(lessonTypes.pages)],
+  ])('a page that was tried as %s is read as before, with the choices that it had', async (_, attempt, takeBack) => {
+    const { lesson, P, a, b, c } = ids
+    await source.updateItem({ type: pageTypes.reading }, P)
+    await source.updateItem({ correct: answerKinds.right }, a)
+    const before = await firstPage()
+    expect(before.map(([, task]) => task)).toEqual(['choose', 'hear', 'hear', 'hear'])
+    await attempt(lesson, P)
+    await source.updateItem0positions([
+      { id: a, correct: answerKinds.wrong },
+      { id: b, static: uses.static },
+      { id: c, correct: answerKinds.right },
+    ])
+    const attempted = await firstPage()
+    await takeBack(lesson, P)
+    expect(await firstPage()).toEqual(before)
+    // What was answered is there again too.
+    await attempt(lesson, P)
+    expect(await firstPage()).toEqual(attempted)
+  })
+
+  test('answers that come to a page which is read aloud are read there, each in a place of its own', async () => {
+    const { lesson, P, Q, x } = ids
+    await source.updateItem({ type: pageTypes.choice }, Q)
+    await source.updateItem({ correct: answerKinds.right }, x)
+    const y = { lid: lesson, pid: Q, title: 'y', static: uses.dynamic, correct: answerKinds.wrong, seq: 20 }
+    const { id } = await source.insertItem(y)
+    await source.updateItem({ type: pageTypes.reading }, P)
+    await source.copyItem0([x, id!], P, 0)
+    await source.updateItem({ type: pageTypes.reading }, Q)
+    for (const page of await readPages(lesson)) {
+      const answers = page.itemvs!.filter(({ Title }) => 'xy'.includes(Title))
+      expect(answers.map((element) => taskOn(page, element))).toEqual(['hear', 'hear'])
+      const tops = [...page.itemvs!, ...page.itemvstatics!].map(({ Top0 }) => Top0)
+      for (const { Top0 } of answers) expect(tops.filter((top) => top === Top0)).toHaveLength(1)
+    }
+  })
 
   test('the text to be spoken follows what is written, until it is spoken', async () => {
     const read = async () => (await readPages(ids.lesson))[0]!.itemvs![0]!
