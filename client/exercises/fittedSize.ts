@@ -14,9 +14,12 @@ export const emsOf = (line: string) => [...line].reduce((sum, character) => sum 
 /** What stays in one row: a Latin word, a sum or a single character, with the punctuation after it. */
 const unbreakable = /(?:[!-\u024f]+|.)[，。！？、；：”）》]*/gu
 
+/** The spaces of a sum, such as 3 + 5 = ? */
+const spacesInSum = / (?=[-+×÷=<>])|(?<=[-+×÷=<>]) /gu
+
 /** Returns the widths in ems of the pieces between which a line may be broken. */
 const piecesOf = (line: string) =>
-  (emsOf(line.replace(closingMarks, '')) <= maxWordEms ? [line] : line.match(unbreakable)!).map(emsOf)
+  (emsOf(line.replace(closingMarks, '')) <= maxWordEms ? [line] : line.replace(spacesInSum, '_').match(unbreakable)!).map(emsOf)
 
 function rowCount(pieces: number[], emsPerRow: number) {
   let [rows, used] = [1, 0]
@@ -26,6 +29,10 @@ function rowCount(pieces: number[], emsPerRow: number) {
   }
   return rows
 }
+
+/** Returns how many rows a text takes where each holds so many ems. */
+export const rowsOfText = (text: string, emsPerRow: number) =>
+  text.split('\n').reduce((sum, line) => sum + rowCount(piecesOf(line), emsPerRow), 0)
 
 /** Texts of one font size, each in a box of the same width. */
 export interface TextBlock {

@@ -18,7 +18,8 @@ const words = ['白色大鹅', '小小鸭子', '黑色天鹅']
 test.each([
   ['single characters keep the first size', tablet, ['鹅', '鸭'], {}, 2, 10],
   ['words stand beside each other, and none is broken', tablet, words, {}, 3, 6.7],
-  ['an upright window has room for larger ones', upright, words, {}, 2, 10],
+  ['an upright window has room for larger ones', upright, words, {}, 1, 10],
+  ['a sum is not broken', tablet, ['3 + 5 = 【?】', '10 - 2 = 【?】', '5'], {}, 3, 4.4],
   ['sentences stand below each other', tablet, ['他七岁的时候写的', '他二十岁的时候写的', '没有人知道'], {}, 1, 10],
   ['the columns chosen for a page stay', upright, words, { Col3: 3 }, 3, 6.7],
   ['a size that was raised enlarges', tablet, words, { Col3: 3, Fsize4: 15 }, 3, 10],
@@ -27,6 +28,17 @@ test.each([
   expect(layout.cols).toBe(cols)
   expect(layout.answer.size).toBeGreaterThan(0.9 * size)
   expect(layout.answer.size).toBeLessThan(1.1 * size)
+})
+
+test.each([
+  ['words', tablet, words, {}],
+  ['many', pane(1366, 575), [...words, ...words, '鹅', '鸭'], {}],
+  ['with a photo, on a phone on its side', pane(844, 340), words, photo],
+])('a question and its answers fill the window, and no more: %s', (_, window, titles, more) => {
+  const { cols, question, answer } = layoutOf(window, titles, more)
+  const height = ((question.least! + Math.ceil(titles.length / cols) * answer.least!) * window.width) / 100
+  expect(height).toBeGreaterThan(0.55 * window.height)
+  expect(height).toBeLessThan(window.height - 56)
 })
 
 test("a question's photo can be seen, and a higher box enlarges it", () => {

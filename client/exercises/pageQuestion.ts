@@ -3,20 +3,20 @@ import { hasPicture, hasText, type Item0 } from '../../records/item0'
 import { type Lesson, lesson as newLesson } from '../../records/lesson'
 import { withoutBrackets } from '../play/blank'
 import { type Pane, pageSize } from '../play/geometry'
-import { colsOf, gridSlots, slotValues } from '../play/gridStyles'
-import { emsOf, fittedSizes, minSize } from './fittedSize'
+import { colsOf, type GridSizes, gridSlots, isDesigned, slotValues } from '../play/gridStyles'
+import { navigationHeight } from '../play/sheet'
+import { emsOf, fittedSizes, minSize, rowsOfText } from './fittedSize'
 
 // A question page shows its question and answers at once. At the first sizes of a new lesson they get the largest ones at which
 // both fit the window. A larger size that the author chose enlarges them in proportion, and the page may scroll.
+// Sizes are in percent of the window's width, and those of picture boxes in percent of its height too.
 
-/** What the page's navigation covers, the space around each row of answers, and the height of the lowest row, in pixels. */
-const [navigationHeight, rowPadding, leastAnswerHeight] = [80, 16, 64]
+/** The space around each row of answers, and the height of the lowest row, in pixels. */
+const [rowPadding, leastAnswerHeight] = [16, 64]
 /** The width of a page's texts, and the space between answers and around the question, in percent of the width. */
 const [textWidth, cellGap, questionPadding] = [94, 4, 4]
 /** A text on a phone is at least this many pixels high. */
 const leastText = 20
-/** Fewer columns must enlarge the answers by this factor. */
-const worthwhile = 1.1
 /** A question that fits one line at this size or more is not broken. */
 const leastLineSize = 7
 /** In percent of the window's height: a picture box below this counts as low, and grows two thirds of the way towards it. */
@@ -33,6 +33,30 @@ interface Box extends Shape {
   rows: number
   pictures: Shape[]
 }
+interface QuestionLayout {
+  cols: number
+  question: GridSizes
+  answer: GridSizes
+  /** the font size at which no answer is broken into lines */
+  unbrokenSize: number
+  /** how large the answers look */
+  seen: number
+}
+
+/** Returns the pictures of a page's question, and those of its answers. */
+function picturesOn(page: Item, answers: readonly Item0[]): [Shape[], Shape[]] {
+  const isShown = hasPicture(page.Txtpic) && page.Pictype1
+  return [
+    isShown ? [{ width: page.Picwidth1, height: page.Picheight1 }] : [],
+    answers
+      .filter(({ Txtpic, Pictype }) => hasPicture(Txtpic) && Pictype)
+      .map(({ Picwidth, Picheight }) => ({ width: Picwidth, height: Picheight })),
+  ]
+}
+const titlesOf = (answers: readonly Item0[]) =>
+  answers.filter(({ Txtpic }) => hasText(Txtpic)).map(({ Title }) => withoutBrackets(Title))
+/** A picture of unknown size counts as square. */
+const ratioOf = ({ width, height }: Shape) => (width && height ? width / height : 1)
 
 /** Returns the heights of the boxes of question and answers, in percent of the window's height. */
 function boxHeights(boxes: readonly Box[], room: number) {
@@ -43,36 +67,30 @@ function boxHeights(boxes: readonly Box[], room: number) {
   return grown.map((height, i) => Math.max(shown[i]!.height, height * share))
 }
 
-/** Returns the sizes in which a page shows its question, and its answers in the given number of columns. */
-function layoutIn(cols: number, pane: Pane, lesson: Lesson, page: Item, answers: readonly Item0[]) {
+/** Returns the layout in the sizes that the author has chosen. */
+function ownLayout(cols: number, pane: Pane, page: Item, answers: readonly Item0[], lesson: Lesson): QuestionLayout {
   const { width, height } = pageSize(pane, page)
   const percent = (pixels: number) => (100 * pixels) / pane.width
-  const room = Math.min(height, pane.height - navigationHeight)
+  const room = Math.min(height, pane.height - navigationHeight(pane))
   const cellWidth = textWidth / cols - cellGap
   const rows = Math.ceil(answers.length / cols)
 
   const slots = [slotValues(lesson, page, gridSlots.question), slotValues(lesson, page, gridSlots.answer)] as const
-  const questionPicture = { width: page.Picwidth1, height: page.Picheight1 }
-  const answerPictures = answers
-    .filter(({ Txtpic, Pictype }) => hasPicture(Txtpic) && Pictype)
-    .map(({ Picwidth, Picheight }) => ({ width: Picwidth, height: Picheight }))
+  const [questionPictures, answerPictures] = picturesOn(page, answers)
   const boxes: Box[] = [
-    { ...slots[0], low: lowBox.question, rows: 1, pictures: hasPicture(page.Txtpic) && page.Pictype1 ? [questionPicture] : [] },
+    { ...slots[0], low: lowBox.question, rows: 1, pictures: questionPictures },
     { ...slots[1], low: lowBox.answer, rows, pictures: answerPictures },
   ]
   const given = boxHeights(boxes, (100 * room) / pane.height)
   /** A box is as wide as its widest picture, if there is room for it. */
   const widths = boxes.map(({ width, pictures }, i) => {
-    const ratios = pictures.map((picture) => (picture.width && picture.height ? picture.width / picture.height : 1))
-    const widest = percent((given[i]! * pane.height * Math.max(0, ...ratios)) / 100)
+    const widest = percent((given[i]! * pane.height * Math.max(0, ...pictures.map(ratioOf))) / 100)
     return Math.max(width, Math.min(widest, i ? cellWidth : textWidth))
   })
 
   /** In an upright window a box is often far higher than its pictures, and gives up the empty part. */
   const heights = given.map((each, i) => {
-    const ratios = boxes[i]!.pictures.map((picture) =>
-      picture.width && picture.height ? picture.height / picture.width : Infinity,
-    )
+    const ratios = boxes[i]!.pictures.map((picture) => (picture.width && picture.height ? 1 / ratioOf(picture) : Infinity))
     const filled = (widths[i]! * pane.width * Math.max(0, ...ratios)) / pane.height
     return pane.width < pane.height ? Math.min(each, filled) : each
   })
@@ -89,7 +107,7 @@ function layoutIn(cols: number, pane: Pane, lesson: Lesson, page: Item, answers:
       lineHeight: page.Lheight,
     },
     {
-      texts: answers.filter(({ Txtpic }) => hasText(Txtpic)).map(({ Title }) => withoutBrackets(Title)),
+      texts: titlesOf(answers),
       size: unraised[1],
       width: cellWidth,
       lineHeight: rows * Math.max(1, ...answers.map(({ Lheight }) => Lheight)),
@@ -103,20 +121,96 @@ function layoutIn(cols: number, pane: Pane, lesson: Lesson, page: Item, answers:
   const [question, answer] = sizes.map((size, i) => {
     return { size: size * (slots[i]!.size / unraised[i]! || 1), width: widths[i]!, height: heights[i]! }
   })
-  /** the size at which no answer is broken into lines */
-  const unbrokenSize = cellWidth / Math.max(1, ...blocks[1]!.texts.map(emsOf))
-  return { cols, question: question!, answer: answer!, unbrokenSize }
+  const { texts } = blocks[1]!
+  const unbrokenSize = cellWidth / Math.max(1, ...texts.map(emsOf))
+  const seen = texts.length ? Math.min(answer!.size, unbrokenSize) : answer!.width
+  return { cols, question: question!, answer: answer!, unbrokenSize, seen }
 }
 
+/** The largest font sizes on a page with cards: of its question, of an answer, and of one that has a picture. */
+const largest = { question: 8, answer: 10, caption: 6 }
+/** A question takes this share of a line. It is broken into lines rather than be smaller than so many pixels. */
+const [lineShare, leastQuestion] = [0.9, 36]
+/** In pixels: the space between cards, and what a card has around its text and picture. */
+const [cardGap, cardPadding] = [16, 24]
+/** The shares of the height for a question's picture, and for the texts where answers have pictures. */
+const shareOf = { questionPicture: 0.36, textsBesidePictures: 0.5 }
+/** How high a card without a picture is at most, compared with its text and with its width. */
+const highest = { ofText: 2.6, ofWidth: 0.75 }
+/** A row that is not full looks as if something were missing. */
+const unevenness = 0.8
+
+/** Returns the layout on cards, which fill the window. */
+function cardLayout(cols: number, pane: Pane, page: Item, answers: readonly Item0[]): QuestionLayout {
+  const percent = (pixels: number) => (100 * pixels) / pane.width
+  const ofHeight = (size: number) => (size * pane.width) / pane.height
+  const rows = Math.max(1, Math.ceil(answers.length / cols))
+  // A page without a background grows with its cards.
+  const windowRoom = pane.height - navigationHeight(pane)
+  const room =
+    percent((page.Pictype ? Math.min(pageSize(pane, page).height, windowRoom) : windowRoom) - cardGap) - questionPadding
+  const width = (textWidth * (pane.width - pane.scrollWidth)) / pane.width
+  const inner = (width - (cols - 1) * percent(cardGap)) / cols - percent(cardPadding)
+  const [[questionPicture], pictures] = picturesOn(page, answers)
+  const [title, titles] = [hasText(page.Txtpic) ? [page.Title] : [], titlesOf(answers)]
+  const lineHeight = Math.max(1, ...answers.map(({ Lheight }) => Lheight))
+
+  const inOneLine = (lineShare * width) / Math.max(1, ...title.map(emsOf))
+  const wanted = Math.max(percent(leastQuestion), Math.min(largest.question, inOneLine))
+  const questionHeight = questionPicture ? Math.min(shareOf.questionPicture * room, width / ratioOf(questionPicture)) : 0
+  const forRows = room - questionHeight - rows * percent(cardGap + cardPadding)
+  const [questionSize, answerSize] = fittedSizes(
+    [
+      { texts: title, size: wanted, width, lineHeight: page.Lheight },
+      {
+        texts: titles,
+        size: pictures.length ? largest.caption : largest.answer,
+        width: 0.94 * inner,
+        lineHeight: rows * lineHeight,
+      },
+    ],
+    pictures.length ? shareOf.textsBesidePictures * forRows : forRows,
+    Math.max(minSize, percent(leastText)),
+  ) as [number, number]
+
+  const heightOf = (texts: string[], size: number, width: number) =>
+    size * Math.max(0, ...texts.map((text) => rowsOfText(text, width / size)))
+  const asked = heightOf(title, questionSize, width) * page.Lheight + questionHeight
+  const text = heightOf(titles, answerSize, inner) * lineHeight
+  /** the height that each card could have */
+  const free = (room - asked) / rows - percent(cardGap)
+  const widest = Math.max(0, ...pictures.map(ratioOf))
+  const picture = pictures.length ? Math.max(text, Math.min(free - text - percent(cardPadding), inner / widest)) : 0
+  const higher = pictures.length ? 0 : Math.min(free, highest.ofText * text, highest.ofWidth * inner)
+  const card = Math.max(text + picture + percent(cardPadding), percent(leastAnswerHeight), higher)
+  const unbrokenSize = inner / Math.max(1, ...titles.map(emsOf))
+  const seen = picture || Math.min(answerSize, unbrokenSize)
+  return {
+    cols,
+    question: {
+      size: questionSize,
+      width: questionPicture ? questionHeight * ratioOf(questionPicture) : 0,
+      height: ofHeight(questionHeight),
+      // It stands in the middle of what is left above the cards.
+      least: asked + (rows * Math.max(0, free - card)) / 2,
+    },
+    answer: { size: answerSize, width: Math.min(inner, picture * widest), height: ofHeight(picture), least: card },
+    unbrokenSize,
+    seen: answers.length % cols ? unevenness * seen : seen,
+  }
+}
+
+/** Fewer columns must enlarge the answers by this factor. */
+const worthwhile = 1.1
+
 /** Returns the columns and the sizes in which a page shows its question and its answers. */
-export function pageQuestionLayout(pane: Pane, lesson: Lesson, page: Item, answers: readonly Item0[]) {
-  const layout = (cols: number) => layoutIn(cols, pane, lesson, page, answers)
+export function pageQuestionLayout(pane: Pane, lesson: Lesson, page: Item, answers: readonly Item0[]): QuestionLayout {
+  const layoutIn = isDesigned(lesson, page) ? ownLayout : cardLayout
+  const layout = (cols: number) => layoutIn(cols, pane, page, answers, lesson)
   const cols = Math.max(1, Math.min(colsOf(lesson, page), answers.length))
   const first = layout(cols)
   // An upright window has more room below the answers than beside them. The columns that the author chose for the page stay.
   if (page.Col3 || (pane.width >= pane.height && first.answer.size <= first.unbrokenSize)) return first
-  const hasTexts = answers.some(({ Txtpic }) => hasText(Txtpic))
-  const sizeOf = ({ answer, unbrokenSize }: typeof first) => (hasTexts ? Math.min(answer.size, unbrokenSize) : answer.width)
   const fewer = Array.from({ length: cols - 1 }, (_, i) => layout(cols - 1 - i))
-  return fewer.reduce((best, next) => (sizeOf(next) > worthwhile * sizeOf(best) ? next : best), first)
+  return fewer.reduce((best, next) => (next.seen > worthwhile * best.seen ? next : best), first)
 }

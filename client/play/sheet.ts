@@ -18,6 +18,11 @@ export interface Sheet {
   fit: number
 }
 
+/** In a window of at most this height the navigation is smaller, and has a strip of its own below every page. In pixels. */
+const lowWindow = 400
+/** Returns the height of the strip below a page, in which its navigation stands. */
+export const navigationHeight = ({ height }: Pick<Pane, 'height'>) => (height <= lowWindow ? 56 : 80)
+
 /**
  * Returns the sheet of a page. As long as nobody has written on it, it is laid out for the window. After that it keeps the pane
  * in which it was written on, since texts, pictures and columns would stand elsewhere in another one.
