@@ -38,7 +38,7 @@ import {
 import { clearPicture, clearSound, pictureSlotOf, putPicture, putSound, soundIn, soundSlotOf } from './media'
 import { addImagePages, setDependents, newCover, newFileLesson, newFileItem, renumberByPosition, reuseMedia } from './items'
 import { loadPdf } from './loadPdf'
-import { toPageImage } from './pageImage'
+import { type PageImage, toPageImage } from './pageImage'
 import { itemForReply, lessonForReply } from './replies'
 import { voiceCalls } from './voices'
 
@@ -195,14 +195,12 @@ export const fileLessons: LessonSource = {
     for (const item of withChildren(pages)) item.Pointspeed = speed
   }),
 
-  uploadItemPictures: withReply(async ({ lid, seq, forwhat, file }) =>
-    addImagePages(
-      lessonOf(lid),
-      Number(seq),
-      await Promise.all(file.map(toPageImage)),
-      Number(forwhat) === pictureUses.background,
-    ),
-  ),
+  uploadItemPictures: withReply(async ({ lid, seq, forwhat, file }) => {
+    const images: PageImage[] = []
+    // One after another: each photo takes 50 MB while its thumbnail is drawn.
+    for (const chosen of file) images.push(await toPageImage(chosen))
+    addImagePages(lessonOf(lid), Number(seq), images, Number(forwhat) === pictureUses.background)
+  }),
   uploadItemPdf: withReply(async ({ lid, seq, forwhat, file, ...range }) => {
     const [from, to, dpi] = [range.pagefrom, range.pageto, range.dpi].map(Number) as [number, number, number]
     const { countPdfPages, renderPdfPages } = await loadPdf()
