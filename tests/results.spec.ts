@@ -161,6 +161,10 @@ test('a record of a page lesson keeps the words of the pages on which the child 
   await signIn('author', `/#/showlessonread?from=kidmgmt&userid=${userid}&realname=小明&lid=${lid}`)
   await expect(page.locator('.page').getByText('河')).toBeVisible()
   await expect(page.locator('.page').getByText('江')).toBeHidden()
+  await expect(page.getByText(/^姓名：小明　课程：小河　时间：\d{4}-\d\d-\d\d/)).toBeVisible()
+  const sheet = page.waitForEvent('download')
+  await click(page, '导出PDF')
+  expect((await sheet).suggestedFilename()).toMatch(/^小河 小明 \d{4}-\d\d-\d\d\.pdf$/)
 
   const given = await post('author', 'selectlesson/getselectlessons', { body: { userid } })
   await post('author', 'selectlesson/deleteselectlessons', { body: given.map(({ ID }: { ID: number }) => ID) })

@@ -3,8 +3,10 @@ import { mediaKinds } from '../../records/media'
 import { common } from '../core/common'
 import { randfilename } from '../core/files/randfilename'
 import { runWorker } from '../core/files/worker'
+import { maxCanvasPixels } from '../ink/pictures'
 import type { Reader } from './engine/reader'
 import { reading } from './engine/reading'
+import { openedRecord } from './engine/results'
 import type { EncodedPicture, EncodingTask } from './jpegWorker'
 // The worker is inlined, so that a network that fails meanwhile doesn't end the export.
 // oxlint-disable-next-line import/default -- Vite makes this export
@@ -24,6 +26,24 @@ function loadPictures(page: number) {
   return [item, ...elementsOf(item)]
     .filter(({ Pictype, Picfilename }) => Pictype === mediaKinds.picture && Picfilename)
     .map(({ Picfilename }) => Object.assign(new Image(), { crossOrigin: 'anonymous', src: randfilename(Picfilename) }))
+}
+
+/** Returns a page's picture with a line of text above it. */
+function withLabel(page: HTMLCanvasElement, label: string) {
+  const letter = page.width / 45
+  const top = 2 * letter
+  const scale = Math.min(1, Math.sqrt(maxCanvasPixels / (page.width * (page.height + top))))
+  const sheet = new OffscreenCanvas(page.width * scale, (page.height + top) * scale)
+  const context = sheet.getContext('2d')!
+  context.scale(scale, scale)
+  context.fillStyle = '#fff'
+  context.fillRect(0, 0, page.width, page.height + top)
+  context.drawImage(page, 0, top)
+  context.fillStyle = '#000'
+  context.font = `${letter}px ${getComputedStyle(document.body).fontFamily}`
+  context.textBaseline = 'middle'
+  context.fillText(label, letter, top / 2, page.width - 2 * letter)
+  return sheet
 }
 
 interface PdfExport {
@@ -77,7 +97,7 @@ export async function exportPdf(
       if (!drawn) return undefined
       const [{ canvas, isComplete }] = drawn
       if (!isComplete) incomplete.push(page)
-      const picture = await createImageBitmap(canvas)
+      const picture = await createImageBitmap(openedRecord.value ? withLabel(canvas, openedRecord.value.label) : canvas)
       if (signal.aborted || !view.isConnected) return undefined
       // Safari frees a canvas late, unless it is empty.
       canvas.width = 0

@@ -15,7 +15,7 @@ import { isDone, pick, type ServerReply } from '../../../records/record'
 import type { Background } from '../../core/api/http'
 import { newKey } from '../../core/api/writeKeys'
 import { common } from '../../core/common'
-import { parseTime } from '../../core/dates'
+import { dateYMDFormat, parseTime } from '../../core/dates'
 import type { LessonSource } from '../../core/lessonSource'
 import { copyUnsaved, settleWork } from '../../core/unsaved'
 import { notifyWarning } from '../../kit/messages'
@@ -46,6 +46,17 @@ export function titleToSave() {
   const title = opened?.Title || parseTime(new Date(), 'M月D日 HH:mm')!
   return !opened || !isOwn(opened) ? `${student} ${title}`.trim() : title
 }
+
+/** Whose record is on screen and of which day, as its label and the name of its file say it. */
+export const openedRecord = computed(() => {
+  const { opened, student } = savedResults
+  if (!opened) return undefined
+  // A lesson file doesn't name the people whose records it has.
+  const name = student || (opened.Userid === common.userID ? common.realName : '')
+  const parts = { 姓名: name, 课程: reading.lesson?.Title, 时间: parseTime(opened.Cdate, 'YYYY-MM-DD HH:mm') }
+  const label = Object.entries(parts).flatMap(([key, value]) => (value ? `${key}：${value}` : []))
+  return { label: label.join('　'), fileName: [name, dateYMDFormat(opened.Cdate)].join(' ').trim() }
+})
 
 /** Clears the list for another lesson, so that the old results are gone even if the new list fails to load. */
 export const clearResults = (student = '') => Object.assign(savedResults, { results: [], opened: undefined, student })
