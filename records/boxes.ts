@@ -42,6 +42,28 @@ export function growToFit(text: string, element: ElementLayout): Partial<Element
   return Object.assign({}, ...grown)
 }
 
+/**
+ * Returns the boxes of a text whose letters are larger than in `own`: wider while the page has room, then higher. The edge at which
+ * the text stands holds, or its middle.
+ */
+export function enlarge(element: ElementLayout & Pick<Item0, 'Title' | 'Textalign'>, own: ElementLayout): Partial<ElementLayout> {
+  const { Title, Textalign } = element
+  const grown = ([0, 1] as const).map((face) => {
+    const [left, oldWidth, size] = [own[`Left${face}`], own[`Width${face}`], element[`Fsize${face}`]]
+    if (size <= own[`Fsize${face}`]) return {}
+    const [middle, right] = [left + oldWidth / 2, left + oldWidth]
+    const isCentred = Textalign === 'center'
+    const room = isCentred ? 2 * Math.min(middle - 2, 98 - middle) : Textalign === 'right' ? right - 2 : 98 - left
+    const width = clamp(textWidth(Title, size), oldWidth, Math.max(oldWidth, room))
+    return {
+      [`Left${face}`]: isCentred ? middle - width / 2 : Textalign === 'right' ? right - width : left,
+      [`Width${face}`]: width,
+      [`Height${face}`]: Math.max(own[`Height${face}`], Math.ceil(heightOfText(Title, element, face, width))),
+    }
+  })
+  return Object.assign({}, ...grown)
+}
+
 /** A window is about half as high as it is wide. */
 export const windowHeight = 50
 /** Below this, a player's buttons may cover what stands in the window. */

@@ -84,6 +84,8 @@ export const item0 = {
   Top1: 30,
   Width1: 40,
   Height1: 14,
+  /** its layout before the font sizes of its page were changed, see `asLaidOut` */
+  Ownlayout: '',
   /** degrees */
   Angle0: 0,
   Angle1: 0,

@@ -48,7 +48,18 @@ export const newForm = (): ElementForm => ({ ...toForm(blank), ID: null })
 
 const mediaFields = [...fieldsOf(item0ReplyFields), 'Picid', 'Picid1', 'Auid', 'Auid0', 'Vtid'] as const
 /** A new element never takes these over. */
-const resetFields = [...mediaFields, 'Title', 'Content', 'Otherrole', 'Link', 'Piclink', 'Txtlink', 'Indent', 'Cdate'] as const
+const resetFields = [
+  ...mediaFields,
+  'Title',
+  'Content',
+  'Otherrole',
+  'Ownlayout',
+  'Link',
+  'Piclink',
+  'Txtlink',
+  'Indent',
+  'Cdate',
+] as const
 
 /** The title of an element that covers its page. A new element inherits nothing from it, unless it is a pasted copy. */
 const backgroundTitle = '背景图片'

@@ -43,12 +43,12 @@ test.each<[string, Parameters<typeof afterEach>, Partial<ElementForm>[]]>([
   [
     'a font that is tried leaves no trace, and the box has room for the one that is kept',
     [false, { Title: '秋天来了' }, [{ Fsize0: 60 }, { Fsize0: 5 }, { Fsize0: 8 }]],
-    [{ Left0: 2, Width0: 96 }, box, { Left0: 32, Width0: 36, Height0: 10 }],
+    [{ Left0: 40, Width0: 58 }, box, { Left0: 40, Width0: 36, Height0: 10 }],
   ],
   [
     'so does the font of the effect face',
     [false, { Title: '秋天来了', Width1: 40 }, [{ Fsize1: 20 }, { Fsize1: 8 }]],
-    [{ Width1: 90 }, { Width1: 40, Left1: 30, Height1: 14 }],
+    [{ Width1: 68 }, { Width1: 40, Left1: 30, Height1: 14 }],
   ],
   [
     'a picture that shows its text for a moment keeps its box',
@@ -66,7 +66,7 @@ test.each<[string, Parameters<typeof afterEach>, Partial<ElementForm>[]]>([
   [
     'what the author has chosen meanwhile is kept',
     [false, { Title: '秋天来了' }, [{ Fsize0: 8 }, { Left0: 50 }, { Fsize0: 5 }]],
-    [{ Left0: 32 }, { Left0: 50, Width0: 36 }, { Left0: 50, Width0: 36 }],
+    [{ Left0: 40 }, { Left0: 50, Width0: 36 }, { Left0: 50, Width0: 36 }],
   ],
   ['the text of a stored element leaves its box alone', [false, { Title: '秋' }, [{ Title: long }]], [box]],
   [

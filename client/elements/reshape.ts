@@ -1,4 +1,4 @@
-import { boxFieldNames, growToFit } from '../../records/boxes'
+import { boxFieldNames, enlarge, growToFit } from '../../records/boxes'
 import { displays, item0, untitledArea, uses } from '../../records/item0'
 import { type Placed, placeEffect, placeNew } from '../../records/placement'
 import { pick } from '../../records/record'
@@ -64,7 +64,8 @@ function fit(element: ElementForm, chosen: ElementForm, around: Surroundings): E
   if (ID0 && becomesText && !Pictype) return place(element, defaultBoxes(chosen), around)
   const hasNewText = !ID0 && Txtpic === displays.text && Title !== chosen.Title
   const isEnlarged = showsText(around.context, element) && (Fsize0 > chosen.Fsize0 || Fsize1 > chosen.Fsize1)
-  const fitted = becomesText || hasNewText || isEnlarged ? { ...element, ...growToFit(Title, element) } : element
+  const room = becomesText || hasNewText ? growToFit(Title, element) : isEnlarged ? enlarge(element, chosen) : {}
+  const fitted = { ...element, ...room }
   if (!beginsToBeRead(around.context, chosen, element)) return fitted
   return { ...fitted, ...placeEffect(fitted, around.others, around.pageHeight) }
 }

@@ -6,7 +6,8 @@ import type { Lesson } from '../../records/lesson'
 import { seqAfter } from '../../records/order'
 import { keepClear, seqAmong, topBelow } from '../../records/placement'
 import type { Ground } from '../../records/pageChange'
-import { fieldsOf, isDone, pick } from '../../records/record'
+import { fieldsOf, isDone, isOneOf, pick, toBody } from '../../records/record'
+import { asLaidOut } from '../../records/textSizes'
 import { inOneStep } from '../core/api/http'
 import { useLessonSource } from '../core/lessonSource'
 import { loadCode } from '../core/loadCode'
@@ -100,6 +101,11 @@ export function useElementEditor(reload: () => unknown) {
     pageHeight: pageHeightOf(params.value!.page),
   })
   let shape: Shape
+  /** What its boxes followed from when the element was loaded. */
+  let loaded: ElementForm
+  /** The boxes only make room for larger letters. Whoever stores these does so too, from where the element stands by then. */
+  const onlyMakesRoom = () =>
+    form.ID0 > 0 && shape.chosen === loaded && form.Static === opened.Static && form.Txtpic === opened.Txtpic
   function commit() {
     shape = reshape(shape, { ...form }, surroundings())
     Object.assign(form, shape.form)
@@ -112,9 +118,15 @@ export function useElementEditor(reload: () => unknown) {
     stored = toForm(element, params.value!.elements)
     startEditing(asShown(toForm(withLayout(element), params.value!.elements), context.value))
   }
-  function startEditing(shown: ElementForm, start: Shape = { form: shown, chosen: shown, isPlaced: true }) {
+  /** Its boxes follow from how the author laid it out, below whatever has grown since. */
+  function shapeOf(shown: ElementForm): Shape {
+    const chosen = { ...asLaidOut({ ...shown, ID: shown.ID0 }), ...pick(shown, ['ID', 'Top0', 'Top1']) }
+    return { form: shown, chosen, isPlaced: true }
+  }
+  function startEditing(shown: ElementForm, start = shapeOf(shown)) {
     Object.assign(form, shown)
     shape = start
+    loaded = start.chosen
     opened = copyOf(form)
     reusedTitle.value = {}
   }
@@ -159,10 +171,19 @@ export function useElementEditor(reload: () => unknown) {
     await reload()
     const record = editedRecord()
     if (!record) return undefined
-    const typed = pick(form, changed(fieldsOf(form)))
+    const isFitted = onlyMakesRoom()
+    const typed = pick(
+      form,
+      changed(fieldsOf(form)).filter((field) => !isFitted || !isOneOf<string>(boxFieldNames, field)),
+    )
     stored = toForm(record, params.value!.elements)
     opened = asShown(stored, context.value)
     Object.assign(form, copyOf(opened), typed)
+    if (isFitted) {
+      shape = shapeOf(opened)
+      loaded = shape.chosen
+      commit()
+    }
     return record
   }
 
@@ -201,7 +222,8 @@ export function useElementEditor(reload: () => unknown) {
 
   /** Saves what was changed in the element and moved on its page. Without a change nothing is sent. */
   function update(moved: ReadonlyMap<number, Partial<ElementLayout>>) {
-    const body = changesIn(updateBody(form), updateBody(stored))
+    const { ...body } = changesIn(updateBody(form), updateBody(stored))
+    if (onlyMakesRoom()) for (const field of fieldsOf(toBody(form, [...boxFieldNames]))) delete body[field]
     const others = layoutRows(moved).filter(({ id }) => id !== form.ID0)
     const { Title: title, Autxt, Autxt0 } = form
     const spoken = reusedTitle.value.ID && { title, autxt: Autxt || title, autxt0: Autxt0 || form.Content }

@@ -6,7 +6,7 @@ import { addInPieces, type Destination, insertItemTrees, type ItemTree, readTree
 import { renumberByPosition } from './order'
 import type { ItemBody } from './items'
 import { isPageOf, newItem, setDependents } from './itemTree'
-import { idsInRows, updateLayouts } from './layouts'
+import { idsInRows, makeRoomOnPages, updateLayouts } from './layouts'
 import { editsLesson, writableFields, lessonsBy, lessonsOf, mayChangeLessons } from '../access/lessons'
 import { inBody, inQuery } from '../http/idReaders'
 
@@ -42,7 +42,9 @@ export function batchEndpoints(context: ServerContext): Endpoints {
   function applyStyle({ user, body, query }: Call<ItemBody, 'ids'>) {
     const { ID: _, Correct, ...style } = writableFields(user, items, body)
     const ids = idsOf(query.ids)
-    const count = Number(body.pid) ? updateMany(style, 'Pid', ids, Correct ?? answerKinds.wrong) : updateMany(style, 'ID', ids)
+    const kind = Correct ?? answerKinds.wrong
+    if (Number(body.pid)) makeRoomOnPages(context, ids, (element) => element.Correct === kind, style)
+    const count = Number(body.pid) ? updateMany(style, 'Pid', ids, kind) : updateMany(style, 'ID', ids)
     return count ? done() : refuse('没有可以更新的数据！')
   }
 

@@ -11,7 +11,7 @@ import { idsOf, int, type Keys, number } from '../http/values'
 import { addInPieces, copyItems, inLesson, onPage, type DestinationReader } from './copies'
 import { adaptCopies, adaptPages } from './grounds'
 import { childrenOf, isPageOf, newBackground, newItem, relink, removeItems, setDependents } from './itemTree'
-import { idsInRows, updateLayouts } from './layouts'
+import { idsInRows, makeRoomOnPages, updateLayouts } from './layouts'
 import {
   editsLesson,
   writableFields,
@@ -83,6 +83,7 @@ export function itemEndpoints(context: ServerContext): Endpoints {
     const item = items.get(number(query.id0)) ?? refuse('记录不存在！')
     const form = writableFields(user, items, body)
     const pages = item.Pid ? [] : [item]
+    if (item.Pid) makeRoomOnPages(context, [item.Pid], ({ ID }) => ID === item.ID, form)
     followPages(context, item.Pid ? [] : [item.Lid], () => adaptPages(context, pages, () => items.update(item.ID, form)))
     updateSpeechText(item.Auid, item.Title, form.Title, body.autxt)
     updateSpeechText(item.Auid0, item.Content, form.Content, body.autxt0)

@@ -2,6 +2,7 @@
 import { afterAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { LessonSource } from '../../client/core/lessonSource'
 import { taskOn } from '../../client/play/pageKinds'
+import { heightOfText } from '../../records/boxes'
 import { type Item, pageTypes } from '../../records/item'
 import { answerKinds, type Item0, uses } from '../../records/item0'
 import { lessonTypes } from '../../records/lesson'
@@ -219,6 +220,40 @@ describe.each(sources)('$name', ({ source, insertPage, keptSounds }) => {
     // What was answered is there again too.
     await attempt(lesson, P)
     expect(await firstPage()).toEqual(attempted)
+  })
+
+  test('larger letters have room, keep their edge, and leave no trace when they are taken back', async () => {
+    const { lesson, P } = ids
+    const [contents] = await readPages(lesson)
+    await source.deleteItems([...contents!.itemvs!, ...contents!.itemvstatics!].map(({ ID }) => ID))
+    const poem = ['春晓', '春眠不觉晓，', '处处闻啼鸟。', '夜来风雨声，'].map((title, i) => {
+      const box = { left0: 33.75, top0: 13.1 + 7 * i, width0: 32.5, height0: 7, textalign: i ? 'left' : 'center' }
+      return { title, lid: lesson, pid: P, static: uses.dynamic, seq: 10 * (i + 1), ...box }
+    })
+    for (const line of poem) await source.insertItem(line)
+    const read = async () => (await readPages(lesson))[0]!.itemvs!
+    const before = await read()
+    const [title, first] = before as [Item0, Item0]
+    const style = (fsize0: number) => source.updateItemAll({ lid: lesson, pid: P, correct: first.Correct, fsize0 }, [P])
+    const changes = [
+      () => style(8),
+      () => source.updateItem({ fsize0: 14 }, first.ID),
+      () => style(14),
+      () => source.updateItem({ fsize0: 5 }, title.ID),
+    ]
+    for (const change of changes) {
+      await change()
+      const lines = await read()
+      for (const [i, line] of lines.entries()) {
+        expect(heightOfText(line.Title, line, 0)).toBeLessThanOrEqual(line.Height0 + 0.01)
+        if (i) expect(line.Left0).toBe(33.75)
+        else expect(line.Left0 + line.Width0 / 2).toBe(50)
+        const above = lines[i - 1]
+        if (above) expect(line.Top0).toBeGreaterThanOrEqual(above.Top0 + above.Height0 - 0.02)
+      }
+    }
+    await style(5)
+    expect(await read()).toEqual(before)
   })
 
   test('answers that come to a page which is read aloud are read there, each in a place of its own', async () => {

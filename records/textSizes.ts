@@ -1,0 +1,103 @@
+import { boxFieldNames, type ElementLayout, enlarge, pageHeightOf } from './boxes'
+import { isPlacedPage, type Item } from './item'
+import { hasText, type Item0, uses } from './item0'
+import { isPageLesson } from './lesson'
+import { pick } from './record'
+
+/** What a change of font sizes may change in the elements of a page. */
+const fields = [...boxFieldNames, 'Fsize0', 'Fsize1'] as const
+type Sized = Pick<Item0, 'ID' | 'Title' | 'Txtpic' | 'Static' | 'Textalign' | 'Ownlayout'> & ElementLayout
+type Sizes = Partial<Pick<Item0, 'Fsize0' | 'Fsize1'>>
+
+const valuesOf = (element: ElementLayout) => fields.map((field) => element[field])
+
+/**
+ * Returns an element as its author laid it out, before the font sizes of its page were changed. Whoever has moved it since has
+ * laid it out anew.
+ */
+export function asLaidOut<E extends Sized>(element: E): E {
+  const kept = element.Ownlayout.split(',').map(Number)
+  const isAsLeft = valuesOf(element).every((value, i) => value === kept[fields.length + i])
+  return isAsLeft ? { ...element, ...Object.fromEntries(fields.map((field, i) => [field, kept[i]])) } : element
+}
+
+/** The effect face lies on the display face, and looks as large. */
+const isInPlace = (element: ElementLayout) =>
+  (['Left', 'Top', 'Width', 'Height', 'Fsize'] as const).every((side) => element[`${side}0`] === element[`${side}1`])
+
+function resize<E extends Sized>(element: E, sizes: Sizes): E {
+  const own = asLaidOut(element)
+  const staysInPlace = sizes.Fsize1 === undefined && isInPlace(own) && isInPlace(element)
+  const sized = { ...own, ...pick(element, ['Fsize0', 'Fsize1']), ...sizes }
+  if (hasText(element.Txtpic) && element.Static !== uses.hand) Object.assign(sized, enlarge(sized, own))
+  return staysInPlace ? withEffectInPlace(sized) : sized
+}
+const withEffectInPlace = <E extends ElementLayout>(element: E): E => {
+  const { Left0: Left1, Top0: Top1, Width0: Width1, Height0: Height1, Fsize0: Fsize1 } = element
+  return { ...element, Left1, Top1, Width1, Height1, Fsize1 }
+}
+
+/**
+ * Returns the changes to a page's elements when some of its texts get other font sizes: every text has the room that it needs, and
+ * what it would cover moves down. It follows from how the author laid the page out, so a change that is taken back leaves no trace.
+ */
+function resizeTexts<E extends Sized>(
+  elements: readonly E[],
+  sizesOf: (element: E) => Sizes,
+  pageHeight: number,
+): Map<E, Partial<Item0>> {
+  const bottomOf = ({ Top0, Height0 }: ElementLayout) => Top0 + Height0
+  const pairs = elements
+    .map((element) => ({ element, own: asLaidOut(element), after: resize(element, sizesOf(element)) }))
+    .toSorted((a, b) => a.own.Top0 - b.own.Top0)
+  // A box of half the page's height counts as background, and rewards have their corners.
+  const standing = pairs.filter(
+    ({ own }) => own.Height0 < pageHeight / 2 && own.Static !== uses.star && own.Static !== uses.medal,
+  )
+  for (const [i, lower] of standing.entries()) {
+    const above = standing
+      .slice(0, i)
+      .filter(
+        ({ own, after }) =>
+          own.Top0 + own.Height0 / 2 < lower.own.Top0 &&
+          after.Left0 < lower.after.Left0 + lower.after.Width0 &&
+          lower.after.Left0 < after.Left0 + after.Width0,
+      )
+    // Boxes that overlapped a little before still may.
+    const needed = above.map(({ own, after }) => bottomOf(after) - Math.max(0, bottomOf(own) - lower.own.Top0))
+    const lowest = Math.max(lower.own.Top0, pageHeight - lower.after.Height0)
+    const Top0 = Math.round(100 * Math.min(lowest, Math.max(lower.own.Top0, ...needed))) / 100
+    if (Top0 <= lower.own.Top0) continue
+    const isWhole = isInPlace(lower.after)
+    lower.after = { ...lower.after, Top0 }
+    if (isWhole) lower.after = withEffectInPlace(lower.after)
+  }
+  const changed = pairs.filter(({ element, after }) => valuesOf(element).join() !== valuesOf(after).join())
+  return new Map(
+    changed.map(({ element, own, after }) => {
+      const isOwn = valuesOf(own).join() === valuesOf(after).join()
+      const Ownlayout = isOwn ? '' : [...valuesOf(own), ...valuesOf(after)].join()
+      return [element, { ...pick(after, fields), Ownlayout }]
+    }),
+  )
+}
+
+/**
+ * Returns the changes to a page's elements when those that are meant get another style. Where it has font sizes but no boxes, the
+ * texts get the room that they need.
+ */
+export function makeRoom<E extends Sized>(
+  lessonType: number,
+  page: Pick<Item, 'Type' | 'Bgheight' | 'Bgfixed'>,
+  elements: readonly E[],
+  isMeant: (element: E) => boolean,
+  style: Partial<ElementLayout>,
+): Map<E, Partial<Item0>> {
+  const sizes = Object.fromEntries(
+    (['Fsize0', 'Fsize1'] as const).flatMap((size) => (size in style ? [[size, style[size]]] : [])),
+  )
+  const isLaidOut = boxFieldNames.some((field) => field in style)
+  if (isLaidOut || !Object.keys(sizes).length || !isPageLesson(lessonType)) return new Map()
+  const positioned = elements.filter(({ Static }) => isPlacedPage(page.Type) || Static !== uses.dynamic)
+  return resizeTexts(positioned, (element) => (isMeant(element) ? sizes : {}), pageHeightOf(page))
+}
