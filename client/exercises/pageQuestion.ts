@@ -1,10 +1,11 @@
+import { clamp } from '../../records/clamp'
 import type { Item } from '../../records/item'
 import { hasPicture, hasText, type Item0 } from '../../records/item0'
 import { type Lesson, lesson as newLesson } from '../../records/lesson'
 import { withoutBrackets } from '../play/blank'
 import { type Pane, pageSize } from '../play/geometry'
 import { colsOf, type GridSizes, gridSlots, isDesigned, slotValues } from '../play/gridStyles'
-import { navigationHeight } from '../play/sheet'
+import { isLow, navigationHeight } from '../play/sheet'
 import { emsOf, fittedSizes, minSize, rowsOfText } from './fittedSize'
 
 // A question page shows its question and answers at once. At the first sizes of a new lesson they get the largest ones at which
@@ -21,6 +22,8 @@ const leastText = 20
 const leastLineSize = 7
 /** In percent of the window's height: a picture box below this counts as low, and grows two thirds of the way towards it. */
 const lowBox = { question: 40, answer: 30 }
+/** Pictures are made smaller by at most this factor. */
+const leastSqueeze = 0.7
 /** Pictures that grew take at most this share of the height. */
 const pictureShare = 0.6
 
@@ -118,8 +121,11 @@ function ownLayout(cols: number, pane: Pane, page: Item, answers: readonly Item0
   // Small answers still take the height of a finger, which leaves less to the question.
   const forAnswers = Math.max(sizes[1]! * blocks[1]!.lineHeight, rows * percent(leastAnswerHeight))
   sizes[0] = Math.min(sizes[0]!, fittedSizes([blocks[0]!], forTexts - forAnswers, least)[0]!)
+  // On a phone on its side the texts can't be smaller, so the pictures are.
+  const left = percent(room - rows * rowPadding) - questionPadding - sizes[0]! * blocks[0]!.lineHeight - forAnswers
+  const squeeze = isLow(pane) ? clamp(left / (percent(forPictures) || 1), leastSqueeze, 1) : 1
   const [question, answer] = sizes.map((size, i) => {
-    return { size: size * (slots[i]!.size / unraised[i]! || 1), width: widths[i]!, height: heights[i]! }
+    return { size: size * (slots[i]!.size / unraised[i]! || 1), width: widths[i]!, height: squeeze * heights[i]! }
   })
   const { texts } = blocks[1]!
   const unbrokenSize = cellWidth / Math.max(1, ...texts.map(emsOf))

@@ -4,6 +4,7 @@ import { placeOf, scrollArea, sheetOf, sheetTransform } from './sheet'
 
 const laptop = { width: 1280, height: 670, width0: 1280, scrollWidth: 21 }
 const tablet = { width: 800, height: 1130, width0: 800, scrollWidth: 21 }
+const phone = { width: 844, height: 340, width0: 844, scrollWidth: 21 }
 const page = { ...item, ...itemReplyFields, Bgheight: 100 }
 
 test.each([
@@ -23,6 +24,8 @@ test.each([
     laptop,
     { width: 1259, height: 670, fit: 779 / 1259 },
   ],
+  ['is as high as a phone on its side', phone, { Bgheight: 56 }, undefined, { width: 823, height: 461, fit: 284 / 461 }],
+  ['scrolls where it would be too small to read', phone, { Bgheight: 141 }, undefined, { fit: 1 }],
 ])('a page %s', (_, window, fields, writtenIn, expected) => {
   expect(sheetOf(window, { ...page, ...fields }, writtenIn)).toMatchObject(expected)
 })

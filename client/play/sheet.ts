@@ -1,5 +1,5 @@
 import type { Item } from '../../records/item'
-import { isFixedPage } from '../../records/item'
+import { isFixedPage, isPlacedPage } from '../../records/item'
 import type { PaneShape } from '../../records/result'
 import type { Size } from '../ink/pictures'
 import { type Pane, pageSize } from './geometry'
@@ -18,10 +18,12 @@ export interface Sheet {
   fit: number
 }
 
-/** In a window of at most this height the navigation is smaller, and has a strip of its own below every page. In pixels. */
-const lowWindow = 400
-/** Returns the height of the strip below a page, in which its navigation stands. */
-export const navigationHeight = ({ height }: Pick<Pane, 'height'>) => (height <= lowWindow ? 56 : 80)
+/** In a low window, such as a phone on its side, the navigation is smaller, and has a strip of its own below every page. */
+export const isLow = ({ height }: Pick<Pane, 'height'>) => height <= 400
+/** Returns the height in pixels of the strip below a page, in which its navigation stands. */
+export const navigationHeight = (window: Pick<Pane, 'height'>) => (isLow(window) ? 56 : 80)
+/** A page that is made smaller stays at least this wide, in pixels, so that it can be read. */
+const leastWidth = 440
 
 /**
  * Returns the sheet of a page. As long as nobody has written on it, it is laid out for the window. After that it keeps the pane
@@ -32,7 +34,11 @@ export function sheetOf(window: Pane, page: Item, writtenIn?: PaneShape): Sheet 
   const size = pageSize(pane, page)
   const widest = pageSize(window, page).width / size.width
   // The background of a fixed page is as high as its pane, and is shown whole.
-  return { pane, ...size, fit: isFixedPage(page) ? Math.min(widest, window.height / pane.height) : widest }
+  if (isFixedPage(page)) return { pane, ...size, fit: Math.min(widest, window.height / pane.height) }
+  // On a phone on its side a page is as high as the window. A question fits it anyway.
+  const whole = (window.height - navigationHeight(window)) / size.height
+  const isShownWhole = isLow(window) && isPlacedPage(page.Type) && whole * size.width >= leastWidth
+  return { pane, ...size, fit: isShownWhole ? Math.min(widest, whole) : widest }
 }
 
 /** Returns where a sheet lies on its page, in pixels of the window. The pan is kept as fractions of the page. */
