@@ -1,0 +1,43 @@
+import { type Ref, ref, watch, watchPostEffect } from 'vue'
+
+/** What can be seen on a page: its texts, pictures, answers and places to write. */
+const parts = ':is(.page-background > *, .element-media, .element-text, .grid-cell, .hand-area)'
+/** A picture that is higher than the window by less than this factor is a backdrop, whose lower edge tells nothing. */
+const highBackdrop = 1.5
+/** What may be hidden: so many pixels of the page, and this share of a text or a picture. */
+const tolerance = { page: 8, part: 0.15 }
+
+/** Returns whether something of the page lies below the window's edge. The navigation may lie over the page, and hides it too. */
+function hasMoreBelow(scroller: HTMLElement) {
+  const { scrollTop, clientHeight, scrollHeight } = scroller
+  if (scrollTop + clientHeight >= scrollHeight - tolerance.page) return false
+  const navigation = scroller.parentElement!.querySelector('.page-navigation')
+  const edge = Math.min(scroller.getBoundingClientRect().bottom, navigation?.getBoundingClientRect().top ?? Infinity)
+  return Array.from(scroller.querySelectorAll(parts)).some((part) => {
+    const { height, bottom } = part.getBoundingClientRect()
+    if (height <= clientHeight) return bottom - edge > tolerance.part * height
+    return height > highBackdrop * clientHeight && bottom - edge > tolerance.page
+  })
+}
+
+/** Follows whether a page goes on below the window's edge. `shown` names what is shown, and how large. */
+export function useMoreBelow(scroller: Readonly<Ref<HTMLElement | null>>, shown: () => unknown) {
+  const isMore = ref(false)
+  const measure = () => void (isMore.value = !!scroller.value && hasMoreBelow(scroller.value))
+  watchPostEffect((onCleanup) => {
+    const box = scroller.value
+    if (!box) return
+    const observer = new ResizeObserver(measure)
+    observer.observe(box)
+    box.addEventListener('scroll', measure, { passive: true })
+    onCleanup(() => {
+      observer.disconnect()
+      box.removeEventListener('scroll', measure)
+    })
+  })
+  watch(shown, measure, { flush: 'post' })
+  return {
+    isMore,
+    scrollOn: () => scroller.value!.scrollBy({ top: 0.7 * scroller.value!.clientHeight, behavior: 'smooth' }),
+  }
+}
