@@ -1,5 +1,15 @@
+import { pageTypes } from '../records/item'
+import { answerKinds } from '../records/item0'
 import { createLesson, element, lessonPage } from './reader/lessons'
 import { expect, test } from './start'
+
+const words = ['种子', '小芽', '小树', '大树']
+const ordering = () =>
+  lessonPage({
+    Title: '小树怎样长大？',
+    Type: pageTypes.ordering,
+    elements: words.map((Title) => element({ Title, Correct: answerKinds.right })),
+  })
 
 test('a child is told that a page goes on below, until he has seen its end', async ({ page, post, signIn }) => {
   const high = lessonPage({ elements: [element({ Title: '第一句' }), element({ Title: '第二句' })] })
@@ -16,4 +26,23 @@ test('a child is told that a page goes on below, until he has seen its end', asy
   await page.getByRole('button', { name: '下一页', exact: true }).click()
   await expect(page.getByText('只有一句')).toBeVisible()
   await expect(more).toBeHidden()
+})
+
+test('by keyboard a page that turns has its answers at hand, and an answer that moved keeps the focus', async ({
+  page,
+  post,
+  signIn,
+}) => {
+  const itemvs = [lessonPage({ elements: [element({ Title: '春天' })] }), ordering()]
+  await signIn('author', `/#/showlessonread?lid=${await createLesson(post, { itemvs })}`)
+  await expect(page.getByText('春天')).toBeVisible()
+  await page.keyboard.press('PageDown')
+  const seed = page.locator('.grid-face', { hasText: '种子' })
+  await expect(seed).toBeVisible()
+  for (let i = 0; i <= words.length && !(await seed.evaluate((each) => each === document.activeElement)); i++)
+    await page.keyboard.press('Tab')
+  await expect(seed).toBeFocused()
+  await page.keyboard.press('Enter')
+  await expect(page.locator('.grid-face').nth(1)).toHaveText('种子')
+  await expect(seed).toBeFocused()
 })
