@@ -33,6 +33,7 @@ test.each([
 test.each([
   ['words', tablet, words, {}],
   ['many', pane(1366, 575), [...words, ...words, '鹅', '鸭'], {}],
+  ['sentences, on a phone on its side', pane(844, 340), ['他七岁的时候写的', '他二十岁的时候写的', '没有人知道'], {}],
   ['with a photo, on a phone on its side', pane(844, 340), words, photo],
 ])('a question and its answers fill the window, and no more: %s', (_, window, titles, more) => {
   const { cols, question, answer } = layoutOf(window, titles, more)

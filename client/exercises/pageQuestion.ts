@@ -133,18 +133,20 @@ function ownLayout(cols: number, pane: Pane, page: Item, answers: readonly Item0
   return { cols, question: question!, answer: answer!, unbrokenSize, seen }
 }
 
-/** The largest font sizes on a page with cards: of its question, of an answer, and of one that has a picture. */
+/** The largest font sizes on a page with cards: of its question, of an answer, and of one that has a picture below it. */
 const largest = { question: 8, answer: 10, caption: 6 }
-/** A question takes this share of a line. It is broken into lines rather than be smaller than so many pixels. */
-const [lineShare, leastQuestion] = [0.9, 36]
+/** A question takes this share of a line. */
+const lineShare = 0.9
+/** On a phone these sizes are larger, in pixels. There a question is broken into lines. */
+const leastPixels = { question: 36, caption: 28 }
 /** In pixels: the space between cards, and what a card has around its text and picture. */
 const [cardGap, cardPadding] = [16, 24]
 /** The shares of the height for a question's picture, and for the texts where answers have pictures. */
 const shareOf = { questionPicture: 0.36, textsBesidePictures: 0.5 }
 /** How high a card without a picture is at most, compared with its text and with its width. */
 const highest = { ofText: 2.6, ofWidth: 0.75 }
-/** A row that is not full looks as if something were missing. */
-const unevenness = 0.8
+/** What other columns are preferred to: a row that is not full looks as if something were missing, and a card may be out of sight. */
+const flaws = { uneven: 0.8, tooHigh: 0.5 }
 
 /** Returns the layout on cards, which fill the window. */
 function cardLayout(cols: number, pane: Pane, page: Item, answers: readonly Item0[]): QuestionLayout {
@@ -162,7 +164,7 @@ function cardLayout(cols: number, pane: Pane, page: Item, answers: readonly Item
   const lineHeight = Math.max(1, ...answers.map(({ Lheight }) => Lheight))
 
   const inOneLine = (lineShare * width) / Math.max(1, ...title.map(emsOf))
-  const wanted = Math.max(percent(leastQuestion), Math.min(largest.question, inOneLine))
+  const wanted = Math.max(percent(leastPixels.question), Math.min(largest.question, inOneLine))
   const questionHeight = questionPicture ? Math.min(shareOf.questionPicture * room, width / ratioOf(questionPicture)) : 0
   const forRows = room - questionHeight - rows * percent(cardGap + cardPadding)
   const [questionSize, answerSize] = fittedSizes(
@@ -170,7 +172,7 @@ function cardLayout(cols: number, pane: Pane, page: Item, answers: readonly Item
       { texts: title, size: wanted, width, lineHeight: page.Lheight },
       {
         texts: titles,
-        size: pictures.length ? largest.caption : largest.answer,
+        size: pictures.length ? Math.max(largest.caption, percent(leastPixels.caption)) : largest.answer,
         width: 0.94 * inner,
         lineHeight: rows * lineHeight,
       },
@@ -190,7 +192,7 @@ function cardLayout(cols: number, pane: Pane, page: Item, answers: readonly Item
   const higher = pictures.length ? 0 : Math.min(free, highest.ofText * text, highest.ofWidth * inner)
   const card = Math.max(text + picture + percent(cardPadding), percent(leastAnswerHeight), higher)
   const unbrokenSize = inner / Math.max(1, ...titles.map(emsOf))
-  const seen = picture || Math.min(answerSize, unbrokenSize)
+  const flaw = (answers.length % cols ? flaws.uneven : 1) * (card > free + percent(cardGap) / rows ? flaws.tooHigh : 1)
   return {
     cols,
     question: {
@@ -202,7 +204,7 @@ function cardLayout(cols: number, pane: Pane, page: Item, answers: readonly Item
     },
     answer: { size: answerSize, width: Math.min(inner, picture * widest), height: ofHeight(picture), least: card },
     unbrokenSize,
-    seen: answers.length % cols ? unevenness * seen : seen,
+    seen: flaw * (picture || Math.min(answerSize, unbrokenSize)),
   }
 }
 

@@ -1,9 +1,9 @@
 import { type Ref, ref, watch, watchPostEffect } from 'vue'
 
-/** What can be seen on a page: its texts, pictures, answers and places to write. */
-const parts = ':is(.page-background > *, .element-media, .element-text, .grid-cell, .hand-area)'
-/** A picture that is higher than the window by less than this factor is a backdrop, whose lower edge tells nothing. */
-const highBackdrop = 1.5
+/** What can be seen on a page: its texts, pictures, answers and places to write. Behind a question the page's picture is paper. */
+const parts = '.page-sheet:not(.growing) > .page-background > *, .element-media, .element-text, .grid-cell, .hand-area'
+/** Behind other things a picture that is higher than the window by less than this factor is a backdrop, whose end tells nothing. */
+const highBackdrop = 2
 /** What may be hidden: so many pixels of the page, and this share of a text or a picture. */
 const tolerance = { page: 8, part: 0.15 }
 
@@ -13,10 +13,12 @@ function hasMoreBelow(scroller: HTMLElement) {
   if (scrollTop + clientHeight >= scrollHeight - tolerance.page) return false
   const navigation = scroller.parentElement!.querySelector('.page-navigation')
   const edge = Math.min(scroller.getBoundingClientRect().bottom, navigation?.getBoundingClientRect().top ?? Infinity)
-  return Array.from(scroller.querySelectorAll(parts)).some((part) => {
-    const { height, bottom } = part.getBoundingClientRect()
-    if (height <= clientHeight) return bottom - edge > tolerance.part * height
-    return height > highBackdrop * clientHeight && bottom - edge > tolerance.page
+  const boxes = Array.from(scroller.querySelectorAll(parts), (part) => part.getBoundingClientRect())
+  const isHigh = ({ height }: DOMRect) => height > clientHeight
+  const leastHeight = boxes.every(isHigh) ? 0 : highBackdrop * clientHeight
+  return boxes.some((box) => {
+    const hidden = box.bottom - edge
+    return isHigh(box) ? box.height >= leastHeight && hidden > tolerance.page : hidden > tolerance.part * box.height
   })
 }
 
