@@ -33,19 +33,57 @@ export const lessonFiles = {
   Aufilenamep: 'Aufilecontentp',
 } as const
 
-/**
- * A picture that several places of a lesson have is embedded in the first of them. The others name its file, and link to
- * themselves: readers look for a file's name only where there is a link, and a link to another place would be a reference.
- */
-export function linkRepeatedPictures(record: Record<string, unknown>) {
-  for (const slot of ['', '0', '1'])
-    if (record[`Picfilename${slot}`] && !record[`Picfilecontent${slot}`]) record[`Piclinkid${slot}`] ||= record[`Picid${slot}`]
-}
+type Fields = Record<string, unknown>
 
-/** Takes those links away again. */
-export function unlinkRepeatedPictures(record: Record<string, unknown>) {
-  for (const slot of ['', '0', '1'])
-    if (record[`Piclinkid${slot}`] && record[`Piclinkid${slot}`] === record[`Picid${slot}`]) record[`Piclinkid${slot}`] = 0
+/** The fields of the picture slots that lessons and items have. */
+export const pictureSlots = ['', '0', '1'].map((slot) => ({
+  id: `Picid${slot}`,
+  link: `Piclinkid${slot}`,
+  name: `Picfilename${slot}`,
+  content: `Picfilecontent${slot}`,
+  preview: `Picfilecontent${slot}_0`,
+}))
+
+/** Returns whether a file has a name of the server's making. Files called `temp…` were never there. */
+export const isOnServer = (name: unknown) => typeof name === 'string' && name !== '' && !name.startsWith('temp')
+
+/**
+ * A picture that several places of a lesson have is embedded in one of them. The others have its `Picid` in their `Piclinkid`:
+ * references as it is, and copies as a negative number. This gives each place its picture.
+ */
+export class SharedPictures {
+  private readonly embedded = new Map<unknown, Fields>()
+  /** Earlier versions linked a copy to itself, and named the file. */
+  private readonly named = new Map<unknown, Fields>()
+  private readonly linked: { record: Fields; slot: (typeof pictureSlots)[number] }[] = []
+
+  add(record: Fields) {
+    for (const slot of pictureSlots) {
+      const [id, name, content] = [record[slot.id], record[slot.name], record[slot.content]]
+      const picture = { content, preview: record[slot.preview] }
+      if (content && !this.embedded.has(id)) this.embedded.set(id, picture)
+      if (content && isOnServer(name) && !this.named.has(name)) this.named.set(name, picture)
+      if (record[slot.link]) this.linked.push({ record, slot })
+    }
+  }
+
+  /** To be called when all records of the lesson are added. */
+  fill() {
+    // The copies come first, because a reference may lead to one.
+    for (const areReferences of [false, true])
+      for (const { record, slot } of this.linked) {
+        const [id, link] = [record[slot.id], Number(record[slot.link])]
+        const isReference = link > 0 && link !== id
+        if (isReference !== areReferences) continue
+        if (!isReference) record[slot.link] = 0
+        if (record[slot.content]) continue
+        const picture = this.embedded.get(Math.abs(link)) ?? this.named.get(record[slot.name])
+        if (!picture) continue
+        record[slot.content] = picture.content
+        record[slot.preview] ||= picture.preview
+        this.embedded.set(id, picture)
+      }
+  }
 }
 
 type Contents<Files> = Record<Files[keyof Files] & string, string>

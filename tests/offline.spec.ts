@@ -142,16 +142,17 @@ test('thirty pages over one photo take the room of one, on the server and in fil
   await signIn('author', '/#/offlinefile')
   await choose(page, '打开', { name: '春天.vorn', mimeType: 'application/gzip', buffer: await download(id) })
   await page.getByRole('cell', { name: '春天' }).waitFor()
-  // Other programs embed it on every page, and call every picture the same.
+  // Other programs embed it on every page, and call every picture the same, also where there is none.
   const Picfilecontent = `data:image/png;base64,${photo.toString('base64')}`
-  const itemvs = [Picfilecontent, Picfilecontent, picture('二')].map((content) =>
+  const itemvs = [Picfilecontent, Picfilecontent, picture('二'), ''].map((content) =>
     lessonPage({ Picfilename: 'a.png', Picfilecontent: content }),
   )
   await choose(page, '添加', fileOf('夏天.vorn', [{ ...spring, Title: '夏天', itemvs }]))
   await page.getByRole('cell', { name: '夏天' }).waitFor()
   const { lessons } = await saveOpenLessons(page)
-  const [one, same, other] = lessons[1]!.itemvs
-  expect([one, same, other].map((each) => each!.Picfilecontent)).toEqual([Picfilecontent, '', picture('二')])
+  const [one, same, other, none] = lessons[1]!.itemvs
+  expect([one, same, other, none].map((each) => each!.Picfilecontent)).toEqual([Picfilecontent, '', picture('二'), ''])
+  expect([same, none].map((each) => each!.Piclinkid)).toEqual([-one!.Picid, 0])
   expect([same!.Picfilename, 'a.png']).toEqual([one!.Picfilename, other!.Picfilename])
   expect(one!.Picfilename).not.toBe('a.png')
   const saved = gzipSync(JSON.stringify([lessons[0]]))

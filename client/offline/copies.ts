@@ -2,7 +2,7 @@ import { matchVoices, usedVoiceIDs, withChildren } from '../../records/copies'
 import { newElement, newPage } from '../../records/item'
 import { item0ReplyFields } from '../../records/item0'
 import { lesson, lessonReplyFields } from '../../records/lesson'
-import { type FileLesson, type FileItem, itemFiles, lessonFiles, unlinkRepeatedPictures } from '../../records/lessonFile'
+import { type FileLesson, type FileItem, itemFiles, lessonFiles } from '../../records/lessonFile'
 import { relinked } from '../../records/links'
 import type { Lessonaudio } from '../../records/media'
 import { seqStep } from '../../records/order'
@@ -27,7 +27,6 @@ function withDefaults(blank: Record<string, unknown>, fields: object) {
 /** Returns a page with defaults for every field that an older file or a new record lacks, also in its elements. */
 export function completeItem(fields: object, blank: Record<string, unknown> = blankPage): FileItem {
   const item = withDefaults(blank, fields) as FileItem
-  unlinkRepeatedPictures(item)
   item.audios ??= []
   item.itemvs = (item.itemvs ?? []).map((element) => completeItem(element, blankElement))
   return item
@@ -53,7 +52,6 @@ export function completeLesson(
   newIDs: ReadonlyMap<number, number> = assignNewIDs(pages, new Map()),
 ): FileLesson {
   const { lessonsteps, selectcartoons, results, ...own } = withDefaults(blankLesson, fields) as FileLesson
-  unlinkRepeatedPictures(own)
   const complete = {
     ...own,
     itemvs: pages,

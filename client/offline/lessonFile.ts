@@ -1,11 +1,11 @@
 import { lessonTypes } from '../../records/lesson'
 import { isOneOf } from '../../records/record'
-import { type FileItem, type FileLesson, restoreTypes } from '../../records/lessonFile'
+import { withChildren } from '../../records/copies'
+import { type FileItem, type FileLesson, restoreTypes, SharedPictures } from '../../records/lessonFile'
 import type { Lessonaudio } from '../../records/media'
 import { inTimeSlices } from '../core/timeSlices'
 import { assignNewIDs, completeItem, completeLesson, renewVoices } from './copies'
 import { pack } from './pack'
-import { fillReferences } from './sharedPictures'
 import { refuse } from './store'
 import { unpack } from './unpack'
 
@@ -27,9 +27,12 @@ export function readLessons(file: Blob): Promise<FileLesson[]> {
     const complete: FileLesson[] = []
     for await (const lesson of inTimeSlices<Partial<FileLesson>>(found)) {
       const pages = (lesson.itemvs ?? []).map((page) => completed.get(page) ?? completeItem(page))
+      const pictures = new SharedPictures()
+      for await (const record of inTimeSlices([...withChildren(pages), lesson])) pictures.add(record)
+      pictures.fill()
       const [newIDs, voiceIDs] = [new Map<number, number>(), renewVoices(lesson)]
       for await (const page of inTimeSlices(pages)) for (const pair of assignNewIDs([page], voiceIDs)) newIDs.set(...pair)
-      complete.push(await fillReferences(completeLesson(lesson, pages, newIDs)))
+      complete.push(completeLesson(lesson, pages, newIDs))
     }
     return complete
   }

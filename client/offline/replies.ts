@@ -1,11 +1,8 @@
 import { type ElementList, elementLists, type Item } from '../../records/item'
-import { type FileLesson, type FileItem, itemFiles, lessonFiles } from '../../records/lessonFile'
+import { type FileLesson, type FileItem, isOnServer, itemFiles, lessonFiles } from '../../records/lessonFile'
 import type { Lesson } from '../../records/lesson'
 import { mediaKinds } from '../../records/media'
 import { common } from '../core/common'
-
-/** Returns whether a file has a name of the server's making. Files called `temp…` were never there. */
-export const isOnServer = (name: unknown) => typeof name === 'string' && name !== '' && !name.startsWith('temp')
 
 /** Returns the server's URL for a file that the lesson file only names. */
 const serverUrlOf = (name = '') => (isOnServer(name) ? `${common.serverUrl}/Pictures/${encodeURIComponent(name)}` : '')

@@ -57,6 +57,35 @@ test('a text that no lesson needs is refused, in a file as in a form', async () 
   expect(await call(author, 'lesson/insertitem', { body: { lid, pid: 0, title: Title } })).toMatchObject(refusal)
 })
 
+test('pictures are found by their IDs, whatever other programs call them, and files of earlier versions are still read', async () => {
+  const [hill, lake] = [picture('山'), picture('湖')]
+  const slot = (Picid: number, Picfilename: string, Picfilecontent = '', Piclinkid = 0) => ({
+    Picid,
+    Picfilename,
+    Picfilecontent,
+    Piclinkid,
+  })
+  const itemvs = [
+    slot(1, 'temp.jpg', hill),
+    slot(2, 'temp.jpg'),
+    slot(3, 'temp.jpg', lake),
+    // a reference to a copy that follows
+    slot(4, 'temp.jpg', '', 5),
+    slot(5, 'temp.jpg', '', -1),
+    // earlier versions
+    slot(6, 'lake.jpg', lake),
+    slot(7, 'lake.jpg', '', 7),
+    slot(8, 'temp.jpg', '', 8),
+  ]
+  expect(await upload(JSON.stringify([{ Title: '山湖', Type: lessonTypes.pages, itemvs }]))).toMatchObject({ code: 0 })
+  const [id] = lessons.ids({ Title: '山湖' })
+  const slots = items.where({ Lid: id }, 'ID').map(({ Picid }) => pictures.get(Picid)!)
+  const names = [...new Set(slots.map(({ Filename }) => Filename))]
+  expect(slots.map(({ Filename }) => names.indexOf(Filename))).toEqual([0, 1, 2, 0, 0, 2, 2, 1])
+  expect(names[1]).toBe('')
+  expect(slots.map(({ Linkid }) => Linkid)).toEqual([0, 0, 0, slots[4]!.ID, 0, 0, 0, 0])
+})
+
 test('a file from another JSON writer arrives whole: media, second voice, sound effects and unknown elements', async () => {
   const subtitles = `data:text/vtt; charset=utf-8;base64,${btoa('WEBVTT\n\n00:00.000 --> 00:01.000\nhi\n')}`
   const [voice, chime] = [sound(1), sound(1)]

@@ -1,7 +1,8 @@
+import { withChildren } from '../../../records/copies'
 import { describeMedium } from '../../../records/jsonWithMedia'
 import { lessonTypes } from '../../../records/lesson'
 import { isOneOf } from '../../../records/record'
-import { restoreTypes } from '../../../records/lessonFile'
+import { restoreTypes, SharedPictures } from '../../../records/lessonFile'
 import { type Audio, mediaKinds } from '../../../records/media'
 import type { ServerContext } from '../../db/context'
 import { refuse } from '../../http/endpoint'
@@ -15,7 +16,7 @@ import { holdingFiles, type ItemTree, type LessonTree } from '../copies'
 import { type Fields, listOf } from '../itemTree'
 import { soundEffects, systemSound } from '../soundEffects'
 
-/** The stored media of a lesson file, by the placeholders that `unpack` left in its records, and pictures also by their names. */
+/** The stored media of a lesson file, by the placeholders that `unpack` left in its records. */
 type StoredMedia = ReadonlyMap<unknown, Partial<StoredFile>>
 
 /**
@@ -36,18 +37,19 @@ export async function readLessonFile<T>(
       const Filename = await storeSubtitles(context, medium.path).catch((error) => refuseNamed(describeMedium(medium), error))
       stored.set(medium.placeholder, { Filename })
     }
+    for (const record of records) {
+      const pictures = new SharedPictures()
+      for (const one of [...withChildren(listOf<Fields & { itemvs?: Fields[] }>(record.itemvs)), record]) pictures.add(one)
+      pictures.fill()
+    }
     // Thumbnails are skipped because they are generated again.
     const files = media.filter(({ field }) => /^(Picfilecontent[01]?|Aufilecontent[0cfp]?)$/.test(field))
     const paths = files.map((file) => file.path)
     const saveRecords = (storedFiles: StoredFile[]) => {
       for (const [i, medium] of files.entries()) {
         stored.set(medium.placeholder, storedFiles[i]!)
-        const name = medium.records.at(-1)![medium.field.replace('content', 'name')]
-        if (medium.field.startsWith('Pic')) {
-          // References to a picture of the same lesson name its file, which is embedded only once. Without a name it would fill
-          // every empty slot.
-          if (name) stored.set(name, storedFiles[i]!)
-        } else if (storedFiles[i]!.Type === mediaKinds.picture) refuse(`${describeMedium(medium)}：上传文件格式错误！`)
+        if (medium.field.startsWith('Au') && storedFiles[i]!.Type === mediaKinds.picture)
+          refuse(`${describeMedium(medium)}：上传文件格式错误！`)
       }
       return save(records, stored)
     }
@@ -59,13 +61,13 @@ export async function readLessonFile<T>(
 }
 
 /**
- * Returns the file fields of a picture slot: of its embedded file, or for a reference of the file that it names, which may be
- * embedded elsewhere or lie on this server. Whoever knows a name could download that file too.
+ * Returns the file fields of a picture slot: of its embedded file, or for a reference of the file that it names, which may lie on
+ * this server. Whoever knows a name could download that file too.
  */
 export function pictureFromFile({ tables }: ServerContext, record: Fields, slot: string, stored: StoredMedia): Fields {
   const Filename = record[`Piclinkid${slot}`] ? text(record[`Picfilename${slot}`]) : ''
   const inStore = () => tables.pictures.where({ Filename, Type: [mediaKinds.picture, mediaKinds.video] })[0]
-  const file = stored.get(record[`Picfilecontent${slot}`]) ?? (Filename ? (stored.get(Filename) ?? inStore()) : undefined)
+  const file = stored.get(record[`Picfilecontent${slot}`]) ?? (Filename ? inStore() : undefined)
   return Object.fromEntries(
     Object.entries(pictureFields(slot)).map(([field, slotField]) => [slotField, file?.[field as keyof StoredFile]]),
   )

@@ -2,7 +2,7 @@ import { createReadStream, existsSync } from 'node:fs'
 import { Readable } from 'node:stream'
 import { usedVoiceIDs } from '../../../records/copies'
 import { lessonTypes } from '../../../records/lesson'
-import { itemFiles, lessonFiles, linkRepeatedPictures } from '../../../records/lessonFile'
+import { itemFiles, lessonFiles, pictureSlots } from '../../../records/lessonFile'
 import { linkAfter } from '../../../records/pageLinks'
 import { withheldItems } from '../../access/lessons'
 import type { ServerContext } from '../../db/context'
@@ -20,8 +20,8 @@ import { arePresent } from '../unfinished'
 interface EmbeddingOptions {
   /** whether pictures that link to another record are embedded too */
   embedLinked: boolean
-  /** the pictures that are embedded already; with it no picture is embedded twice, except linked ones */
-  embedded?: Set<string>
+  /** the slots whose pictures are embedded already, by file name; with it no picture is embedded twice, except linked ones */
+  embedded?: Map<unknown, { id: unknown; preview: unknown }>
 }
 
 interface DownloadOptions extends EmbeddingOptions {
@@ -31,20 +31,24 @@ interface DownloadOptions extends EmbeddingOptions {
 
 /**
  * Adds a content field for every file of a record. The field holds the file's name until `recordJson` streams the file in
- * its place. It is empty for a picture that is embedded elsewhere or not at all, which readers expect of linked ones alone.
+ * its place. It is empty for a picture that is embedded elsewhere or not at all; see `SharedPictures`.
  */
 function withContents(record: Fields, files: Record<string, string>, { embedLinked, embedded }: EmbeddingOptions) {
   for (const [nameField, contentField] of Object.entries(files)) {
-    const name = record[nameField] as string
     const slot = /^Picfilename(\d*)/.exec(nameField)?.[1]
     const isLinked = slot !== undefined && record[`Piclinkid${slot}`]
-    // Previews count apart, because they are not read.
-    const picture = nameField.endsWith('_0') ? `preview ${name}` : name
-    const isRepeated = slot !== undefined && !isLinked && embedded?.has(picture)
-    record[contentField] = isRepeated || (isLinked && !embedLinked) ? '' : name
-    if (slot !== undefined && !isLinked) embedded?.add(picture)
+    record[contentField] = isLinked && !embedLinked ? '' : record[nameField]
   }
-  linkRepeatedPictures(record)
+  for (const { id, link, content, preview } of pictureSlots) {
+    const name = record[content]
+    if (!embedded || !name || record[link]) continue
+    const holder = embedded.get(name)
+    if (holder) {
+      record[content] = ''
+      if (record[preview] === holder.preview) record[preview] = ''
+      record[link] = -Number(holder.id)
+    } else embedded.set(name, { id: record[id], preview: record[preview] })
+  }
   return record
 }
 
@@ -110,7 +114,7 @@ async function* lessonJson(
   id: number,
   { embedLinked, resultsOf }: DownloadOptions,
 ) {
-  const options = { embedLinked, embedded: new Set<string>() }
+  const options = { embedLinked, embedded: new Map() }
   const { itemvs, results: _, ...lesson } = readLessonTree(context, id)
   const includeResults = resultsOf && lesson.Type === lessonTypes.combined
   const results = includeResults ? context.tables.results.ids({ Lessonid: id, Userid: resultsOf }) : []
