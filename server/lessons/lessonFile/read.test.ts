@@ -2,7 +2,9 @@ import { gzipSync } from 'node:zlib'
 import { afterAll, expect, test } from 'vitest'
 import { lessonTypes } from '../../../records/lesson'
 import { maxTextLength } from '../../../records/limits'
+import { mediaKinds } from '../../../records/media'
 import { picture, sound } from '../../../tests/reader/lessons'
+import { ffmpeg } from '../../media/ffmpeg'
 import { startTestServer } from '../../testing/testServer'
 
 const { context, people, call, close } = await startTestServer()
@@ -84,6 +86,26 @@ test('pictures are found by their IDs, whatever other programs call them, and fi
   expect(slots.map(({ Filename }) => names.indexOf(Filename))).toEqual([0, 1, 2, 0, 0, 2, 2, 1])
   expect(names[1]).toBe('')
   expect(slots.map(({ Linkid }) => Linkid)).toEqual([0, 0, 0, slots[4]!.ID, 0, 0, 0, 0])
+})
+
+test('the thumbnail that was chosen for a film goes along with it, and one that is damaged is made again', async () => {
+  const film = await ffmpeg('-f', 'lavfi', '-i', 'testsrc=s=64x36:d=0.3', '-c:v', 'libx264', '-f', 'matroska', '-')
+  const Picfilecontent = `data:video/x-matroska;base64,${film.toString('base64')}`
+  const previews = [picture('封面'), 'data:image/png;base64,AAAA']
+  const itemvs = previews.map((Picfilecontent_0, i) => ({ Picid: i + 1, Picfilecontent, Picfilecontent_0 }))
+  const copy = { Picid: 3, Piclinkid: -1 }
+  expect(await upload(JSON.stringify([{ Title: '电影', Type: lessonTypes.pages, itemvs: [...itemvs, copy] }]))).toMatchObject({
+    code: 0,
+  })
+  const [id] = lessons.ids({ Title: '电影' })
+  const [file] = JSON.parse(await call(author, 'lesson/downloadlesson', { body: [id], query: { link: 1 } }))
+  const shown = file.itemvs.map((page: Record<string, unknown>) => [page.Pictype, page.Pictype_0])
+  const { picture: still, video } = mediaKinds
+  expect(shown).toEqual([
+    [video, still],
+    [video, video],
+    [video, still],
+  ])
 })
 
 test('a file from another JSON writer arrives whole: media, second voice, sound effects and unknown elements', async () => {

@@ -7,7 +7,7 @@ import { type Audio, mediaKinds } from '../../../records/media'
 import type { ServerContext } from '../../db/context'
 import { refuse } from '../../http/endpoint'
 import { text } from '../../http/values'
-import type { StoredFile } from '../../media/files'
+import { storeFile, type StoredFile } from '../../media/files'
 import { refuseNamed, withStoredFiles } from '../../media/records'
 import { storeSubtitles } from '../../media/subtitles'
 import { unpack } from '../../media/unpack'
@@ -42,21 +42,28 @@ export async function readLessonFile<T>(
       for (const one of [...withChildren(listOf<Fields & { itemvs?: Fields[] }>(record.itemvs)), record]) pictures.add(one)
       pictures.fill()
     }
-    // Thumbnails are skipped because they are generated again.
     const files = media.filter(({ field }) => /^(Picfilecontent[01]?|Aufilecontent[0cfp]?)$/.test(field))
     const paths = files.map((file) => file.path)
-    const saveRecords = (storedFiles: StoredFile[]) => {
+    const saveRecords = async (storedFiles: StoredFile[]) => {
       for (const [i, medium] of files.entries()) {
         stored.set(medium.placeholder, storedFiles[i]!)
         if (medium.field.startsWith('Au') && storedFiles[i]!.Type === mediaKinds.picture)
           refuse(`${describeMedium(medium)}：上传文件格式错误！`)
+      }
+      // A film's thumbnail may have been chosen. That of a picture is made again, as it shows the same.
+      const thumbnails = media.filter(({ field }) => /^Picfilecontent[01]?_0$/.test(field))
+      for (const { field, records: around, path, placeholder } of thumbnails) {
+        const film = stored.get(around.at(-1)![field.slice(0, -'_0'.length)])
+        if (film?.Type !== mediaKinds.video) continue
+        const thumbnail = await storeFile(context, path, [mediaKinds.picture, mediaKinds.video]).catch(() => undefined)
+        if (thumbnail) stored.set(placeholder, thumbnail)
       }
       return save(records, stored)
     }
     const kinds = [mediaKinds.picture, mediaKinds.video, mediaKinds.sound]
     return await withStoredFiles(context, paths, kinds, saveRecords, files.map(describeMedium))
   } finally {
-    context.store.releaseFiles([...stored.values()].map(({ Filename = '' }) => Filename))
+    context.store.releaseFiles([...stored.values()].flatMap(({ Filename = '', Filename_0 = '' }) => [Filename, Filename_0]))
   }
 }
 
@@ -67,7 +74,9 @@ export async function readLessonFile<T>(
 export function pictureFromFile({ tables }: ServerContext, record: Fields, slot: string, stored: StoredMedia): Fields {
   const Filename = record[`Piclinkid${slot}`] ? text(record[`Picfilename${slot}`]) : ''
   const inStore = () => tables.pictures.where({ Filename, Type: [mediaKinds.picture, mediaKinds.video] })[0]
-  const file = stored.get(record[`Picfilecontent${slot}`]) ?? (Filename ? inStore() : undefined)
+  const embedded = stored.get(record[`Picfilecontent${slot}`]) ?? (Filename ? inStore() : undefined)
+  const thumbnail = stored.get(record[`Picfilecontent${slot}_0`])
+  const file = thumbnail ? { ...embedded, Type_0: thumbnail.Type, Filename_0: thumbnail.Filename } : embedded
   return Object.fromEntries(
     Object.entries(pictureFields(slot)).map(([field, slotField]) => [slotField, file?.[field as keyof StoredFile]]),
   )
