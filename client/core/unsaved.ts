@@ -10,6 +10,8 @@ export interface Work {
   /** What the question calls it. It names only what `save` really keeps. */
   name(): string
   isUnsaved(): boolean
+  /** Answers the same for the copies, where `isUnsaved` would stop the browser: large work is compared in time slices. */
+  findUnsaved?(): Promise<boolean>
   /** Resolves when what is under way has ended: merging, encoding, a save that runs. It asks nothing. */
   settle?(): Promise<unknown>
   /** Saves the work, shows the outcome, and returns whether all of it is stored. Without it the work can only be given up. */
@@ -43,7 +45,8 @@ export function holdWork(work: Work): Work {
 
 const forget = (work: Work) => void work.forget?.().catch(console.error)
 
-const wantsCopy = (work: Work) => held.has(work) && (work.isUnsaved() || !!work.isNeeded?.())
+const wantsCopy = async (work: Work) =>
+  held.has(work) && (!!work.isNeeded?.() || (work.findUnsaved ? await work.findUnsaved() : work.isUnsaved()))
 
 /** When each piece of work may be copied again. Large work, whose copy takes a while, is copied less often. */
 const due = new WeakMap<Work, number>()
@@ -55,7 +58,7 @@ async function copy(work: Work) {
   const end = performance.now()
   due.set(work, end + 3 * (end - start))
   // It may have been saved or given up meanwhile.
-  if (!wantsCopy(work)) forget(work)
+  if (!(await wantsCopy(work))) forget(work)
 }
 
 /**
@@ -63,8 +66,11 @@ async function copy(work: Work) {
  * them, or a private window, has none.
  */
 export async function copyUnsaved(works: readonly Work[] = [...held]) {
-  for (const work of works) if (!wantsCopy(work)) forget(work)
-  await Promise.all(works.filter((work) => work.putAside && wantsCopy(work)).map(copy))
+  const keepOrForget = async (work: Work) => {
+    if (!(await wantsCopy(work))) forget(work)
+    else if (work.putAside) await copy(work)
+  }
+  await Promise.all(works.map(keepOrForget))
 }
 
 /** What a way out ends, or the one piece of work that it drops. */
