@@ -49,10 +49,14 @@ const recordOf = <Content>(work: NewWork<Content>): LeftWork<Content> => ({
   time: Date.now(),
 })
 
-/** `replaced` goes in the same step, so that a page that is closed in between leaves nothing twice. */
-export const putLeft = <Content>(work: NewWork<Content>, replaced?: LeftWork['id']) =>
+/**
+ * `replaced` goes and `parts` come in the same step, so that a page that is closed in between leaves nothing twice, and nothing
+ * without its parts.
+ */
+export const putLeft = <Content>(work: NewWork<Content>, replaced?: LeftWork['id'], parts: readonly NewWork<unknown>[] = []) =>
   works.run((waiting) => {
     if (replaced) waiting.delete(replaced)
+    for (const part of parts) waiting.put(recordOf(part))
     return waiting.put(recordOf(work))
   })
 export const getLeft = async <Content>(id: LeftWork['id']) =>
