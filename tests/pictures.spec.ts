@@ -121,8 +121,10 @@ test('what arrives late about one picture is not told of another', async ({ page
   await post('administrator', 'pic/copypicture', { query: { sourceid: ID, tid: library }, body: [0] })
   await post('administrator', 'pic/linkpicture', { query: { sourceid: ID, tid: 4 }, body: [0] })
   let answerFirst = () => {}
+  const turn = new Promise<void>((resolve) => (answerFirst = resolve))
+  // A slow machine asks again meanwhile.
   await page.route(`**/pic/getlinks?id=${ID}`, async (route) => {
-    await new Promise<void>((resolve) => (answerFirst = resolve))
+    await turn
     await route.continue()
   })
   await signIn('administrator', '/#/picmgmt')
