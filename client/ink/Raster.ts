@@ -58,8 +58,11 @@ export abstract class Raster<Version = unknown> {
   notes?: Notes
   /** Strokes that could not be merged before their surface went away. The next surface shows them again. */
   unmerged: StrokeGroup[] = []
-  /** The strokes on their way into the picture, for a surface that is opened meanwhile. */
-  readonly merging = new Set<{ mark: Mark; done: Promise<unknown> }>()
+  /**
+   * The pads whose strokes are on their way into the picture, each with its last merge, for a surface that is opened meanwhile.
+   * Their marks paint on a surface of the width 1.
+   */
+  readonly merging = new Map<Mark, Promise<unknown>>()
   private queue: Promise<unknown> = Promise.resolve()
   /** the number of changes that are under way */
   private changes = 0

@@ -1,9 +1,22 @@
+import type { Box } from '../kit/box'
 import { followStroke } from './followStroke'
 import { followWriter } from './followWriter'
 import { splitOpacity } from './floodFill'
 import { applyStyle, paintCurve, paintDot, paintStroke, strokesToSvg } from './paintStrokes'
 import { loadPicture } from './pictures'
-import { CurveTracer, distance, dotRadius, penTypes, type StrokeGroup, type StrokePoint, type StrokeStyle } from './strokes'
+import {
+  CurveTracer,
+  distance,
+  dotRadius,
+  overlap,
+  penTypes,
+  strokeArea,
+  strokeAreas,
+  type StrokeGroup,
+  type StrokePoint,
+  type StrokeStyle,
+  wholePixels,
+} from './strokes'
 
 export interface StrokeSettings extends StrokeStyle {
   /** see `penTypes` */
@@ -101,6 +114,24 @@ export class StrokeEngine extends EventTarget {
     if (current && !this.groups.includes(current.group)) this.dropCurrent()
   }
 
+  /** Takes one stroke back. Only the places where it was are painted anew, since a full page would hold up the pen. */
+  takeBack(gone?: StrokeGroup) {
+    const rest = this.groups.filter((group) => group !== gone)
+    if (!gone || this.hasPicture) return this.fromData(rest)
+    const { context } = this
+    const ratio = context.getTransform().a
+    // A clip through a pixel would leave a seam.
+    const places = strokeAreas(gone).map((area) => wholePixels(area, ratio))
+    const touches = (area: Box) => places.some((place) => overlap(place, area))
+    context.save()
+    context.beginPath()
+    for (const { left, top, width, height } of places) context.rect(left, top, width, height)
+    context.clip()
+    this.fromData(rest.filter((group) => this.isDrawing(group) || touches(strokeArea(group))))
+    context.restore()
+    this.groups = rest
+  }
+
   /** Paints a picture, by default over the whole canvas. It does not become part of the strokes. */
   async fromDataURL(url: string, place: Partial<Record<'ratio' | 'width' | 'height' | 'xOffset' | 'yOffset', number>> = {}) {
     const { ratio = devicePixelRatio, xOffset = 0, yOffset = 0 } = place
@@ -166,7 +197,7 @@ export class StrokeEngine extends EventTarget {
     this.emit('afterUpdateStroke', point)
   }
 
-  private cancel = () => this.fromData(this.groups.filter((group) => !this.isDrawing(group)))
+  private cancel = () => this.takeBack(this.current?.group)
 
   private end = (point?: StrokePoint) => {
     if (!this.current) return

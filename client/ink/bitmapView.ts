@@ -82,8 +82,8 @@ export function useBitmapView(
   )
   watch(() => [size(), pictureSize()].map((each) => [each?.width, each?.height]).join(), invalidate)
 
-  function show(mark: Mark) {
-    paint(mark)
+  /** Shows a mark from the next painting on, until the function that it returns is called. */
+  function add(mark: Mark) {
     pending.add(mark)
     return () => {
       pending.delete(mark)
@@ -91,10 +91,16 @@ export function useBitmapView(
     }
   }
   onMounted(() => {
-    for (const { mark, done } of bitmap.merging) {
-      const hide = show(mark)
+    if (!bitmap.merging.size) return
+    clear()
+    for (const [mark, done] of bitmap.merging) {
+      const hide = add((context) => {
+        context.scale(size().width, size().width)
+        mark(context)
+      })
       done.then(hide, hide)
     }
+    invalidate()
   })
 
   return {
@@ -102,7 +108,10 @@ export function useBitmapView(
     paint,
     invalidate,
     /** Shows a mark at once. Returns the function that takes it away. */
-    show,
+    show(mark: Mark) {
+      paint(mark)
+      return add(mark)
+    },
   }
 }
 export type BitmapView = ReturnType<typeof useBitmapView>

@@ -99,24 +99,6 @@ const drawStrokes =
     }
   }
 
-/** Shows strokes that were written at `size` on a surface that may have another one. */
-const strokesMark =
-  (
-    groups: StrokeGroup[],
-    size: Size,
-    shownAt: () => Size,
-    { left, top }: Pick<Box, 'left' | 'top'> = { left: 0, top: 0 },
-  ): Mark =>
-  (context) => {
-    context.scale(shownAt().width / size.width, shownAt().height / size.height)
-    context.translate(left, top)
-    for (const group of groups) {
-      context.save()
-      strokeMark(group)(context)
-      context.restore()
-    }
-  }
-
 /** Returns the commands that change one bitmap. Each goes through its queue, after the strokes that wait on the pad. */
 export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size, density, onChange }: Dependencies) {
   /** the cached version, undefined while there is none */
@@ -138,30 +120,36 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
 
   /** Strokes stay on the pad until the bitmap shows them. */
   const merging = new Set<StrokeGroup>()
+  /** the pad that they stay on, also once its surface has gone */
+  let mergingPad: InstanceType<typeof PenPad>
   const waitingStrokes = () => (pad()?.toData() ?? []).filter((group) => !merging.has(group))
+
+  /** Shows what the pad shows. To paint thousands of strokes anew would hold the page up. */
+  const padMark: Mark = (context) => {
+    const { width, height } = size()
+    const area = padArea() ?? { left: 0, top: 0, width, height }
+    context.scale(1 / width, 1 / width)
+    context.drawImage(mergingPad.canvas(), area.left, area.top, area.width, area.height)
+  }
 
   /** Merges the pad's strokes, written at the size `writtenAt`, into the bitmap. If that fails they stay on the pad. */
   async function merge(writtenAt = size(), takesUnfinished = false) {
     const groups = waitingStrokes().filter((group) => takesUnfinished || !pad()!.isDrawing(group))
     if (!groups.length) return void (await bitmap.settled())
     for (const group of groups) merging.add(group)
+    mergingPad = pad()!
     const change = bitmap.change(drawStrokes(bitmap, groups, writtenAt, padArea()), blank())
-    const shown = { mark: strokesMark(groups, writtenAt, size, padArea()), done: change }
-    bitmap.merging.add(shown)
+    bitmap.merging.set(padMark, change)
     try {
       await change
       bitmap.notes?.merged(groups)
       const merged = new Set(groups)
-      pad()?.fromData(
-        pad()!
-          .toData()
-          .filter((group) => !merged.has(group)),
-      )
+      mergingPad.fromData(mergingPad.toData().filter((group) => !merged.has(group)))
     } catch (error) {
       if (!pad()) bitmap.unmerged.push(...groups)
       reportFailure(error)
     } finally {
-      bitmap.merging.delete(shown)
+      if (bitmap.merging.get(padMark) === change) bitmap.merging.delete(padMark)
       for (const group of groups) merging.delete(group)
     }
   }

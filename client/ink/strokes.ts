@@ -65,6 +65,13 @@ export function transformBox({ left, top, width, height }: Box, matrix: DOMMatri
   return areaOf(corners, 0)
 }
 
+/** Returns the box with its edges moved outwards to whole pixels of a canvas that has `ratio` of them for each on screen. */
+export function wholePixels({ left, top, width, height }: Box, ratio: number): Box {
+  const [x, y] = [left, top].map((start) => Math.floor(start * ratio)) as [number, number]
+  const [right, bottom] = [left + width, top + height].map((end) => Math.ceil(end * ratio)) as [number, number]
+  return { left: x / ratio, top: y / ratio, width: (right - x) / ratio, height: (bottom - y) / ratio }
+}
+
 export const overlap = (a: Box, b: Box) =>
   a.left < b.left + b.width && b.left < a.left + a.width && a.top < b.top + b.height && b.top < a.top + a.height
 
