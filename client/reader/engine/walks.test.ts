@@ -4,6 +4,7 @@ import { item, itemReplyFields, type Item, pageTypes } from '../../../records/it
 import { answerKinds, item0, type Item0, item0ReplyFields, uses } from '../../../records/item0'
 import { mediaKinds } from '../../../records/media'
 import { openLesson, settled } from '../testing/child'
+import { answersToKeep } from './givenAnswers'
 
 let id = 0
 const element = (fields: Partial<Item0>): Item0 => ({ ...item0, ...item0ReplyFields, Static: uses.dynamic, ID: ++id, ...fields })
@@ -179,6 +180,8 @@ test.each<[string, () => Item[], steps: string, page: number, leads?: string]>([
     await settled()
   }
   await lesson.watch()
+  // What he did is copied while he plays.
+  expect(structuredClone(answersToKeep())).toEqual(answersToKeep())
   expect([reader.state.currentPage, reader.leads.value]).toEqual([page, leads])
   await reachEnd(lesson)
 })
