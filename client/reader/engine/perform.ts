@@ -1,4 +1,4 @@
-import { isPlacedPage, isReadingPage } from '../../../records/item'
+import { elementsOf, isPlacedPage, isReadingPage } from '../../../records/item'
 import type { Item0 } from '../../../records/item0'
 import { common } from '../../core/common'
 import { effectsOver, playEffect, speak } from '../../play/narration'
@@ -20,7 +20,7 @@ interface Dependencies {
   host: PerformingHost
   answering: Answering
   happen(happening: Happening): void
-  followLink(element: Item0, byTap: boolean): void
+  followLink(element: Item0): void
   turn(): void
 }
 
@@ -38,9 +38,7 @@ export function createPerformer(state: ReaderState, { host, answering, happen, f
     )
 
   const sayStatic = (id: number, signal: AbortSignal, from?: number) => {
-    const page = state.runItem!
-    const statics = [page.itemvstatics, page.itemvstars, page.itemvmedals].flatMap((elements) => elements ?? [])
-    const { Aufilename: file, Pointspeed: lead } = statics.find(({ ID }) => ID === id)!
+    const { Aufilename: file, Pointspeed: lead } = elementsOf(state.runItem!).find(({ ID }) => ID === id)!
     state.staticID = id
     return speak({ file, lead }, { signal, from, progress: (fraction) => (state.havereadst = fraction) })
   }
@@ -52,7 +50,8 @@ export function createPerformer(state: ReaderState, { host, answering, happen, f
     if (verdict === 'refused') return
     if (isReadingPage(page.Type)) state.effectID = element.ID
     host.scrollToElement(element)
-    if (taskOn(page, element) === 'follow') return followLink(element, byTap)
+    // Autoplay only reads it. It would never let the child choose, and might go in a circle.
+    if (byTap && taskOn(page, element) === 'follow') return followLink(element)
     if (verdict === 'read') return say(element, signal, silent)
     happen({ what: 'asked' })
     await Promise.all([say(element, signal, silent), answering.answer(element, signal)])

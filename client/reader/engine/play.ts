@@ -76,8 +76,8 @@ export interface PageFacts {
   hasQuestion(): boolean
   /** There are answers to find, or areas to write on. */
   asks(): boolean
-  /** Nothing is heard, shown or asked, so that only the child knows when he has seen enough. */
-  isMute(): boolean
+  /** Only the child knows when he has seen enough, or where he goes from here. */
+  isOpenEnded(): boolean
   /** Returns the element to read after another, or the first after 0. */
   elementAfter(id: number): number | undefined
   /** Returns the element that was read last, or is still being read. */
@@ -121,7 +121,7 @@ function readOn(play: Play, id: number, page: PageFacts): Play {
 
 function lastSteps({ isRevisit }: Play, page: PageFacts): Step {
   if (page.asks()) return { does: 'asks' }
-  return { does: isRevisit || page.isMute() ? 'rests' : 'closes' }
+  return { does: isRevisit || page.isOpenEnded() ? 'rests' : 'closes' }
 }
 
 function stepOver(play: Play, page: PageFacts): Play {

@@ -95,7 +95,7 @@ export function useReader(pane: PaneName, host: ReaderHost) {
     host,
     answering,
     happen,
-    followLink: (element, byTap) => clickLink(element, false, byTap),
+    followLink: (element) => clickLink(element),
     turn: turning.turnBySelf,
   })
   registerPane(state, turning.turnTo)

@@ -135,8 +135,12 @@ export function pageFacts(state: ReaderState): PageFacts {
     isSolved: () => state.isSolved,
     hasQuestion,
     asks: () => hasQuestion() || hasEmptyArea(),
-    // Where the navigation is hidden, and in a film, a mute page has always turned by itself.
-    isMute: () => !common.filmlist && !common.showstaytiemI && !reading.lesson?.Hidenav && isMute(page()),
+    // Where the navigation is hidden, and in a film, such a page has always turned by itself.
+    isOpenEnded: () =>
+      !common.filmlist &&
+      !common.showstaytiemI &&
+      !reading.lesson?.Hidenav &&
+      (isMute(page()) || state.elements.some((element) => task(element) === 'follow')),
     elementAfter(id) {
       if (!isPlacedPage(page().Type)) return undefined
       const rest = state.elements.slice(state.elements.findIndex(({ ID }) => ID === id) + 1)

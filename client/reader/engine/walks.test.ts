@@ -31,6 +31,7 @@ const anyElement = fc.record({
   Piclink: fc.integer({ min: 0, max: 8 }),
   Txtlink: fc.integer({ min: 0, max: 8 }),
   Seq: fc.integer({ min: 1, max: 3 }),
+  Link: fc.constantFrom('', '', '', '1', '2', '3', 'www.a.cn', '【AI】'),
 })
 const build = ({ sound, ...fields }: { sound: boolean } & Partial<Item0>) => element({ ...fields, ...(sound && spoken) })
 const anyPage = fc.record({
@@ -68,11 +69,17 @@ test('whatever a child taps, and however often, the page leads on, and the lesso
   await fc.assert(
     fc.asyncProperty(
       fc.array(anyPage, { minLength: 1, maxLength: 3 }),
-      fc.record({ Hidenav: fc.constantFrom(0, 1), repeatP: fc.constantFrom(0, 0, 1) }),
+      fc.record({
+        Hidenav: fc.constantFrom(0, 1),
+        repeatP: fc.constantFrom(0, 0, 1),
+        repeatL: fc.constantFrom(0, 0, 1),
+        repeatI: fc.constantFrom(0, 0, 1),
+        repeatIf: fc.constantFrom(0, 0, 1),
+      }),
       fc.array(fc.nat(), { maxLength: 60 }),
-      async (pages, { Hidenav, repeatP }, steps) => {
+      async (pages, { Hidenav, ...repeats }, steps) => {
         id = 0
-        const lesson = openLesson(pages.map(buildPage), { Hidenav }, { repeatP })
+        const lesson = openLesson(pages.map(buildPage), { Hidenav }, repeats)
         await settled()
         const walked = []
         for (const step of steps) {
@@ -165,6 +172,20 @@ test.each<[string, () => Item[], steps: string, page: number, leads?: string]>([
     'way on',
     1,
     undefined,
+  ],
+  [
+    'a page of contents',
+    () => [pageOf({ Type: pageTypes.free, itemvs: [text('花', { Link: '2' }), text('鸟', { Link: '3' })] }), poem(), last()],
+    'way on',
+    1,
+    '下一页',
+  ],
+  [
+    '… on which he chooses',
+    () => [pageOf({ Type: pageTypes.free, itemvs: [text('花', { Link: '2' }), text('鸟', { Link: '3' })] }), poem(), last()],
+    'way on, taps 鸟',
+    3,
+    '学完了',
   ],
   ['下一页 right after a swipe', () => [poem(), poem(), last()], 'swipe, 下一页', 3, '播放'],
 ])('%s', async (_, pages, steps, page, leads) => {

@@ -116,7 +116,7 @@ class Film extends EventTarget {
 
 /** Opens a lesson as the player does, and returns what a child can do in it. */
 let scope = effectScope()
-export function openLesson(itemvs: Item[], fields: Partial<Lesson> = {}, settings: { repeatP?: number; repeatL?: number } = {}) {
+export function openLesson(itemvs: Item[], fields: Partial<Lesson> = {}, settings: Partial<typeof common> = {}) {
   scope.stop()
   scope = effectScope()
   world.clear()
@@ -196,6 +196,10 @@ export function openLesson(itemvs: Item[], fields: Partial<Lesson> = {}, setting
       ['上一页', reader.back1],
       ['title', reader.readQuestion],
       ['播放', setstay],
+      ['下一个', reader.forword0],
+      ['上一个', reader.back0],
+      ['again', reader.controls.readAgain],
+      ['page 1', () => reader.handleCurrentChange(1)],
       ['pause', stopPanes],
       ...state.elements.map((each): [string, () => unknown] => [`taps ${each.Title}`, () => tap(each)]),
       ...(state.runItem!.itemvstatics ?? []).map((each): [string, () => unknown] => [
