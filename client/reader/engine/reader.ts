@@ -3,6 +3,7 @@ import { isReadingPage } from '../../../records/item'
 import { answerKinds, isPause, type Item0 } from '../../../records/item0'
 import { playStates } from '../../../records/playback'
 import { common, type PaneName } from '../../core/common'
+import { logFault } from '../../core/logFault'
 import { stopEffects } from '../../play/narration'
 import { isFilling, taskOn } from '../../play/pageKinds'
 import { useTask } from '../../play/task'
@@ -65,7 +66,8 @@ export function useReader(pane: PaneName, host: ReaderHost) {
 
   async function performNow(signal: AbortSignal) {
     if (now === state.play.step) state.staticID = 0
-    await perform(now!, signal)
+    // A fault of the code ends what it was doing, and not the lesson.
+    await perform(now!, signal).catch((error: unknown) => signal.aborted || logFault(error))
     if (signal.aborted) return
     now = undefined
     happen({ what: 'ended' })
