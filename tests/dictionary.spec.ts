@@ -135,6 +135,27 @@ test('each character that is handed over is spoken itself, not the one before it
   }
 })
 
+test('a child hears the character on the pad, also while the one before it is still being said', async ({ page, signIn }) => {
+  // The voice of a device takes its time, and goes on until it is stopped.
+  await page.addInitScript(() => {
+    const voice = { said: '', speaking: false, cancel: () => void (voice.speaking = false), speak }
+    function speak({ text }: SpeechSynthesisUtterance) {
+      if (!voice.speaking) voice.said += text
+      voice.speaking = true
+    }
+    Object.defineProperty(window, 'speechSynthesis', { value: voice })
+  })
+  await signIn('student', '/#/dict')
+  await click(page, '编')
+  await page.getByPlaceholder('请输入文字').fill('天地')
+  await page.keyboard.press('Escape')
+  await click(page, '写')
+  await click(page, '单字语音')
+  await click(page, '下一个字')
+  await click(page, '单字语音')
+  expect(await page.evaluate(() => (speechSynthesis as unknown as { said: string }).said)).toBe('天地')
+})
+
 test('the same character again begins on a clean pad, and every font stands in the middle of its cell', async ({ page }) => {
   await page.goto('/#/dict')
   await click(page, '编')
