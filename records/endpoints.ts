@@ -85,6 +85,7 @@ export const endpointNames = [
   'lesson/getlessons',
   'lesson/getlessonvoiceids',
   'lesson/getresults',
+  'lesson/getstudentprogress',
   'lesson/insertitem',
   'lesson/insertlesson',
   'lesson/insertresult',

@@ -31,6 +31,14 @@ export interface SavedWork {
   savekey?: string
 }
 
+/** How far a student is with a lesson: when he finished it, and when he last saved something in it, null for never. */
+export interface StudentProgress {
+  ID: number
+  Realname: string
+  finished: string | null
+  saved: string | null
+}
+
 /** The fields that replies add: the lesson's title, type and icon. */
 export const resultReplyFields = { Ltitle: '', Ltype: 0, Pictype: mediaKinds.none as number, Picfilename: '' }
 

@@ -1,6 +1,6 @@
 import type { DeletionEffects } from '../../records/lesson'
 import type { Body, ServerReply } from '../../records/record'
-import { freeTitle, type Result, type SavedResult, type SavedWork } from '../../records/result'
+import { freeTitle, type Result, type SavedResult, type SavedWork, type StudentProgress } from '../../records/result'
 import { contains } from '../../records/search'
 import type { ServerContext } from '../db/context'
 import { authors, type Caller, type Call, done, type Endpoints, members, refuse, refused } from '../http/endpoint'
@@ -52,6 +52,15 @@ export function resultEndpoints(context: ServerContext): Endpoints {
     }
     // A result may have megabytes of drawings.
     return new BatchedList([...listed.keys()], (ids) => Promise.all(ids.map(read)), lesson ? 1 : batchSizes.smallRows)
+  }
+
+  /** Returns how far the caller's students are with a lesson that they were given, or have saved something in. */
+  function getStudentProgress({ user, body }: Call<Keys<'lessonid'>>) {
+    const sql = `SELECT user.ID, Realname, max(CASE WHEN Finished THEN result.Cdate END) AS finished, max(result.Cdate) AS saved
+      FROM user LEFT JOIN result ON Userid = user.ID AND Lessonid = @lesson
+      WHERE Pid = @teacher AND (result.ID OR user.ID IN (SELECT Userid FROM selectlesson WHERE Lessonid = @lesson))
+      GROUP BY user.ID`
+    return store.db.prepare(sql).all({ lesson: number(body.lessonid), teacher: user.ID }) as StudentProgress[]
   }
 
   /** Returns how many people have bought lessons, and how many results of other users go when the caller deletes them. */
@@ -121,6 +130,7 @@ export function resultEndpoints(context: ServerContext): Endpoints {
   return {
     'lesson/getdeletioneffects': { roles: authors, handler: getDeletionEffects },
     'lesson/getresults': { roles: members, handler: getResults },
+    'lesson/getstudentprogress': { roles: authors, handler: getStudentProgress },
     'lesson/insertresult': { roles: members, handler: insertResult },
     'lesson/deleteresult': { roles: members, handler: ({ user, body }: Call<Keys<'id'>>) => deleteResults(user, idsOf(body.id)) },
     'lesson/deleteresults': { roles: members, handler: ({ user, body }) => deleteResults(user, idsOf(body)) },
