@@ -7,35 +7,53 @@ import { areEqual, valuesIn } from './snapshots'
 
 /*
  * The pages of open lessons are stored one by one, and again only when they have changed: a book with thousands of spoken words is
- * too large for one record, and copying it whole would stop the browser for seconds.
+ * too large for one record, and copying it whole would stop the browser for seconds. Each medium is stored once, under its URL.
  */
 
 type FilePage = FileLesson['itemvs'][number]
 /** Older copies have a list as their key. */
 type PageKey = string | (string | number)[]
-interface StoredPage {
-  key: PageKey
-  values: readonly unknown[]
-  /** the object URLs of its media */
-  urls: readonly string[]
-}
-const storedPages = new Map<string, StoredPage>()
+/** the values in the stored pages */
+const storedPages = new Map<string, readonly unknown[]>()
 
-/** Stores those pages that have changed. Returns where each of them is. */
-export async function storePages(owner: number, { ID, itemvs }: FileLesson): Promise<StoredPage[]> {
-  const pages: StoredPage[] = []
+/** Safari's private windows store no blobs. Older copies are blobs. */
+interface LeftMedium {
+  type: string
+  content: ArrayBuffer
+}
+/** the object URLs of the media that are stored */
+export const storedMedia = new Set<string>()
+
+const urlsOf = (content: object) => [...objectUrlsIn(content)].map(({ url }) => url)
+
+/** Stores a record in one step with those of its media that aren't stored yet. */
+export async function putWithMedia(work: Parameters<typeof putLeft<object>>[0], replaced?: Parameters<typeof putLeft>[1]) {
+  const media = new Map<string, LeftMedium>()
+  const findMissing = () => urlsOf(work.content).filter((url) => !storedMedia.has(url) && !media.has(url))
+  // The record may get another photo while one is read.
+  for (let missing = findMissing(); missing.length; missing = findMissing())
+    for (const url of missing) {
+      const medium = await (await fetch(url)).blob()
+      media.set(url, { type: medium.type, content: await medium.arrayBuffer() })
+    }
+  const parts = [...media].map(([id, content]) => ({ id, kind: 'medium' as const, owner: work.owner, content }))
+  await putLeft(work, replaced, parts)
+  for (const url of media.keys()) storedMedia.add(url)
+}
+
+/** Stores those pages that have changed. Returns the keys of all. */
+export async function storePages(owner: number, { ID, itemvs }: FileLesson): Promise<string[]> {
+  const keys: string[] = []
   for await (const page of inTimeSlices(itemvs)) {
     const key = [pageName, ID, page.ID].join()
     const values = valuesIn(page)
-    let stored = storedPages.get(key)
-    if (!stored || !areEqual(stored.values, values)) {
-      await putLeft({ id: key, kind: 'lessonPage', owner, content: page })
-      stored = { key, values, urls: [...objectUrlsIn(page)].map(({ url }) => url) }
-      storedPages.set(key, stored)
+    if (!areEqual(storedPages.get(key), values)) {
+      await putWithMedia({ id: key, kind: 'lessonPage', owner, content: page })
+      storedPages.set(key, values)
     }
-    pages.push(stored)
+    keys.push(key)
   }
-  return pages
+  return keys
 }
 
 export async function getPages(keys: readonly PageKey[]): Promise<FilePage[]> {
@@ -44,10 +62,25 @@ export async function getPages(keys: readonly PageKey[]): Promise<FilePage[]> {
   return pages
 }
 
-export async function deletePages(keys: readonly PageKey[] = [...storedPages.values()].map(({ key }) => key)) {
-  for (const key of keys) await deleteLeft(key)
-  for (const key of keys) storedPages.delete(String(key))
+/** Returns a new object URL for a stored medium, if it is there. */
+export async function getMedium(url: string) {
+  const medium = await getLeft<LeftMedium | Blob>(url)
+  if (!medium) return undefined
+  const content = medium instanceof Blob ? medium : medium.content
+  return URL.createObjectURL(new Blob([content], { type: medium.type }))
 }
 
-/** Leaves the stored pages to whoever opens their lessons next. */
-export const leavePages = () => storedPages.clear()
+/** Deletes stored pages and media, which are by default those of this browser page. */
+export async function deletePages(keys: Iterable<PageKey> = storedPages.keys(), urls: Iterable<string> = storedMedia) {
+  for (const id of [...keys, ...urls]) {
+    await deleteLeft(id)
+    storedPages.delete(String(id))
+    storedMedia.delete(String(id))
+  }
+}
+
+/** Leaves what is stored to whoever opens the lessons next. */
+export function leavePages() {
+  storedPages.clear()
+  storedMedia.clear()
+}
