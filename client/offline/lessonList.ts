@@ -2,6 +2,7 @@ import { lessonTypes } from '../../records/lesson'
 import type { FileLesson } from '../../records/lessonFile'
 import { seqStep } from '../../records/order'
 import { withSpinner } from '../core/api/http'
+import { unlessLeft } from '../core/api/send'
 import { copyUnsaved } from '../core/unsaved'
 import { ask, notifyFailure } from '../kit/messages'
 import { askFileName, askToInclude, extension, saveLessonFile } from '../lessons/exportFile'
@@ -83,6 +84,8 @@ export async function exportLessons(selected: readonly FileLesson[], deliver: ty
   if (!packed) return false
   const { file, unreadable } = packed
   if (unreadable && (await ask(`${unreadable}读不出来。要保存其余内容吗？`, { yes: '保存其余内容' })) !== 'yes') return false
+  // The copy on this device is never older than the file, since the next start may go on with it.
+  await withSpinner(unlessLeft(copyUnsaved())).catch(() => undefined)
   const isDelivered = await deliver(file, name)
   if (isDelivered) markSaved(snapshots)
   void copyUnsaved()
