@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
-import { createHash } from 'node:crypto'
 import { once } from 'node:events'
+import { statSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { setTimeout } from 'node:timers/promises'
 
@@ -19,7 +19,8 @@ const turn = createServer().unref()
  */
 export async function takeTurn() {
   if (turn.listening) return
-  const name = `${isWindows ? '\\\\?\\pipe\\' : '\0'}qelvo-${createHash('sha256').update(process.cwd()).digest('hex')}`
+  const { dev, ino } = statSync('.')
+  const name = `${isWindows ? '\\\\?\\pipe\\' : '\0'}qelvo-${dev}-${ino}`
   const isTaken = () =>
     once(turn.listen(name), 'listening').then(
       () => false,
