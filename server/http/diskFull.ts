@@ -3,6 +3,9 @@ import { Refusal } from './endpoint'
 
 /** The refusal of whatever finds no room on the server's disk. */
 export class DiskFull extends Refusal {
+  /** as the system's own error has it, so that a start that fails says why */
+  readonly code = 'ENOSPC'
+
   constructor(message = '服务器的磁盘已满，无法保存，请联系管理员！') {
     super(message)
   }
