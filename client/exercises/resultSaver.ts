@@ -25,6 +25,8 @@ export function createResultSaver({ ID: lessonid, itemvs = [] }: Lesson, results
   const hasFailed = ref(false)
   /** the key of the next save, until that is answered; it is copied with the results */
   const saveKey = ref(newKey())
+  /** The child has come to the end of the lesson. */
+  const isFinished = ref(false)
   const recording = shallowRef<Recording>()
   const canSave = computed(() => common.role !== roles.guest && !sourceOnScreen().isFile)
 
@@ -33,7 +35,8 @@ export function createResultSaver({ ID: lessonid, itemvs = [] }: Lesson, results
     const result = JSON.stringify(results)
     let isSaved = false
     try {
-      isSaved = notifyResultSaved(await insertResult({ userid: common.userID, lessonid, result, shown, savekey: saveKey.value }))
+      const work = { userid: common.userID, lessonid, result, shown, finished: Number(isFinished.value), savekey: saveKey.value }
+      isSaved = notifyResultSaved(await insertResult(work))
       saveKey.value = newKey()
     } finally {
       if (isSaved) savedText.value = result
@@ -57,5 +60,5 @@ export function createResultSaver({ ID: lessonid, itemvs = [] }: Lesson, results
     await recording.value?.settle()
     await saving.value
   }
-  return reactive({ canSave, isUnsaved, isSaving, hasFailed, saveKey, recording, settle, saverecord })
+  return reactive({ canSave, isUnsaved, isSaving, hasFailed, isFinished, saveKey, recording, settle, saverecord })
 }
