@@ -1,4 +1,4 @@
-import { boxFieldNames, pageHeightOf } from './boxes'
+import { boxFieldNames, type ElementLayout, pageHeightOf } from './boxes'
 import { isJudgedPage, isPlacedPage, type Item } from './item'
 import { answerKinds, type Item0, item0, uses } from './item0'
 import { isPageLesson, lessonTypes } from './lesson'
@@ -37,7 +37,7 @@ export function changeRole({ Static, Correct, Seq, Otherrole }: Role & Pick<Item
 }
 
 /** An answer in a grid, whose boxes nobody has chosen. */
-const lacksPlace = (element: Item0) =>
+export const lacksPlace = (element: ElementLayout & Pick<Item0, 'Static'>) =>
   element.Static === uses.dynamic && boxFieldNames.every((field) => element[field] === item0[field])
 
 /**

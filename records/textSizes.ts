@@ -2,6 +2,7 @@ import { boxFieldNames, type ElementLayout, enlarge, pageHeightOf } from './boxe
 import { isPlacedPage, type Item } from './item'
 import { hasText, type Item0, uses } from './item0'
 import { isPageLesson } from './lesson'
+import { lacksPlace } from './pageChange'
 import { pick } from './record'
 
 /** What a change of font sizes may change in the elements of a page. */
@@ -98,6 +99,7 @@ export function makeRoom<E extends Sized>(
   )
   const isLaidOut = boxFieldNames.some((field) => field in style)
   if (isLaidOut || !Object.keys(sizes).length || !isPageLesson(lessonType)) return new Map()
-  const positioned = elements.filter(({ Static }) => isPlacedPage(page.Type) || Static !== uses.dynamic)
+  // While a page is tried as a grid, its elements keep the places that they will have again.
+  const positioned = elements.filter((element) => isPlacedPage(page.Type) || !lacksPlace(element))
   return resizeTexts(positioned, (element) => (isMeant(element) ? sizes : {}), pageHeightOf(page))
 }

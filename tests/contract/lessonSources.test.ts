@@ -252,8 +252,11 @@ describe.each(sources)('$name', ({ source, insertPage, keptSounds }) => {
         if (above) expect(line.Top0).toBeGreaterThanOrEqual(above.Top0 + above.Height0 - 0.02)
       }
     }
+    // Also while the page is tried as another kind.
+    await source.updateItem({ type: pageTypes.choice }, P)
     await style(5)
-    expect(await read()).toEqual(before)
+    await source.updateItem({ type: pageTypes.reading }, P)
+    expect((await read()).map((line) => ({ ...line, Otherrole: '' }))).toEqual(before)
   })
 
   test('answers that come to a page which is read aloud are read there, each in a place of its own', async () => {
