@@ -751,7 +751,8 @@ test("a page's background element lies behind its question, and both can be edit
   await word(page, '鸟').click()
   await expect(page.getByRole('textbox', { name: '答案', exact: true })).toHaveValue('鸟')
   await click(page, '取消')
-  await page.locator('.design-element').dblclick({ position: { x: 900, y: 400 } })
+  // An answer's card is as wide as the page, but for its margins.
+  await page.locator('.design-element').dblclick({ position: { x: 12, y: 400 } })
   await expect(page.getByRole('dialog').getByRole('textbox').first()).toHaveValue('背景图片')
 })
 
