@@ -24,22 +24,33 @@ export interface Fixture {
   browser: Browser
 }
 
-// Every file in `figures` measures one thing and returns its figures.
-const root = mkdtempSync(join(tmpdir(), 'qelvo-'))
-const folder = join(root, 'data')
-const server = await spawnServer(folder)
-const browser = await chromium.launch({ executablePath: findChromium() })
-try {
-  const administrator = await (await accountHelpers(server.address)).signIn('admin', server.password)
-  const wanted = process.argv[2] ?? ''
-  for (const file of readdirSync(join(import.meta.dirname, 'figures')).filter((name) => name.includes(wanted))) {
-    const { default: measure } = await import(`./figures/${file}`)
-    const figures: Figure[] = await measure({ address: server.address, folder, administrator, browser } satisfies Fixture)
+/** Prints the figures of a measurement, and returns whether all keep their limits. */
+async function run(measure: (fixture: Fixture) => Promise<Figure[]>) {
+  const root = mkdtempSync(join(tmpdir(), 'qelvo-'))
+  const folder = join(root, 'data')
+  const server = await spawnServer(folder)
+  const browser = await chromium.launch({ executablePath: findChromium() })
+  try {
+    const administrator = await (await accountHelpers(server.address)).signIn('admin', server.password)
+    const figures = await measure({ address: server.address, folder, administrator, browser })
     for (const { label, value, unit, max } of figures)
       console.log(`${value <= max ? '✓' : '✗'} ${label}: ${Number(value.toFixed(2))} ${unit} (at most ${max})`)
+    return figures.every(({ value, max }) => value <= max)
+  } finally {
+    await browser.close()
+    await server.stop('SIGKILL')
+    rmSync(root, { recursive: true })
   }
-} finally {
-  await browser.close()
-  server.kill()
-  rmSync(root, { recursive: true })
+}
+
+// Every file in `figures` measures one thing and returns its figures. One that fails doesn't end the others.
+const wanted = process.argv[2] ?? ''
+for (const file of readdirSync(join(import.meta.dirname, 'figures')).filter((name) => name.includes(wanted))) {
+  const holds = await import(`./figures/${file}`)
+    .then(({ default: measure }) => run(measure))
+    .catch((error) => {
+      console.error(`✗ ${file} failed:`, error)
+      return false
+    })
+  if (!holds) process.exitCode = 1
 }

@@ -28,12 +28,14 @@ export default async function lessonMemory(fixture: Fixture): Promise<Figure[]> 
     const nodes = valueOf('Nodes')
     return nodes === before ? { heap: valueOf('JSHeapUsedSize'), nodes } : memoryInUse(nodes)
   }
+  const address = page.url()
   let before = { heap: 0, nodes: 0 }
   for (let i = 0; i < warmUps + lessons; i++) {
     await page.getByRole('button', { name: '返回' }).click()
     await page.locator('.reading-page').waitFor({ state: 'detached' })
     if (i === warmUps) before = await memoryInUse()
-    await page.goBack()
+    // Only the hash changes, so the client goes on running.
+    await page.goto(address)
     await page.locator('.reading-page').waitFor()
   }
   await page.getByRole('button', { name: '返回' }).click()
