@@ -1,7 +1,5 @@
-import { pathToFileURL } from 'node:url'
-import { css, outline } from '../../client/play/styles'
-import { fontFamily } from '../../records/fonts'
 import { element, lessonPage } from '../../tests/reader/lessons'
+import { openBarePage } from '../barePage'
 import type { Figure, Fixture } from '../main'
 import { median } from '../median'
 import { medianClickTime, openLesson, takeUpPen } from '../reading'
@@ -26,28 +24,6 @@ const pages = Array.from({ length: turns + 1 }, (_, page) =>
   })),
 )
 
-/**
- * Opens a page on which Vue replaces the same texts, as plain boxes, at every click. They look the same too, because
- * the reader's outline and its web font of 250 subsets take their time whoever renders them.
- */
-async function openBarePage({ browser }: Fixture) {
-  const page = await browser.newPage()
-  await page.goto(pathToFileURL('node_modules/lxgw-wenkai-screen-web/lxgwwenkaigbscreen/result.min.css').href)
-  const look = css({ fontFamily: fontFamily(''), ...outline('#fff', 1) })
-  await page.setContent(`<link rel="stylesheet" href="result.min.css"><body style="${look}">`)
-  await page.addScriptTag({ path: 'node_modules/vue/dist/vue.runtime.global.prod.js' })
-  await page.evaluate(`{
-    const { createApp, h, ref } = Vue, shown = ref(0), pages = ${JSON.stringify(pages)}
-    const box = ({ Title, Left0, Top0 }) => h('div', { style: 'position:absolute;font-size:19px;left:' + Left0 + 'vw;top:' + Top0 + 'vw' }, Title)
-    createApp(() => [
-      h('button', { 'aria-label': '下一页', onClick: () => shown.value++ }),
-      h('button', { 'aria-label': '上一页', onClick: () => shown.value-- }),
-      h('div', { key: shown.value }, pages[shown.value].map(box)),
-    ]).mount(document.body)
-  }`)
-  return page
-}
-
 /** The pages are turned without and with the ink layer. */
 export default async function pageTurn(fixture: Fixture): Promise<Figure[]> {
   const itemvs = pages.map((texts) => ({
@@ -55,7 +31,7 @@ export default async function pageTurn(fixture: Fixture): Promise<Figure[]> {
     itemvs: texts.map((text, i) => element({ ...text, Seq: i + 1, Width0: 6.5, Height0: 2, Fsize0: 1.5 })),
   }))
   const page = await openLesson(fixture, { itemvs })
-  const barePage = await openBarePage(fixture)
+  const barePage = await openBarePage(fixture, pages)
   const plain = await medianClickTime(page, [...forthAndBack, ...forthAndBack, ...forthAndBack])
   await takeUpPen(page)
   // Both are timed in turns, so that a busy moment of the machine slows them alike.
