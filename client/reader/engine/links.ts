@@ -15,5 +15,10 @@ export function linkOf({ Link }: Pick<Item0, 'Link'>): { page: number } | { addr
   return bareAddress.test(link) ? { address: `https://${link}` } : undefined
 }
 
+export function leadsToPage(element: Pick<Item0, 'Link'>) {
+  const link = linkOf(element)
+  return typeof link === 'object' && 'page' in link
+}
+
 /** An element with a sound or a link reacts to taps. */
 export const isClickable = (element: Pick<Item0, 'Link' | 'Aufilename'>) => !!element.Aufilename || !!linkOf(element)

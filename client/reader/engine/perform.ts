@@ -5,6 +5,7 @@ import { effectsOver, playEffect, speak } from '../../play/narration'
 import { isFilling, taskOn } from '../../play/pageKinds'
 import { wait } from '../../play/task'
 import type { Answering } from './answering'
+import { leadsToPage } from './links'
 import type { Aside, Happening, Step } from './play'
 import { verdictSound } from './reading'
 import { isStarMissed } from './stars'
@@ -20,7 +21,7 @@ interface Dependencies {
   host: PerformingHost
   answering: Answering
   happen(happening: Happening): void
-  followLink(element: Item0): void
+  followLink(element: Item0, byTap: boolean): void
   turn(): void
 }
 
@@ -50,8 +51,8 @@ export function createPerformer(state: ReaderState, { host, answering, happen, f
     if (verdict === 'refused') return
     if (isReadingPage(page.Type)) state.effectID = element.ID
     host.scrollToElement(element)
-    // Autoplay only reads it. It would never let the child choose, and might go in a circle.
-    if (byTap && taskOn(page, element) === 'follow') return followLink(element)
+    // Autoplay only reads what leads to a page. It would never let the child choose, and might go in a circle.
+    if (taskOn(page, element) === 'follow' && (byTap || !leadsToPage(element))) return followLink(element, byTap)
     if (verdict === 'read') return say(element, signal, silent)
     happen({ what: 'asked' })
     await Promise.all([say(element, signal, silent), answering.answer(element, signal)])

@@ -97,7 +97,7 @@ export function useReader(pane: PaneName, host: ReaderHost) {
     host,
     answering,
     happen,
-    followLink: (element) => clickLink(element),
+    followLink: (element, byTap) => clickLink(element, false, byTap),
     turn: turning.turnBySelf,
   })
   registerPane(state, turning.turnTo)

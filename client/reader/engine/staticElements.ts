@@ -22,7 +22,7 @@ interface Dependencies {
 /** Plays the sounds and follows the links of static elements, stars and medals. */
 export function createStaticElements(state: ReaderState, { host, happen, goToPage }: Dependencies) {
   /** Plays an element's sound and follows its link. A second click stops the sound; an automatic call interrupts none. */
-  function clickLink(element: Item0, automatic = false) {
+  function clickLink(element: Item0, automatic = false, byTap = !automatic) {
     const isSpeaking = state.havereadst !== 0
     const link = linkOf(element)
     // A question page stays for its answers anyway, and once they are found nothing keeps it from turning.
@@ -33,7 +33,7 @@ export function createStaticElements(state: ReaderState, { host, happen, goToPag
     else if (isSecondClick || link) happen({ what: 'silenced' })
     if (!link) return
     if (link === 'board') return host.openBoard(element.Content)
-    if ('address' in link) return host.openLink(link.address, !automatic)
+    if ('address' in link) return host.openLink(link.address, byTap)
     const page = Math.min(Math.max(1, link.page), state.total)
     if (page !== state.currentPage) goToPage(page)
   }
