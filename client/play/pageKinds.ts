@@ -62,10 +62,18 @@ export function getCorrectItem(page: Item): Item0[] {
   return isOrdered ? answers.toSorted(bySeq) : answers
 }
 
-/** Whether the child writes or changes something in the element, rather than pointing at it. */
-export const isFilling = (task: Task) => task === 'fill' || task === 'match'
-/** Whether the child picks the element among others. */
-export const isPicking = (task: Task) => task === 'choose' || task === 'order'
+/** How the child answers an element: he picks it among others, or writes or changes something in it. What he only hears has no answer. */
+const answeredBy: Record<Task, 'picking' | 'filling' | undefined> = {
+  hear: undefined,
+  follow: undefined,
+  pause: undefined,
+  choose: 'picking',
+  order: 'picking',
+  fill: 'filling',
+  match: 'filling',
+}
+export const isPicking = (task: Task) => answeredBy[task] === 'picking'
+export const isFilling = (task: Task) => answeredBy[task] === 'filling'
 
 /** Returns an element as it stands before the child has done anything. What a blank counts as shows when it is filled in. */
 export const unanswered = (page: Item, element: Item0): Item0 =>
