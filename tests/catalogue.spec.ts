@@ -148,6 +148,12 @@ test('a lesson of the platform becomes a favourite, once, and a copy of an autho
   await page.getByRole('tree').getByText('未分类').click()
   await expect(page.getByRole('heading', { name: '未分类' })).toBeVisible()
   await expect(page.locator('.tile .title')).toHaveText(['猴子捞月'])
+
+  await page.goto('/#/lessonmgmt')
+  const ticks = page.getByLabel(/^选择 \d+$/)
+  await ticks.click()
+  await page.getByRole('button', { name: '复制', exact: true }).click()
+  await expect(ticks).toHaveCount(2)
 })
 
 test('lessons stay ticked while a folder is made for them', async ({ page, people, signIn, post }) => {

@@ -3,7 +3,6 @@ import { displays } from '../../records/item0'
 import type { Lesson } from '../../records/lesson'
 import { seqAfter } from '../../records/order'
 import { isDone, type ServerReply } from '../../records/record'
-import type { Sys } from '../../records/sys'
 import { copyLesson, deleteLessons, getLessonList, getLessonTiles, moveLesson } from '../core/api/lesson'
 import { deleteSelectlessons, insertSelectlesson, moveSelectlesson } from '../core/api/selectlesson'
 import { common } from '../core/common'
@@ -36,8 +35,8 @@ type Lessons = readonly CatalogueLesson[]
 export const idsOf = (lessons: readonly { ID: number }[]) => lessons.map(({ ID }) => ID)
 
 /** Asks for a folder. Where there is none to choose from, lessons stay unfiled. */
-export const chooseIfAny = async (treeSelect: Dialogs['treeSelect'], tree: Sys[], action: string, offerUnfiled?: boolean) =>
-  tree.some(({ ID }) => ID > 0) ? treeSelect.open(tree, action, offerUnfiled) : { ID: 0 }
+export const chooseIfAny = async (treeSelect: Dialogs['treeSelect'], ...question: Parameters<Dialogs['treeSelect']['open']>) =>
+  question[0].some(({ ID }) => ID > 0) ? treeSelect.open(...question) : { ID: 0 }
 
 /** Shows the outcome of a write with the server's own message. Returns whether it succeeded. */
 export function notifyReply(reply: ServerReply, action: string) {
@@ -122,7 +121,7 @@ export function lessonCommands({ own, favourites }: AuthorTabs, router: Router, 
 
   async function handleCopy(lessons: Lessons) {
     if (!checkCopyProtection(lessons, '拷贝')) return false
-    const folder = await chooseIfAny(treeSelect, await own.folders.load(), '复制')
+    const folder = await chooseIfAny(treeSelect, await own.folders.load(), '复制', false, lessons)
     return folder && notifyReply(await copyLesson(idsOf(lessons), folder.ID), '拷贝')
   }
 
