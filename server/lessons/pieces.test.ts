@@ -50,7 +50,7 @@ test('while a large lesson is copied and deleted, others are served, and nobody 
   expect(answered).toEqual(['others', 'lesson/copylesson', 'others', 'lesson/deletelessons'])
   expect(items.ids({})).toHaveLength(30 * 51)
 
-  lessons.updateWhere({ Title: '大' }, { Cid: -1 })
+  lessons.updateWhere({ ID: lessons.ids({}) }, { Cid: -1 })
   await removeUnfinishedLessons(context)
   expect([...lessons.ids({}), ...items.ids({})]).toEqual([])
 })
