@@ -2,7 +2,8 @@ import { readFileSync } from 'node:fs'
 import { gzipSync } from 'node:zlib'
 import type { Page } from '@playwright/test'
 import sharp from 'sharp'
-import { displays, uses } from '../records/item0'
+import { pageTypes } from '../records/item'
+import { answerKinds, displays, uses } from '../records/item0'
 import { lessonTypes } from '../records/lesson'
 import { expectAccessible } from './accessibility'
 import { choose, click, pdf, plainPng } from './actions'
@@ -80,6 +81,25 @@ test('the chosen pages are exported in their order, with their drawings', async 
     return red! - green! > 100
   })
   expect(await Promise.all(hasRedInk)).toEqual([true, false])
+})
+
+test('the marks of answers are printed on every page, not only on the one that is open', async ({ page, post, signIn }) => {
+  const question = (Title: string) =>
+    lessonPage({ Title, Type: pageTypes.choice, elements: [element({ Title: `${Title}！`, Correct: answerKinds.right })] })
+  await signIn('author', `/#/showlessonread?lid=${await createLesson(post, { itemvs: ['花', '草'].map(question) })}`)
+  for (const [index, answer] of ['花！', '草！'].entries()) {
+    await page.getByRole('listitem', { name: `第 ${index + 1} 页` }).click()
+    await page.getByText(answer, { exact: true }).click()
+    await expect(page.getByRole('img', { name: '对' })).toBeVisible()
+  }
+  await click(page, '导出PDF')
+  const [download] = await Promise.all([page.waitForEvent('download'), click(page, '确定')])
+  const text = readFileSync(await download.path(), 'latin1')
+  const hasMark = [...text.matchAll(/stream\n(\xff\xd8.*?)\nendstream/gs)].map(async ([, jpeg]) => {
+    const pixels = await sharp(Buffer.from(jpeg!, 'latin1')).resize(400).raw().toBuffer()
+    return pixels.some((red, i) => i % 3 === 0 && red < 60 && pixels[i + 1]! > 220 && pixels[i + 2]! < 60)
+  })
+  expect(await Promise.all(hasMark)).toEqual([true, true])
 })
 
 test('the words of a fixed page keep their place on its background, on screen and in print', async ({ page, post, signIn }) => {

@@ -187,6 +187,8 @@ export async function snapshot(element: HTMLElement, { scale, region, exclude = 
   const decode = async (index: number) => files[index] && loadPicture(files[index]).catch(missing)
   // The renderer keeps the page busy, so the first photo begins to be decoded before. A tablet never holds several of them.
   let decoding = decode(atBack.length - 1)
+  // A mark or a star that has just appeared is still fading in.
+  for (const animation of element.getAnimations({ subtree: true })) animation.finish()
   const canvas = atBack.includes(element)
     ? Object.assign(document.createElement('canvas'), sizeOf({ width: element.offsetWidth, height: element.offsetHeight }))
     : await snapdom.toCanvas(element, {
