@@ -58,6 +58,8 @@ export function createResultSaver({ ID: lessonid, itemvs = [] }: Lesson, results
   /** Resolves when nothing is being recorded or saved any more. */
   async function settle() {
     await recording.value?.settle()
+    // A child who can't read yet is not asked whether to keep what he has finished.
+    if (isFinished.value && isUnsaved.value && common.role === roles.student) await saverecord()
     await saving.value
   }
   return reactive({ canSave, isUnsaved, isSaving, hasFailed, isFinished, saveKey, recording, settle, saverecord })
