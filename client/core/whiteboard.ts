@@ -27,6 +27,8 @@ export interface AnswerOpening {
   model: string
   /** Gets the writing after each change: a PNG data URL, or '' when it was taken back. */
   write(url: string): void
+  /** Gets the sheet, a `Raster`, as soon as it is there. What is still written on the page goes there too. */
+  onSheet(sheet: object): void
   notes?: Notes
   /** Only the lesson's owner can replace the underlay. `capture` returns a picture of the page under the area, or ''. */
   owner?: { save: Save; capture(): Promise<string> }

@@ -132,13 +132,13 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
     context.drawImage(mergingPad.canvas(), area.left, area.top, area.width, area.height)
   }
 
-  /** Merges the pad's strokes, written at the size `writtenAt`, into the bitmap. If that fails they stay on the pad. */
-  async function merge(writtenAt = size(), takesUnfinished = false) {
+  /** Merges the pad's strokes, written at the size `writtenAt`, into the bitmap or another one. If that fails they stay on the pad. */
+  async function merge(writtenAt = size(), takesUnfinished = false, target = bitmap) {
     const groups = waitingStrokes().filter((group) => takesUnfinished || !pad()!.isDrawing(group))
     if (!groups.length) return void (await bitmap.settled())
     for (const group of groups) merging.add(group)
     mergingPad = pad()!
-    const change = bitmap.change(drawStrokes(bitmap, groups, writtenAt, padArea()), blank())
+    const change = target.change(drawStrokes(target, groups, writtenAt, padArea()), blank())
     bitmap.merging.set(padMark, change)
     try {
       await change
