@@ -33,9 +33,9 @@ export function announcePage(returned: () => unknown) {
 const asked = new Map<string, Promise<boolean>>()
 
 /** A page that is closed or reloaded may be connected until after the next one has started. */
-const maxClosingMs = 2000
+const maxClosingMs = 4000
 /** On a busy device, one long wait would be over before the answer is heard. */
-const waits = 20
+const waits = 40
 
 async function untilTooLate() {
   for (let i = 0; i < waits; i++) await new Promise((resolve) => setTimeout(resolve, maxClosingMs / waits))
