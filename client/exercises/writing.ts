@@ -2,10 +2,13 @@ import { paintStroke } from '../ink/paintStrokes'
 import type { Size } from '../ink/pictures'
 import { areaOf, penOptions, penTypes, scaleStroke, type StrokeGroup } from '../ink/strokes'
 
-/** Returns the state of a blank writing pad: its pen, its eraser's diameter, and its strokes. Widths are in pixels. */
-export const newWriting = () => ({
+/**
+ * Returns the state of a blank writing pad: its pen, its eraser's diameter, and its strokes. Widths are in pixels. In a small
+ * window, such as a phone's, the first pen is thinner, or characters would run together.
+ */
+export const newWriting = ({ width, height }: Size) => ({
   pentype: penTypes.touch,
-  lineWidth: 16,
+  lineWidth: Math.min(16, Math.round(Math.min(width, height) / 40)),
   lineWidthe: 32,
   lineColor: '#000000',
   strokes: [] as StrokeGroup[],
