@@ -101,12 +101,20 @@ type ShownLesson = ShownPages & { words?: ShownWords; answers?: GivenAnswers }
 /** A question or an answer with the words and the picture that the student saw. */
 const askedFields = ['ID', 'Seq', 'Title', 'Content', 'Picfilename'] as const
 export type AskedAnswer = Pick<Item0, (typeof askedFields)[number] | 'Correct'>
-export type AskedQuestion = Pick<Item, (typeof askedFields)[number]> & { itemvs: AskedAnswer[] }
+export type AskedQuestion = Pick<Item, (typeof askedFields)[number]> & {
+  itemvs: AskedAnswer[]
+  /** the wrong answers that he gave, as words */
+  mistakes?: string[]
+}
 
-export const askedQuestions = (questions: readonly Item[]): AskedQuestion[] =>
+/** Wrong answers by the IDs of their questions. */
+export type Mistakes = ReadonlyMap<number, string[]>
+
+export const askedQuestions = (questions: readonly Item[], mistakes: Mistakes): AskedQuestion[] =>
   questions.map((question) => ({
     ...pick(question, askedFields),
     itemvs: (question.itemvs ?? []).map((answer) => pick(answer, [...askedFields, 'Correct'])),
+    mistakes: mistakes.get(question.ID),
   }))
 
 /** What was written on a writing area: the element, and its picture as a PNG data URL. */

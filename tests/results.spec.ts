@@ -42,6 +42,27 @@ test('a record shows what the child was asked, whatever became of the questions 
   }
 })
 
+test('a teacher reads in the record of an exercise what the child answered instead', async ({ page, people, post, signIn }) => {
+  const userid = people.student.ID
+  const answers = ['鱼', '鸟', '马'].map((Title, i) => element({ Title, Correct: i ? answerKinds.wrong : answerKinds.right }))
+  const itemvs = [lessonPage({ Title: '谁会游泳？', elements: answers }), question('花')]
+  const lid = await createLesson(post, { Title: '动物', Type: lessonTypes.steps, Quo: 1, itemvs })
+  await storeSteps(post, lid, { Step1: 0, Step2: 0, Step4: 0, Step5: 0, Step6: 0, Step7: 0 })
+  await post('author', 'selectlesson/insertselectlesson', { body: { ids: lid, userid } })
+  await signIn('student', `/#/showlessonreme?lid=${lid}&from=homekid`)
+  for (const word of ['马', '鸟', '马', '鱼']) {
+    await page.locator('.card-grid').getByRole('button', { name: word }).click()
+    await click(page, '继续')
+  }
+  await click(page, '返回')
+  await click(page, '保存')
+  await expect(page.getByText('成绩保存成功！')).toBeVisible()
+  await signIn('author', `/#/kidrecord?from=kidmgmt&userid=${userid}&realname=小明`)
+  await tile(page, '动物').click()
+  await click(page, '查看')
+  await expect(page.locator('.question-score')).toHaveText([/^\s*1\/4\s*答错：马、鸟$/, /^\s*0\/0\s*$/])
+})
+
 const goTo = (page: Page, number: number) => page.getByRole('listitem', { name: `第 ${number} 页` }).click()
 
 /** Pages on which a child chooses, puts in order, fills in and matches. */

@@ -41,6 +41,7 @@ export interface Stage {
   step: number
   place?: Place
   fillings: [question: number, Filling][]
+  mistakes?: [question: number, string[]][]
 }
 
 /** The player's dialogs. Each resolves when it closes, and an abort of the signal closes it. */
@@ -53,7 +54,8 @@ interface Dialogs {
 export function createExercise(lesson: Lesson, settings: Lessonstep, dialogs: Dialogs) {
   const steps = stepsOf(lesson.Type, settings)
   const results = reactive<Stepresult[]>([])
-  const saver = createResultSaver(lesson, results)
+  const mistakes = new Map<number, string[]>()
+  const saver = createResultSaver(lesson, results, mistakes)
 
   const exercise = shallowReactive({
     ...dialogs,
@@ -64,6 +66,8 @@ export function createExercise(lesson: Lesson, settings: Lessonstep, dialogs: Di
     /** How often a step was entered. The first step is shown without being entered: it is silent and saves nothing. */
     entries: 0,
     results,
+    /** the wrong answers by the IDs of their questions */
+    mistakes,
     saver,
     /** The IDs of the questions that were opened in the preview and in the summary. */
     previewed: reactive(new Set<number>()),
@@ -98,11 +102,12 @@ export function createExercise(lesson: Lesson, settings: Lessonstep, dialogs: Di
 
   function stage(): Stage {
     const fillings = [...exercise.fillings].map(([id, filling]): [number, Filling] => [id, { ...filling }])
-    return { step: rootWindow.curStep, place: exercise.place?.(), fillings }
+    return { step: rootWindow.curStep, place: exercise.place?.(), fillings, mistakes: [...mistakes] }
   }
 
   /** Returns to where the child was when the page was closed. */
-  function goOnAt({ step, place, fillings }: Stage) {
+  function goOnAt({ step, place, fillings, mistakes: made = [] }: Stage) {
+    for (const [id, words] of made) mistakes.set(id, words)
     for (const [id, filling] of fillings) exercise.fillings.set(id, filling)
     if (!steps.some((each) => each.step === step)) return
     rootWindow.curStep = step

@@ -1,6 +1,6 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import type { Lesson } from '../../records/lesson'
-import { askedQuestions, type Stepresult } from '../../records/result'
+import { askedQuestions, type Mistakes, type Stepresult } from '../../records/result'
 import { roles } from '../../records/user'
 import { insertResult } from '../core/api/lesson'
 import { newKey } from '../core/api/writeKeys'
@@ -18,8 +18,7 @@ interface Recording {
 }
 
 /** Saves the results of a play, each time as a new record, and knows whether the last save holds all of them. */
-export function createResultSaver({ ID: lessonid, itemvs = [] }: Lesson, results: readonly Stepresult[]) {
-  const shown = JSON.stringify(askedQuestions(itemvs))
+export function createResultSaver({ ID: lessonid, itemvs = [] }: Lesson, results: readonly Stepresult[], mistakes: Mistakes) {
   const savedText = ref('[]')
   const saving = shallowRef<Promise<void>>()
   const hasFailed = ref(false)
@@ -33,6 +32,7 @@ export function createResultSaver({ ID: lessonid, itemvs = [] }: Lesson, results
   async function write() {
     await recording.value?.settle()
     const result = JSON.stringify(results)
+    const shown = JSON.stringify(askedQuestions(itemvs, mistakes))
     let isSaved = false
     try {
       const work = { userid: common.userID, lessonid, result, shown, finished: Number(isFinished.value), savekey: saveKey.value }

@@ -1,5 +1,6 @@
 import type { Item } from '../../records/item'
 import type { Stepresult } from '../../records/result'
+import type { Exercise } from './exercise'
 
 /** Returns the entry of a question. A saved record may hold the ID as text. */
 export const resultOf = (results: readonly Stepresult[], questionId: number) =>
@@ -27,11 +28,17 @@ export function missesOf(results: readonly Stepresult[], questionId: number) {
 export const isTooHard = (results: readonly Stepresult[], { ID, itemvs = [] }: Pick<Item, 'ID' | 'itemvs'>) =>
   missesOf(results, ID) >= maxMisses * Math.max(1, itemvs.length)
 
-/** Counts one attempt at a question. */
-export function updateItemResult(results: Stepresult[], questionId: number, isRight: boolean) {
+/** Counts one attempt at a question, and keeps the words of a wrong answer. */
+export function countAnswer(
+  { results, mistakes }: Pick<Exercise, 'results' | 'mistakes'>,
+  questionId: number,
+  isRight: boolean,
+  words = '',
+) {
   const entry = entryFor(results, questionId)
   entry.c += Number(isRight)
   entry.t++
+  if (!isRight && words) mistakes.set(questionId, [...new Set(mistakes.get(questionId)).add(words)])
 }
 
 /** Returns a recording or a handwriting as a data URL of the given type, whatever the stored text claims to be. */

@@ -3,13 +3,14 @@ import type { Item } from '../../records/item'
 import type { Lesson } from '../../records/lesson'
 import { allowedMistakes, stepKinds } from '../../records/lessonstep'
 import { notifyError } from '../kit/messages'
+import { fillBlank, withoutBrackets } from '../play/blank'
 import { useTask, wait } from '../play/task'
 import { questionOrder } from './answers'
 import { type Exercise, type Given, hidesQuestions, type Place, type StepProps } from './exercise'
 import { narrate, playVerdict, untilSilent } from './narrator'
 import type { Popup } from './popups'
 import { advance, isFinished, isOver, newQueue, questionOf, type Queue, skip } from './queue'
-import { isTooHard, updateItemResult } from './results'
+import { countAnswer, isTooHard } from './results'
 
 interface Rules {
   /** Sets the step up for a question that is asked, or asked again. */
@@ -88,11 +89,17 @@ export function useQuestionQueue({ exercise, step }: StepProps, rules: Rules) {
     for (const each of given) restore?.(each)
   }
 
+  /** Returns an answer as the child saw it, '' for one that he spoke or wrote: that is kept itself. */
+  function wordsOf({ id, text }: Given) {
+    const title = question.value.itemvs?.find(({ ID }) => ID === id)?.Title ?? ''
+    return text === undefined ? title : withoutBrackets(fillBlank(title, text))
+  }
+
   /** Counts an answer and lets `show` present it. Then it moves on if the question is over. */
   function judge(answer: Given, show: (signal: AbortSignal) => Promise<unknown>) {
     const { isRight } = answer
     given.push(answer)
-    if (!isUnknowable.value) updateItemResult(exercise.results, question.value.ID, isRight)
+    if (!isUnknowable.value) countAnswer(exercise, question.value.ID, isRight, wordsOf(answer))
     if (!isRight && !isEmpty.value && !isUnknowable.value) queue.value = { ...queue.value, mistakes: queue.value.mistakes + 1 }
     isShowing.value = true
     task.begin(async (signal) => {

@@ -2,7 +2,7 @@ import { type Item, itemReplyFields, newElement, newPage } from '../../records/i
 import { item0ReplyFields, type Item0 } from '../../records/item0'
 import type { Lesson } from '../../records/lesson'
 import { mediaKinds } from '../../records/media'
-import type { AskedAnswer, AskedQuestion, Result, Stepresult, StudentProgress } from '../../records/result'
+import type { AskedAnswer, AskedQuestion, Mistakes, Result, Stepresult, StudentProgress } from '../../records/result'
 import { parseTime } from '../core/dates'
 
 /** Returns the entries of a saved record, or undefined if its text is damaged. The server stores it unread. */
@@ -53,6 +53,10 @@ function askedIn({ Shown }: Pick<Result, 'Shown'>): Partial<AskedQuestion>[] {
     return []
   }
 }
+
+/** Returns the wrong answers that a record holds, none for an older one. */
+export const mistakesIn = (record: Pick<Result, 'Shown'>): Mistakes =>
+  new Map(askedIn(record).map(({ ID, mistakes }) => [Number(ID), Array.isArray(mistakes) ? mistakes.map(String) : []]))
 
 /**
  * Returns the questions that a student got, with the words that he saw. An older record has only their IDs, and shows today's
