@@ -22,7 +22,10 @@ const stay = (page: Page) => question(page).getByRole('button', { name: '关闭�
 const slowDown = async (page: Page) =>
   (await page.context().newCDPSession(page)).send('Emulation.setCPUThrottlingRate', { rate: 6 })
 
-async function draw(page: Page, surface = '.drawing-surface', y = 100) {
+/** What is drawn on, a page or the whiteboard; not a writing area of the page. */
+const drawn = '.drawing-surface:not(.area-ink)'
+
+async function draw(page: Page, surface = drawn, y = 100) {
   const pad = page.locator(`${surface} .pen-pad.live:not(.dialog-fade-enter-active *)`).last()
   await pad.waitFor()
   const { x, y: top } = (await pad.boundingBox())!
@@ -36,7 +39,7 @@ async function draw(page: Page, surface = '.drawing-surface', y = 100) {
 const expectInk = (page: Page, hasInk: boolean, y = 100) =>
   expect
     .poll(() =>
-      page.locator('.drawing-surface').evaluate(
+      page.locator(drawn).evaluate(
         (surface, y) =>
           [...surface.querySelectorAll('canvas')].some((canvas) => {
             const k = canvas.width / canvas.offsetWidth
@@ -293,7 +296,7 @@ test('work whose save was not answered before its page was closed is stored once
   const next = await context.newPage()
   await next.goto('/#/homeuser')
   await press(next, '接着做')
-  await next.locator('.drawing-surface .bitmap').waitFor()
+  await next.locator(`${drawn} .bitmap`).waitFor()
   await press(next, '手写')
   await draw(next, undefined, 200)
   await press(next, '保存成绩')
