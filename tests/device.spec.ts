@@ -95,6 +95,7 @@ test('in an app that can only share, files are shared, links are copied, and the
   await page.getByRole('heading', { name: '字典' }).waitFor()
   await page.getByRole('link', { name: '课程', exact: true }).click()
   await page.locator(`[href*="lid=${lid}"]`).click()
+  await page.waitForURL(/showlessonread/)
 
   await click(page, '菜单')
   await click(page, '导出PDF')
