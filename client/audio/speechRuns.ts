@@ -146,7 +146,10 @@ async function speakAll(run: SpeechRun) {
       }
     }
     const titles = new Map(
-      (await run.source.getItems({ lid: run.lid, pid: run.pid }, run.lessonaudioid).catch(() => [])).map(({ ID, Title }) => [ID, Title]),
+      (await run.source.getItems({ lid: run.lid, pid: run.pid }, run.lessonaudioid).catch(() => [])).map(({ ID, Title }) => [
+        ID,
+        Title,
+      ]),
     )
     pending = spoken.filter(({ ID, Title }) => titles.has(ID) && titles.get(ID) !== Title)
     run.done -= pending.length
