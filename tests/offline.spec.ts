@@ -296,8 +296,7 @@ test('the whiteboard closes when it has saved a picture of a lesson file', async
   await expect(whiteboard).toBeHidden()
 })
 
-// On a quick machine the list is empty after the page was closed in the middle of a copy. The cause isn't found yet.
-test.fixme('what comes back of a lesson file has all its photos, and is never older than the file that was saved', async ({
+test('what comes back of a lesson file has all its photos, and is never older than the file that was saved', async ({
   page,
   signIn,
 }) => {
@@ -330,21 +329,22 @@ test.fixme('what comes back of a lesson file has all its photos, and is never ol
     await click(tab, '确定')
     await tab.getByRole('cell', { name: title }).waitFor()
   }
-  const copied = (tab: Page, kind: string) =>
-    tab.waitForFunction(async (kind) => {
+  const copiedTitle = (tab: Page) =>
+    tab.evaluate(async () => {
       const settled = (request: IDBRequest) => new Promise((resolve) => (request.onsuccess = resolve))
       const opening = indexedDB.open('left-work')
       await settled(opening)
       const works = opening.result.transaction('works').objectStore('works').getAll()
       await settled(works)
       opening.result.close()
-      return works.result.some((work) => work.kind === kind)
-    }, kind)
+      return works.result.find(({ kind }) => kind === 'lessons')?.content.lessons[0].Title
+    })
+  const copied = (tab: Page, title: string) => expect.poll(() => copiedTitle(tab)).toBe(title)
 
   await signIn('author', '/#/offlinefile')
   await choose(page, '打开', { name: '苹果.png', mimeType: 'image/png', buffer: await plainPng(200, 100, 'red') })
   await rename(page, '红苹果')
-  await copied(page, 'lessons')
+  await copied(page, '红苹果')
   await page.getByRole('link', { name: '设计' }).click()
   await page.locator('.design-page img').dblclick()
   await page.getByRole('tab', { name: '图片', exact: true }).click()
@@ -357,7 +357,7 @@ test.fixme('what comes back of a lesson file has all its photos, and is never ol
   const next = await reopen(page)
   await next.getByRole('cell', { name: '红苹果' }).waitFor()
   await rename(next, '大苹果')
-  await copied(next, 'lessons')
+  await copied(next, '大苹果')
   await rename(next, '小苹果')
   const { lessons } = await saveOpenLessons(next)
   expect(lessons[0]!.itemvs[0]!.itemvs[0]!.Picfilecontent).toMatch(/^data:image/)
