@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { Raster } from './Raster'
+import type { Painting } from './Painting'
+import { type Draw, Raster } from './Raster'
 
 /** A raster whose versions are numbers, and whose steps hold as much memory as the test says. */
 class Numbers extends Raster<number> {
@@ -38,4 +39,27 @@ test('a change is under way until it is done, and reading is none', async () => 
   expect(raster.isBusy).toBe(true)
   await Promise.all([reading, change])
   expect(raster.isBusy).toBe(false)
+})
+
+test('undo goes back to what was painted for good, and not behind it', async () => {
+  const pictureOf = (value: number): Painting =>
+    ({ value, countBytes: () => 1, paint: async () => pictureOf(value + 1) }) as never
+  class Drawn extends Numbers {
+    draw = (draw: Draw) => this.enqueueChange(() => this.paint(draw, pictureOf(this.version)))
+    protected override show(picture?: unknown) {
+      this.version = (picture as { value: number }).value
+    }
+  }
+  const raster = new Drawn(1)
+  const mark = () => undefined
+  await raster.draw((_, paint) => paint(mark))
+  await raster.draw(async (_, paint, forGood) => {
+    await forGood(mark)
+    await forGood(mark)
+    await paint(mark)
+    await paint(mark)
+  })
+  expect(raster.version).toBe(5)
+  while (await raster.undo());
+  expect(raster.version).toBe(3)
 })

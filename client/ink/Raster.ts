@@ -5,11 +5,14 @@ import type { Painting } from './Painting'
 import type { Size } from './pictures'
 import type { StrokeGroup } from './strokes'
 
+/** Paints a mark on a picture, in its pixels and inside the areas. */
+type Paint = (mark: Mark, ...areas: Box[]) => Promise<void>
+
 /**
- * Paints marks on a picture. Each paints in the picture's pixels, lies inside its areas, and is a step of undo. Returns false
- * when nothing has changed.
+ * Draws on a picture. Each mark that it paints is a step of undo, which can't go back behind what was painted `forGood`. Returns
+ * false when nothing has changed.
  */
-export type Draw = (picture: Painting, paint: (mark: Mark, ...areas: Box[]) => Promise<void>) => unknown
+export type Draw = (picture: Painting, paint: Paint, forGood: Paint) => unknown
 
 /** One step of undo, and the picture that it keeps in memory. */
 export interface Step {
@@ -147,13 +150,22 @@ export abstract class Raster<Version = unknown> {
     const stepBack = this.noteVersion(await this.picture())
     const steps: Step[] = []
     let picture = ground
-    const result = await draw(ground, async (mark, ...areas) => {
+    let isForGood = false
+    const paint: Paint = async (mark, ...areas) => {
       const before = picture
       picture = await before.paint(mark, ...areas)
       steps.push({ undo: () => this.show(before), picture: before })
-    })
-    if (result === false) return
+    }
+    const forGood: Paint = async (mark, ...areas) => {
+      isForGood = true
+      picture = await picture.paint(mark, ...areas)
+    }
+    if ((await draw(ground, paint, forGood)) === false) return
     await show(picture)
+    if (isForGood) {
+      this.steps.length = 0
+      return this.remember(...steps)
+    }
     if (steps.length) return this.remember(stepBack(), ...steps.slice(1))
     // A change without a step, such as a larger sheet, is taken back together with the step before it.
     const [last, { undo }] = [this.steps.pop(), stepBack()]

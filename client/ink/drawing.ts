@@ -52,10 +52,10 @@ export interface WrittenStroke {
 
 /** Draws strokes that an earlier page has left. */
 export const redraw = (bitmap: Raster, strokes: readonly WrittenStroke[]) =>
-  bitmap.change(async (picture, paint) => {
+  bitmap.change(async (...picture) => {
     for (const { stroke, size, area } of strokes)
-      if ('way' in stroke) await drawMark(bitmap, erasing(stroke), erasedArea(stroke), size)(picture, paint)
-      else await drawStrokes(bitmap, [stroke], size, area)(picture, paint)
+      if ('way' in stroke) await drawMark(bitmap, erasing(stroke), erasedArea(stroke), size)(...picture)
+      else await drawStrokes(bitmap, [stroke], size, area)(...picture)
   }, strokes[0]!.blank)
 
 export const erasing =
@@ -76,27 +76,35 @@ const drawMark =
     return paint(scaled, { left: area.left * sx, top: area.top * sy, width: area.width * sx, height: area.height * sy })
   }
 
-/** Returns the drawing of strokes that were written at `size`, at the resolution of the bitmap. Each is a step. */
+/** Of strokes that are merged together, undo takes back so many, one by one. */
+const strokesToUndo = 100
+/** The others are painted so many at a time, which takes a tenth of the work. */
+const strokesAtOnce = 100
+
+/** Returns the drawing of strokes that were written at `size`, at the resolution of the bitmap. */
 const drawStrokes =
   (bitmap: Raster, groups: StrokeGroup[], size: Size, area: Box = { left: 0, top: 0, ...size }): Draw =>
-  async (picture, paint) => {
+  async (picture, paint, forGood) => {
     const [sx, sy] = densityOf(picture, bitmap.sizeOn(size, picture))
     const [left, top] = [area.left * sx, area.top * sy]
-    for (const group of groups) {
-      const [scaled, nib] = scaleStroke(group, sx, sy)
-      const mark = strokeMark(scaled, nib)
-      const places = strokeAreas(scaled).map((place) => ({ ...place, left: place.left + left, top: place.top + top }))
-      await paint(
+    function draw(by: typeof paint, strokes: StrokeGroup[]) {
+      const scaled = strokes.map((group) => scaleStroke(group, sx, sy))
+      const marks = scaled.map(([stroke, nib]) => strokeMark(stroke, nib))
+      const places = scaled.flatMap(([stroke]) => strokeAreas(stroke))
+      return by(
         (context) => {
           context.translate(left, top)
           context.beginPath()
           context.rect(0, 0, area.width * sx, area.height * sy)
           context.clip()
-          mark(context)
+          for (const mark of marks) mark(context)
         },
-        ...places,
+        ...places.map((place) => ({ ...place, left: place.left + left, top: place.top + top })),
       )
     }
+    const older = Math.max(0, groups.length - strokesToUndo)
+    for (let i = 0; i < older; i += strokesAtOnce) await draw(forGood, groups.slice(i, Math.min(older, i + strokesAtOnce)))
+    for (const group of groups.slice(older)) await draw(paint, [group])
   }
 
 /** Returns the commands that change one bitmap. Each goes through its queue, after the strokes that wait on the pad. */
@@ -269,14 +277,10 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
     isBusy: () => waitingStrokes().length > 0 || running.size > 0 || bitmap.isBusy,
     /** Returns another picture that stands for the surface, with the pad's strokes. They stay on the pad. */
     async withStrokes(picture: Painting) {
-      await drawStrokes(
-        bitmap,
-        waitingStrokes(),
-        size(),
-        padArea(),
-      )(picture, async (...mark) => {
+      const paint = async (...mark: Parameters<Painting['paint']>) => {
         picture = await picture.paint(...mark)
-      })
+      }
+      await drawStrokes(bitmap, waitingStrokes(), size(), padArea())(picture, paint, paint)
       return picture
     },
     dropStrokes() {

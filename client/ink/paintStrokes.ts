@@ -85,14 +85,15 @@ export function paintCurve(context: Context, curve: StrokeCurve, maxWidth: numbe
  */
 export function strokeMark(group: StrokeGroup, nib = replayNib()) {
   const [first] = group.points
+  const whole = strokeArea(group)
   const curves = replayCurves(group, nib).map((curve) => ({ curve, area: curveArea(curve, group.maxWidth) }))
   return (context: Context) => {
-    if (!first) return
+    const seen = seenArea(context)
+    if (!first || !overlap(whole, seen)) return
     context.globalCompositeOperation = group.compositeOperation
-    paintCoat(context, group.penColor, strokeArea(group), (coat, penColor) => {
+    paintCoat(context, group.penColor, whole, (coat, penColor) => {
       applyStyle(coat, penColor)
       paintDot(coat, first, dotRadius(group))
-      const seen = seenArea(coat)
       for (const { curve, area } of curves) if (overlap(area, seen)) paintCurve(coat, curve, group.maxWidth)
     })
   }
