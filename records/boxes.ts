@@ -14,6 +14,10 @@ export type ElementLayout = Pick<Item0, (typeof layoutFields)[number]>
 
 export const boxFieldNames = ['Left0', 'Top0', 'Width0', 'Height0', 'Left1', 'Top1', 'Width1', 'Height1'] as const
 
+/** The effect face lies on the display face, and looks as large. */
+export const isInPlace = (element: ElementLayout) =>
+  (['Left', 'Top', 'Width', 'Height', 'Fsize'] as const).every((side) => element[`${side}0`] === element[`${side}1`])
+
 /** A text's box leaves a margin at both sides of its page. */
 export const maxTextWidth = 96
 

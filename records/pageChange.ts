@@ -4,7 +4,7 @@ import { answerKinds, type Item0, item0, uses } from './item0'
 import { isPageLesson, lessonTypes } from './lesson'
 import { bySeq } from './order'
 import { type Placed, placeAnswers } from './placement'
-import { isOneOf } from './record'
+import { isOneOf, pick } from './record'
 
 /** What a page, or a question of an exercise, makes of its elements. */
 export interface Ground {
@@ -22,6 +22,9 @@ export function groundOf(lessonType: number, { Type }: Pick<Item, 'Type'>): Grou
   }
 }
 
+/** What the kind of its page changes in an element. */
+const changedFields = ['Static', 'Correct', 'Seq', 'Otherrole', 'Fsize1', ...boxFieldNames] as const
+
 type Role = Pick<Item0, 'Static' | 'Correct' | 'Seq'>
 
 /**
@@ -36,32 +39,53 @@ export function changeRole({ Static, Correct, Seq, Otherrole }: Role & Pick<Item
   return { ...role, Otherrole: [Static, Correct, Seq].join() }
 }
 
-/** An answer in a grid, whose boxes nobody has chosen. */
-export const lacksPlace = (element: ElementLayout & Pick<Item0, 'Static'>) =>
-  element.Static === uses.dynamic && boxFieldNames.every((field) => element[field] === item0[field])
+/** The boxes of an answer in a grid, which has no place of its own yet. */
+export const noPlace = pick(item0, boxFieldNames)
+
+type Boxed = ElementLayout & Pick<Item0, 'Static'>
+const isAnswer = ({ Static }: Pick<Item0, 'Static'>) => Static === uses.dynamic
+export const lacksPlace = (element: Boxed) =>
+  isAnswer(element) && boxFieldNames.every((field) => element[field] === noPlace[field])
+
+/** Answers that were added to a grid once took over the place of another. */
+const hasTakenPlace = <E extends Item0>(element: E, elements: readonly E[]) =>
+  isAnswer(element) &&
+  !element.Otherrole &&
+  elements.some(
+    (other) =>
+      other.ID < element.ID && (['Left0', 'Top0', 'Width0', 'Height0'] as const).every((side) => other[side] === element[side]),
+  )
+
+/** Returns the changes to an element that has come to another page. Its order there, and its place in a grid, mean nothing here. */
+const changesOfCopy = (element: Item0, from: Ground, to: Ground): Partial<Item0> => ({
+  Otherrole: element.Otherrole.replace(/[^,]+$/, String(element.Seq)),
+  ...(isAnswer(element) && !(from.placed && to.placed) && noPlace),
+})
 
 /**
- * Returns the changes to elements whose page has become another kind, or that have come to a page of another kind. `others` were
- * there before them.
+ * Returns the changes to elements whose page has become another kind. With `others`, which were there before them, they are
+ * copies from a page of the kind `from` instead.
  */
 export function changesOnPage<E extends Item0 & Placed>(
   elements: readonly E[],
   from: Ground,
   to: Ground,
   page: Pick<Item, 'Bgheight' | 'Bgfixed'>,
-  others: readonly E[] = [],
+  others?: readonly E[],
 ): Map<E, Partial<Item0>> {
-  const changes = new Map<E, Partial<Item0>>()
-  if (from.judged !== to.judged) for (const element of elements) changes.set(element, changeRole(element, to.judged))
-  if (from.placed || !to.placed) return changes
-  const changed = elements.map((element) => ({ element, after: { ...element, ...changes.get(element) } }))
-  const unplaced = changed.filter(({ after }) => lacksPlace(after)).toSorted((a, b) => bySeq(a.after, b.after))
-  const standing = changed.filter((each) => !unplaced.includes(each)).map(({ after }) => after)
+  const changed = elements.map((element) => {
+    const before = others ? { ...element, ...changesOfCopy(element, from, to) } : element
+    const isUnplaced = !from.placed && to.placed && (lacksPlace(before) || (from.judged && hasTakenPlace(before, elements)))
+    const after = from.judged === to.judged ? before : { ...before, ...changeRole(before, to.judged) }
+    return { element, isUnplaced, after }
+  })
+  const standing = changed.filter(({ isUnplaced }) => !isUnplaced).map(({ after }) => after)
+  const unplaced = changed.filter(({ isUnplaced }) => isUnplaced).toSorted((a, b) => bySeq(a.after, b.after))
   const layouts = placeAnswers(
-    unplaced.map(({ after }) => after),
-    [...others, ...standing],
+    unplaced.map(({ after }) => ({ ...after, ...noPlace })),
+    [...(others ?? []), ...standing],
     pageHeightOf(page),
   )
-  for (const [i, { element }] of unplaced.entries()) changes.set(element, { ...changes.get(element), ...layouts[i] })
-  return changes
+  for (const [i, each] of unplaced.entries()) each.after = { ...each.after, ...layouts[i] }
+  return new Map(changed.map(({ element, after }) => [element, pick(after, changedFields)]))
 }

@@ -55,6 +55,7 @@ test.each([
   { count: 3, height: 30, others: [], tops: [2, 9, 16], effect: 'its own place' },
   { count: 4, height: 20, others: [], tops: [0, 5, 10, 15], effect: 'its own place' },
   { count: 2, height: 141, others: [20, 27], tops: [34, 41], effect: 4 },
+  { count: 3, height: 35, others: [2, 8, 13], tops: [20, 25, 30], effect: 'its own place' },
   { count: 4, height: 141, others: [], tops: [13, 20, 27, 34], effect: 'its own place' },
   { count: 8, height: 141, others: [], tops: [2, 9, 16, 23, 30, 37, 44, 51], effect: 'its own place' },
 ])('$count lines stand below $others.length others on a page that is $height high', ({ count, height, others, tops, effect }) => {

@@ -7,6 +7,7 @@ import {
   freeTop,
   growToFit,
   heightOfText,
+  isInPlace,
   maxTextWidth,
   readableHeight,
   textWidth,
@@ -78,9 +79,13 @@ function withRoom<E extends NewElement>(element: E): E {
 
 const effectFields = ['Left1', 'Top1', 'Width1', 'Height1', 'Fsize1'] as const
 
+/** A text whose effect face shows while it is read. */
+const isLine = ({ Static, Txtpic }: Placed) => Static === uses.dynamic && !hasPicture(Txtpic)
+
 /**
  * Returns the effect face of an element: in a free place and in one window with `block`, the top and bottom of the lines that it
- * belongs to. Without such a place it is the display face's own, so that a line being read covers no other.
+ * belongs to. Without such a place, or where other lines do so, it is the display face's own, so that a line being read covers no
+ * other.
  */
 export function placeEffect(
   element: NewElement,
@@ -99,7 +104,8 @@ export function placeEffect(
   const isClear = free !== undefined && (free + face.Height1 <= top || bottom <= free)
   // Below lines that are in view, a player's buttons would cover it.
   const isCovered = isClear && bottom <= readableHeight && free >= readableHeight
-  const isNear = isClear && !isCovered && Math.max(bottom, free + face.Height1) - Math.min(top, free) <= windowHeight
+  const isAlone = !elements.some((other) => isLine(other) && isInPlace(other))
+  const isNear = isAlone && isClear && !isCovered && Math.max(bottom, free + face.Height1) - Math.min(top, free) <= windowHeight
   return isNear
     ? pick({ ...face, Top1: free }, effectFields)
     : { Left1: Left0, Top1: Top0, Width1: Width0, Height1: Height0, Fsize1: Fsize0 }
@@ -144,17 +150,18 @@ export function placeLines(
   if (!first) return []
   const Title = lines.reduce((longest, line) => (line.Title.length > longest.length ? line.Title : longest), '')
   const sized = withRoom({ ...first, Title })
-  const step = Math.min(sized.Height0, pageHeight / lines.length)
-  const total = step * lines.length
+  const total = Math.min(sized.Height0 * lines.length, pageHeight)
   const others = elements.map((other) => ({ ...other, Height0: heightOf(other) }))
   // Lines that are alone on their page stand so high that they are seen whole.
   const start = others.length ? first.Top0 : clamp(readableHeight - total, topMargin, first.Top0)
-  const top = topForText(start, total, others, pageHeight) ?? clamp(first.Top0, 0, pageHeight - total)
+  const leastTotal = Math.min(sized.Fsize0 * lines.length, total)
+  const top = topForText(start, total, others, pageHeight) ?? clamp(first.Top0, 0, pageHeight - leastTotal)
+  const bottom = Math.min(top + total, pageHeight)
   return lines.map((_, i) => {
-    const line = { ...sized, Top0: Math.round(100 * (top + i * step)) / 100 }
+    const line = { ...sized, Top0: Math.round(100 * (top + (i * (bottom - top)) / lines.length)) / 100 }
     return {
       ...pick(line, ['Left0', 'Top0', 'Width0', 'Height0']),
-      ...placeEffect(line, elements, pageHeight, [top, top + total]),
+      ...placeEffect(line, elements, pageHeight, [top, bottom]),
     }
   })
 }
@@ -190,11 +197,17 @@ export function placePicture(
 /** Returns the layouts of answers that had none in their grid: the texts stand like new lines, and each picture like a new one. */
 export function placeAnswers(
   answers: readonly (NewElement & Placed & Pick<Item0, 'Picwidth' | 'Picheight'>)[],
-  others: readonly Placed[],
+  others: readonly (Placed & Pick<Item0, 'Seq'>)[],
   pageHeight: number,
 ): Partial<ElementLayout>[] {
   const texts = answers.filter(({ Txtpic }) => !hasPicture(Txtpic))
-  const lines = placeLines(texts, others, pageHeight)
+  const last = others.filter(isLine).toSorted(bySeq).at(-1)
+  const Top0 = (last && topBelow(last, pageHeight)) ?? item0.Top0
+  const lines = placeLines(
+    texts.map((text) => ({ ...text, ...(last && pick(last, ['Left0', 'Width0'])), Top0 })),
+    others,
+    pageHeight,
+  )
   const standing = [...others, ...texts.map((text, i) => ({ ...text, ...lines[i] }))]
   return answers.map((answer) => {
     if (texts.includes(answer)) return lines[texts.indexOf(answer)]!

@@ -1,4 +1,4 @@
-import { boxFieldNames, type ElementLayout, enlarge, pageHeightOf } from './boxes'
+import { boxFieldNames, type ElementLayout, enlarge, isInPlace, pageHeightOf } from './boxes'
 import { isPlacedPage, type Item } from './item'
 import { hasText, type Item0, uses } from './item0'
 import { isPageLesson } from './lesson'
@@ -21,10 +21,6 @@ export function asLaidOut<E extends Sized>(element: E): E {
   const isAsLeft = valuesOf(element).every((value, i) => value === kept[fields.length + i])
   return isAsLeft ? { ...element, ...Object.fromEntries(fields.map((field, i) => [field, kept[i]])) } : element
 }
-
-/** The effect face lies on the display face, and looks as large. */
-const isInPlace = (element: ElementLayout) =>
-  (['Left', 'Top', 'Width', 'Height', 'Fsize'] as const).every((side) => element[`${side}0`] === element[`${side}1`])
 
 function resize<E extends Sized>(element: E, sizes: Sizes): E {
   const own = asLaidOut(element)

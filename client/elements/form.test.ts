@@ -76,6 +76,12 @@ test('a new element is like the one before it, without its media, and no further
   expect(formForNew(context, initial, cover)).toMatchObject({ Width0: 20, Fsize0: 5 })
 })
 
+test('a new answer in a grid has no place yet, whatever the one before it had', () => {
+  const before = element({ Static: uses.dynamic, Left0: 33.75, Top0: 27, Fsize0: 8 })
+  const form = formForNew(contextFor(lessonTypes.combined, pageTypes.choice), initial, before)
+  expect(form).toMatchObject({ Left0: 40, Top0: 20, Fsize0: 8 })
+})
+
 test('lines of text are read aloud or only seen, and never pictures', () => {
   const before = element({ Static: uses.static, Txtpic: displays.both, Correct: answerKinds.wrong, Fsize0: 8 })
   const expected = { Txtpic: displays.text, Correct: answerKinds.readAloud, Fsize0: 8 }

@@ -1,6 +1,7 @@
 import { boxFieldNames } from '../../records/boxes'
 import { answerKinds, displays, hasPicture, type Item0, item0, item0ReplyFields, uses } from '../../records/item0'
 import { type Cue, cuesOf, idsIn } from '../../records/links'
+import { noPlace } from '../../records/pageChange'
 import { fieldsOf, pick, toBody } from '../../records/record'
 import { speechText } from '../audio/slot'
 import { dependentsOf } from './links'
@@ -77,7 +78,7 @@ export function formForNew(
     if (model.Static > uses.static) Object.assign(form, pick(blank, ['Static', 'Fcolor0', ...boxFieldNames]))
     if (model.Static !== uses.dynamic) form.Correct = blank.Correct
   }
-  if (!context.placed) form.Static = uses.dynamic
+  if (!context.placed) Object.assign(form, noPlace, { Static: uses.dynamic })
   Object.assign(form, initial)
   if (!context.onPage) Object.assign(form, { Static: uses.dynamic, Correct: context.judged ? answerKinds.right : blank.Correct })
   return form

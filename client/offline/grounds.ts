@@ -5,9 +5,9 @@ import { lessonOf } from './store'
 export const groundOfPage = (page: FileItem) => groundOf(lessonOf(page.Lid).Type, page)
 
 /** Lets elements be what they are on their page: all of it, which was `from` before, or the `arrivals` that stood on `from`. */
-export function adapt(page: FileItem, from: Ground, arrivals: readonly FileItem[] = page.itemvs) {
-  const others = page.itemvs.filter((element) => !arrivals.includes(element))
-  for (const [element, changes] of changesOnPage(arrivals, from, groundOfPage(page), page, others))
+export function adapt(page: FileItem, from: Ground, arrivals?: readonly FileItem[]) {
+  const others = arrivals && page.itemvs.filter((element) => !arrivals.includes(element))
+  for (const [element, changes] of changesOnPage(arrivals ?? page.itemvs, from, groundOfPage(page), page, others))
     Object.assign(element, changes)
 }
 

@@ -11,10 +11,10 @@ const groundOfPage = ({ tables }: ServerContext, page: Page) => groundOf(tables.
 function adapt(context: ServerContext, page: Page, from: Ground, arrivals?: readonly number[]) {
   const { items } = context.tables
   const to = groundOfPage(context, page)
-  if (from.judged === to.judged && from.placed === to.placed) return
+  if (!arrivals && from.judged === to.judged && from.placed === to.placed) return
   const elements = itemsForReply(context, items.where({ Pid: page.ID }))
   const isMeant = ({ ID }: { ID: number }) => !arrivals || arrivals.includes(ID)
-  const others = elements.filter((element) => !isMeant(element))
+  const others = arrivals && elements.filter((element) => !isMeant(element))
   for (const [{ ID }, changes] of changesOnPage(elements.filter(isMeant), from, to, page, others)) items.update(ID, changes)
 }
 

@@ -259,20 +259,42 @@ describe.each(sources)('$name', ({ source, insertPage, keptSounds }) => {
     expect((await read()).map((line) => ({ ...line, Otherrole: '' }))).toEqual(before)
   })
 
-  test('answers that come to a page which is read aloud are read there, each in a place of its own', async () => {
+  /** P is a poem whose lines light up where they stand. Q asks a question with the answers x and y. */
+  test.each<[string, (ids: IDs, answers: number[]) => Promise<number>]>([
+    ['are copied to a poem', async ({ P }, answers) => (await source.copyItem0(answers, P, 0), P)],
+    [
+      'are copied to a poem that is tried as a question',
+      async ({ P }, answers) => {
+        await source.updateItem({ type: pageTypes.choice }, P)
+        await source.copyItem0(answers, P, 0)
+        await source.updateItem({ type: pageTypes.reading }, P)
+        return P
+      },
+    ],
+    ['stand on a page that becomes one', async ({ Q }) => (await source.updateItem({ type: pageTypes.reading }, Q), Q)],
+  ])('answers that %s are read there, one below the other', async (_, change) => {
     const { lesson, P, Q, x } = ids
+    for (const [i, id] of [ids.a, ids.b, ids.c, ids.v].entries()) {
+      const [top, size] = [6 + 7 * i, 5]
+      const place = { left0: 40, top0: top, left1: 40, top1: top, width1: 20, height1: 7, fsize0: size, fsize1: size }
+      await source.updateItem({ ...place, static: uses.dynamic, seq: 10 * (i + 1) }, id)
+    }
+    await source.updateItem({ type: pageTypes.reading }, P)
     await source.updateItem({ type: pageTypes.choice }, Q)
-    await source.updateItem({ correct: answerKinds.right }, x)
+    // Where it stood once means nothing on another page.
+    await source.updateItem({ correct: answerKinds.right, top0: 20, top1: 20 }, x)
     const y = { lid: lesson, pid: Q, title: 'y', static: uses.dynamic, correct: answerKinds.wrong, seq: 20 }
     const { id } = await source.insertItem(y)
-    await source.updateItem({ type: pageTypes.reading }, P)
-    await source.copyItem0([x, id!], P, 0)
-    await source.updateItem({ type: pageTypes.reading }, Q)
-    for (const page of await readPages(lesson)) {
-      const answers = page.itemvs!.filter(({ Title }) => 'xy'.includes(Title))
-      expect(answers.map((element) => taskOn(page, element))).toEqual(['hear', 'hear'])
-      const tops = [...page.itemvs!, ...page.itemvstatics!].map(({ Top0 }) => Top0)
-      for (const { Top0 } of answers) expect(tops.filter((top) => top === Top0)).toHaveLength(1)
+    const changed = await change(ids, [x, id!])
+    const page = (await readPages(lesson)).find(({ ID }) => ID === changed)!
+    const lines = page.itemvs!
+    expect(lines.slice(-2).map((line) => [line.Title, taskOn(page, line)])).toEqual([
+      ['x', 'hear'],
+      ['y', 'hear'],
+    ])
+    for (const [i, line] of lines.entries()) {
+      if (i) expect(line.Top0).toBe(lines[i - 1]!.Top0 + 7)
+      if (changed === P) expect(line.Top1).toBe(line.Top0)
     }
   })
 
