@@ -1,11 +1,18 @@
 import { type Ref, ref, watch, watchPostEffect } from 'vue'
 
-/** What can be seen on a page: its texts, pictures, answers and places to write. Behind a question the page's picture is paper. */
-const parts = '.page-sheet:not(.growing) > .page-background > *, .element-media, .element-text, .grid-cell, .hand-area'
+/**
+ * What can be seen on a page: its texts, pictures, answers and places to write, and what the designer offers there. Behind a
+ * question the page's picture is paper.
+ */
+const parts = '.page-background > :not(.growing *), .element-media, .element-text, .grid-cell, .hand-area, .missing-part'
 /** Behind other things a picture that is higher than the window by less than this factor is a backdrop, whose end tells nothing. */
 const highBackdrop = 2
 /** What may be hidden: so many pixels of the page, and this share of a text or a picture. */
 const tolerance = { page: 8, part: 0.15 }
+
+/** Returns the boxes of all that can be seen on the page in a scroller. */
+export const boxesIn = (scroller: HTMLElement) =>
+  Array.from(scroller.querySelectorAll(parts), (part) => part.getBoundingClientRect())
 
 /** Returns whether something of the page lies below the window's edge. The navigation may lie over the page, and hides it too. */
 function hasMoreBelow(scroller: HTMLElement) {
@@ -13,7 +20,7 @@ function hasMoreBelow(scroller: HTMLElement) {
   if (scrollTop + clientHeight >= scrollHeight - tolerance.page) return false
   const navigation = scroller.parentElement!.querySelector('.page-navigation')
   const edge = Math.min(scroller.getBoundingClientRect().bottom, navigation?.getBoundingClientRect().top ?? Infinity)
-  const boxes = Array.from(scroller.querySelectorAll(parts), (part) => part.getBoundingClientRect())
+  const boxes = boxesIn(scroller)
   const isHigh = ({ height }: DOMRect) => height > clientHeight
   const leastHeight = boxes.every(isHigh) ? 0 : highBackdrop * clientHeight
   return boxes.some((box) => {
