@@ -2,6 +2,7 @@
 import { chiefAdminID, plainName, roles } from '../../records/user'
 import type { ServerContext } from '../db/context'
 import { type Caller, refuse } from '../http/endpoint'
+import { Misses } from '../http/guesses'
 
 /** Returns whether the caller may act for an account: his own, one of his students', or any if he is an administrator. */
 export const actsFor = ({ tables }: ServerContext, caller: Caller, userid: number): boolean =>
@@ -13,6 +14,18 @@ export const actsFor = ({ tables }: ServerContext, caller: Caller, userid: numbe
  */
 export const loginNameOf = ({ tables }: ServerContext, typed: string) =>
   tables.users.ids({ Username: typed }).length ? typed : plainName(typed)
+
+const lookups = new WeakMap<ServerContext, Misses>()
+
+/**
+ * Returns the count of those who guess login names. Every endpoint that tells whether a name exists, or whose it is, tries through
+ * it, so that none is a way around the others. A teacher types the names of her classes, and some pupils have no account yet.
+ */
+export function nameLookups(context: ServerContext): Misses {
+  const known = lookups.get(context) ?? new Misses({ usual: 10, own: 100, address: 1000 })
+  lookups.set(context, known)
+  return known
+}
 
 /** Nobody else changes the chief administrator's account: with his name and password any other could become him. */
 export function checkChangesAccount(context: ServerContext, caller: Caller, userid: number) {

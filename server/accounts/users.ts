@@ -19,12 +19,11 @@ import { nest } from '../db/nest'
 import { rootOf, type UserTree } from '../db/folderTrees'
 import { deptsRunBy, isMasterOf } from '../access/classes'
 import { checkUnchanged } from '../access/fixedFields'
-import { actsFor, checkChangesAccount, loginNameOf } from '../access/users'
+import { actsFor, checkChangesAccount, loginNameOf, nameLookups } from '../access/users'
 import { keepLessons } from '../students/formerTeachers'
 import { keepOwnQuotas, returnQuotas, setQuotas } from './quotas'
 import { addPictureSlots } from '../media/slots'
 import type { Account } from '../db/tables'
-import { Misses } from '../http/guesses'
 import { int, type Keys, text } from '../http/values'
 
 const publicFields = fieldsOf(blank)
@@ -35,24 +34,28 @@ const administratorFields: readonly (keyof Account)[] = ['ID', 'Pid']
 /** An account's form may set every other field. Who made it never changes, and quotas have rules of their own. */
 const formFields = publicFields.filter((field) => ![...serverFields, ...administratorFields, 'Cid', ...quotas].includes(field))
 
-/** Returns the validated form fields of a request; for an update (with `id`) only those that it names. */
-function validatedForm({ tables: { users } }: ServerContext, body: object, id = 0): Partial<Account> {
+/**
+ * Returns the validated form fields of a request; for an update (with `id`) only those that it names. To hear that a name is taken
+ * is as good as to look it up, so a `caller` who is signed in hears that no more often.
+ */
+function validatedForm(context: ServerContext, body: object, id = 0, caller?: Call): Partial<Account> {
+  const { users } = context.tables
   const form = users.fields(id ? body : { ...blank, ...body }, formFields)
   // An account of an older store may keep a name that differs from another one only in blanks.
   if (id && form.Username === users.get(id)?.Username) delete form.Username
   if (form.Username !== undefined) form.Username = plainName(form.Username)
   const [field, error] = invalidAccountField(form) ?? []
   if (error) refuse(error, field)
-  if (form.Username && users.where({ Username: form.Username }).some((other) => other.ID !== id))
-    refuse('用户名已存在！', 'Username')
+  const isFree = () => users.ids({ Username: form.Username }).every((other) => other === id)
+  if (form.Username && !(caller ? nameLookups(context).attempt(caller, isFree) : isFree())) refuse('用户名已存在！', 'Username')
   return form
 }
 
 /** Creates an account with its two picture slots: the avatar, and the reference for generated pictures. */
-export function createAccount(context: ServerContext, body: object, fixed: Partial<Account>): ServerReply {
+export function createAccount(context: ServerContext, body: object, fixed: Partial<Account>, caller?: Call): ServerReply {
   const { store, tables } = context
   return store.transaction(() => {
-    const form = validatedForm(context, body)
+    const form = validatedForm(context, body, 0, caller)
     const cdate = new Date().toISOString()
     const id = tables.users.insert({ ...form, ...fixed, Cdate: cdate })
     const picture = () =>
@@ -108,9 +111,6 @@ export function userEndpoints(context: ServerContext): Endpoints {
     return new BatchedList(topIDs, read, batchSizes.smallRows)
   }
 
-  // A teacher types the names of her classes, and some pupils have no account yet.
-  const lookups = new Misses({ usual: 10, own: 100, address: 1000 })
-
   /** Returns whether the caller may find a child for this purpose: to share a folder with him, or to invite him to a class. */
   const mayFindStudents = (user: Caller, purpose: number) =>
     user.Role !== roles.student &&
@@ -127,9 +127,9 @@ export function userEndpoints(context: ServerContext): Endpoints {
     if (account && actsFor(context, user, account.ID)) return usersForReply(context, [account])[0]
     const names = account && { ID: account.ID, Username: account.Username, Realname: account.Realname }
     if (account && isMasterOf(context, user, account.ID)) return { ...names, ...users.fields(account, quotas) }
-    if (!typed || user.Role === roles.administrator) return ''
+    if (!typed) return ''
     const isFound = () => !!account && (account.Role !== roles.student || mayFindStudents(user, int(query.isparent)))
-    return lookups.attempt(call, isFound) ? names : ''
+    return nameLookups(context).attempt(call, isFound) ? names : ''
   }
 
   /** A parent can't be a student himself: the tree has two levels. */
@@ -137,12 +137,13 @@ export function userEndpoints(context: ServerContext): Endpoints {
     if (Pid && users.get(Pid)?.Pid !== 0) refuse('找不到家长！', 'Pid')
   }
 
-  function insertUser({ user, body }: Call<Body<User>>) {
+  function insertUser(call: Call<Body<User>>) {
+    const { user, body } = call
     const [ID, Pid] = user.Role === roles.administrator ? [Number(body.id) || 0, Number(body.pid) || 0] : [0, user.ID]
     return store.transaction(() => {
       if (ID && users.isTaken(ID)) refuse('ID已存在！', 'ID')
       checkParent(Pid)
-      return createAccount(context, body, { ID, Pid, Cid: user.ID, Role: roleByParent(Pid) })
+      return createAccount(context, body, { ID, Pid, Cid: user.ID, Role: roleByParent(Pid) }, call)
     })
   }
 
@@ -161,14 +162,15 @@ export function userEndpoints(context: ServerContext): Endpoints {
   const accountFor = (user: Caller, id: number) =>
     actsFor(context, user, id) ? (users.get(id) ?? refuse('用户不存在！')) : refuse('没有权限！')
 
-  function updateUser({ user, body, query }: Call<Body<User>, 'id0'>) {
+  function updateUser(call: Call<Body<User>, 'id0'>) {
+    const { user, body, query } = call
     const id = Number(query.id0 ?? body.id)
     return store.transaction(() => {
       checkChangesAccount(context, user, id)
       const account = accountFor(user, id)
       const isAdministrator = user.Role === roles.administrator
       checkUnchanged(users, account, body, isAdministrator ? serverFields : [...serverFields, ...administratorFields])
-      users.update(id, validatedForm(context, body, id))
+      users.update(id, validatedForm(context, body, id, call))
       setQuotas(context, user, account, body)
       if (isAdministrator) {
         if (body.pid !== undefined) changeParent(account, Number(body.pid))

@@ -119,6 +119,19 @@ test('a stranger is addressed by his login name, so that counting through IDs re
   expect(await codes(loginName('stranger'))).toEqual([0, 0, 0, 0])
 })
 
+test('login names are guessed no faster by naming pupils or masters than by looking them up', async () => {
+  const [username, ID] = [loginName('stranger'), id('stranger')]
+  const tries = [
+    () => call('author', 'user/insertuser', { username, realname: '小红' }),
+    () => call('author', 'user/updateuser', { username }, { id0: id('student') }),
+    () => call('author', 'dept/updatedeptmaster', { id: deptid, masterids: String(ID), usernames: [username, 'nobody'] }),
+    () => call('author', 'user/getuser', { username: 'nobody' }),
+  ]
+  const refusals = async () => (await Promise.all(tries.map((attempt) => attempt()))).map(({ msg }) => msg)
+  for (let i = 0; i < 25; i++) expect(await refusals()).toEqual(['用户名已存在！', '用户名已存在！', '找不到用户！', undefined])
+  expect(await refusals()).toEqual(tries.map(() => expect.stringContaining('尝试次数过多')))
+})
+
 test('quotas move whole or not at all, and only from a stock that the caller runs', async () => {
   await answer('author', (await apply('stranger')).id, agreed)
   const foreign = tables.depts.insert({ Aipic: 100 })

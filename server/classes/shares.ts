@@ -3,7 +3,7 @@ import { contains } from '../../records/search'
 import { noFolder, type Share, type share, shareKinds, shareReplyFields, shareStatuses } from '../../records/share'
 import { roles } from '../../records/user'
 import { decides, deptOrRefuse, isParty, mayAddress } from '../access/classes'
-import { actsFor } from '../access/users'
+import { actsFor, nameLookups } from '../access/users'
 import type { ServerContext } from '../db/context'
 import { favouriteRootsOf, foldersUnder } from '../db/folderTrees'
 import { authors, type Call, done, type Endpoints, members, refuse, transactional } from '../http/endpoint'
@@ -23,8 +23,6 @@ const replyFields = fieldsOf(shareReplyFields)
 export function shareEndpoints(context: ServerContext): Endpoints {
   const { shares, depts, users } = context.tables
   const codes = new Misses({ usual: 2, own: 5, address: 100 })
-  // A request shows the other side's real name.
-  const names = new Misses({ usual: 10, own: 100, address: 1000 })
 
   /** A department without a join code takes requests from everybody. */
   function checkJoinCode(call: ShareCall, Deptid: number) {
@@ -33,9 +31,12 @@ export function shareEndpoints(context: ServerContext): Endpoints {
     if (Vercode && !codes.attempt(call, isRight)) refuse('验证码错误！', 'Deptvercode')
   }
 
-  /** Returns whether the caller may address a user, whom he names by his login name unless he knows him. */
+  /**
+   * Returns whether the caller may address a user, whom he names by his login name unless he knows him. The request will show him
+   * the real name.
+   */
   const finds = (call: ShareCall, id: number, loginName: unknown) =>
-    names.attempt(call, () => mayAddress(context, call.user, id, [text(loginName)]))
+    nameLookups(context).attempt(call, () => mayAddress(context, call.user, id, [text(loginName)]))
 
   /** Only folders of the owner's favourites are shared. */
   function checkFolder(owner: number, folder: number) {

@@ -1,3 +1,4 @@
+import { roles } from '../../records/user'
 import { type Call, refuse } from './endpoint'
 import { networkOf, Throttle, tooManyTries } from './throttle'
 
@@ -90,8 +91,12 @@ export class Misses {
     this.byAddress = new Throttle(free.address, 15, now)
   }
 
-  /** Returns what `find` finds. Whoever has to wait is refused before anything is looked up. */
+  /**
+   * Returns what `find` finds. Whoever has to wait is refused before anything is looked up. Administrators see everything
+   * anyway.
+   */
   attempt<Found>({ user, ip }: Pick<Call, 'user' | 'ip'>, find: () => Found): Found {
+    if (user.Role === roles.administrator) return find()
     const [person, address] = [String(user.ID), networkOf(ip)]
     const isSuspect = this.own.tried(person) > this.free.usual
     const wait = Math.max(this.own.wait(person), isSuspect ? this.byAddress.wait(address) : 0)
