@@ -57,7 +57,7 @@ export function signInEndpoints(context: ServerContext): Endpoints {
     // The account is read again: it may have been closed, or got another password, during the check.
     const [account] = matches ? tables.users.where({ Username, Valid: 1, Password: stored }) : []
     if (!account) return refused(addressWait ? tooManyTries(addressWait) : '用户名或密码错误！')
-    guesses.succeed(guess, String(account.ID))
+    guesses.succeed(guess, String(account.ID), String(account.Pid || account.ID))
     const now = new Date().toISOString()
     const known = new Set([browser, ...account.Browsers.split(',')].filter(Boolean))
     tables.users.update(account.ID, { Olright: now, Browsers: [...known].slice(0, maxKnownBrowsers).join() })

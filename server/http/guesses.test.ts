@@ -9,11 +9,11 @@ const network = '202.96.1.1'
 function startClock() {
   const clock = { now: 0 }
   const guesses = new Guesses(() => clock.now)
-  function attempt(guess: Guess, person?: string) {
+  function attempt(guess: Guess, person?: string, teacher = person) {
     if (guesses.wait(guess)) return 'wait'
     guesses.count(guess)
     if (!person) return 'wrong'
-    guesses.succeed(guess, person)
+    guesses.succeed(guess, person, teacher)
     return 'in'
   }
   return { clock, attempt }
@@ -57,6 +57,18 @@ test('one address through many accounts gets slow, and leaves the browsers behin
   expect(guessed).toBeLessThan(160)
   expect(attempt({ own: 'new browser', target: 'name1', address: `${network} browsers` }, 'name1')).toBe('in')
   expect(attempt({ own: 'known browser' }, 'name2')).toBe('in')
+})
+
+test('pupils whom a guesser has made for it give his address few tries back', () => {
+  const { clock, attempt } = startClock()
+  const address = `${network} others`
+  let guessed = 0
+  for (let n = 0; n < 2000; n++) {
+    clock.now += minute / 100
+    for (const target of [`a${n}`, `b${n}`]) if (attempt({ own: target, target, address }) === 'wrong') guessed++
+    attempt({ own: `made${n}`, target: `made${n}`, address }, `made${n}`, 'guesser')
+  }
+  expect(guessed).toBeLessThan(400)
 })
 
 /** Lets signed-in people try behind one address, and returns what each of them gets: 'found', 'missed' or 'refused'. */

@@ -15,6 +15,9 @@ export interface Guess {
 /** the mistakes that a child makes before he gets in */
 const usualMistakes = 2
 
+/** more pupils than one teacher signs in within an hour */
+const largestClass = 100
+
 /**
  * The rule against guessing passwords: guessing is slow, and a crowd behind one address isn't.
  *
@@ -22,13 +25,14 @@ const usualMistakes = 2
  * against guessing it from many addresses, and one for the address, against trying many accounts. A browser that has signed in
  * to an account before only has its own count there. So a pupil can't keep his teacher out, and a new address of the school
  * locks nobody out. Success takes back the mistakes that belong to it. Some belong to no account, such as a mistyped name: the
- * first success of somebody within an hour takes back as many of his address as a child makes.
+ * first success of somebody within an hour takes back as many of his address as a child makes. A guesser could make pupils for
+ * that, so those of one teacher do it for one class.
  */
 export class Guesses {
   private readonly own: Throttle
   private readonly byTarget: Throttle
   private readonly byAddress: Throttle
-  /** who has succeeded within the last hour */
+  /** who has succeeded within the last hour, and whose pupils */
   private readonly successes: Throttle
 
   constructor(now?: () => number) {
@@ -58,12 +62,14 @@ export class Guesses {
   }
 
   /** Takes back a try that was right, and the mistakes before it. */
-  succeed({ own, target, address }: Guess, person: string) {
+  succeed({ own, target, address }: Guess, person: string, teacher = person) {
     const tries = this.own.forget(own)
     if (target !== undefined) this.byTarget.forgive(target, tries)
-    const isFirst = !this.successes.forget(person)
+    const family = `family of ${teacher}`
+    const forgives = !this.successes.forget(person) && this.successes.tried(family) < largestClass
     this.successes.count(person)
-    if (address !== undefined) this.byAddress.forgive(address, isFirst ? 1 + usualMistakes : 1)
+    if (forgives) this.successes.count(family)
+    if (address !== undefined) this.byAddress.forgive(address, forgives ? 1 + usualMistakes : 1)
   }
 }
 
