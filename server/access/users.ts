@@ -19,10 +19,10 @@ const lookups = new WeakMap<ServerContext, Misses>()
 
 /**
  * Returns the count of those who guess login names. Every endpoint that tells whether a name exists, or whose it is, tries through
- * it, so that none is a way around the others. A teacher types the names of her classes, and some pupils have no account yet.
+ * it, so that none is a way around the others. A teacher types the names of a whole class, whose pupils may have no accounts yet.
  */
 export function nameLookups(context: ServerContext): Misses {
-  const known = lookups.get(context) ?? new Misses({ usual: 10, own: 100, address: 1000 })
+  const known = lookups.get(context) ?? new Misses({ usual: 40, own: 100, address: 1000 })
   lookups.set(context, known)
   return known
 }

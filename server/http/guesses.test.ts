@@ -86,7 +86,7 @@ function startMisses(free: ConstructorParameters<typeof Misses>[0]) {
 }
 
 test('30 teachers find 40 pupils each behind one address, while guessers there get nowhere', () => {
-  const { clock, attempt } = startMisses({ usual: 10, own: 100, address: 1000 })
+  const { clock, attempt } = startMisses({ usual: 40, own: 100, address: 1000 })
   const results = new Set<string>()
   let guessed = 0
   for (let pupil = 0; pupil < 40; pupil++)
@@ -94,7 +94,7 @@ test('30 teachers find 40 pupils each behind one address, while guessers there g
       clock.now += (30 * minute) / 1200
       // 20 accounts were made for guessing.
       for (let i = 0; i < 20; i++) if (attempt(1000 + i, false) === 'missed') guessed++
-      if (pupil % 5 === 1) results.add(attempt(teacher, false))
+      if (pupil % 3 === 1) results.add(attempt(teacher, false))
       results.add(attempt(teacher, true))
     }
   expect(results).toEqual(new Set(['found', 'missed']))
