@@ -18,7 +18,8 @@ const words = ['白色大鹅', '小小鸭子', '黑色天鹅']
 test.each([
   ['single characters keep the first size', tablet, ['鹅', '鸭'], {}, 2, 10],
   ['words stand beside each other, and none is broken', tablet, words, {}, 3, 6.7],
-  ['an upright window has room for larger ones', upright, words, {}, 1, 10],
+  ['an upright window has room for larger ones', upright, words, {}, 1, 16],
+  ['no place in the last row stays empty', tablet, ['燕子', '小鱼', '蝴蝶', '小兔', '小猫', '小狗'], {}, 3, 10],
   ['a sum is not broken', tablet, ['3 + 5 = 【?】', '10 - 2 = 【?】', '5'], {}, 3, 4.4],
   ['sentences stand below each other', tablet, ['他七岁的时候写的', '他二十岁的时候写的', '没有人知道'], {}, 1, 10],
   ['the columns chosen for a page stay', upright, words, { Col3: 3 }, 3, 6.7],
@@ -34,6 +35,7 @@ test.each([
   ['words', tablet, words, {}],
   ['many', pane(1366, 575), [...words, ...words, '鹅', '鸭'], {}],
   ['sentences, on a phone on its side', pane(844, 340), ['他七岁的时候写的', '他二十岁的时候写的', '没有人知道'], {}],
+  ['six sentences, on a phone on its side', pane(844, 340), Array.from('123456', (each) => `${each}他二十岁的时候写的`), {}],
   ['with a photo, on a phone on its side', pane(844, 340), words, photo],
 ])('a question and its answers fill the window, and no more: %s', (_, window, titles, more) => {
   const { cols, question, answer } = layoutOf(window, titles, more)

@@ -135,18 +135,25 @@ function ownLayout(cols: number, pane: Pane, page: Item, answers: readonly Item0
 
 /** The largest font sizes on a page with cards: of its question, of an answer, and of one that has a picture below it. */
 const largest = { question: 8, answer: 10, caption: 6 }
+/** An upright window has more room below. */
+const largestUpright = { question: 10, answer: 16, caption: 6.5 }
 /** A question takes this share of a line. */
 const lineShare = 0.9
-/** On a phone these sizes are larger, in pixels. There a question is broken into lines. */
-const leastPixels = { question: 36, caption: 28 }
+/** On a phone a question is rather broken into lines than smaller, in pixels. */
+const leastQuestion = 36
+/** A picture below its word is at least so high, in pixels. */
+const leastPicture = 64
 /** In pixels: the space between cards, and what a card has around its text and picture. */
 const [cardGap, cardPadding] = [16, 24]
 /** The shares of the height for a question's picture, and for the texts where answers have pictures. */
 const shareOf = { questionPicture: 0.36, textsBesidePictures: 0.5 }
 /** How high a card without a picture is at most, compared with its text and with its width. */
 const highest = { ofText: 2.6, ofWidth: 0.75 }
-/** What other columns are preferred to: a row that is not full looks as if something were missing, and a card may be out of sight. */
-const flaws = { uneven: 0.8, tooHigh: 0.5 }
+/**
+ * What other columns are preferred to: empty places in the last row look as if something were missing, the more the worse, and a card
+ * may be out of sight.
+ */
+const flaws = { empty: 0.4, tooHigh: 0.5 }
 
 /** Returns the layout on cards, which fill the window. */
 function cardLayout(cols: number, pane: Pane, page: Item, answers: readonly Item0[]): QuestionLayout {
@@ -161,25 +168,30 @@ function cardLayout(cols: number, pane: Pane, page: Item, answers: readonly Item
   const inner = (width - (cols - 1) * percent(cardGap)) / cols - percent(cardPadding)
   const [[questionPicture], pictures] = picturesOn(page, answers)
   const [title, titles] = [hasText(page.Txtpic) ? [page.Title] : [], titlesOf(answers)]
+  const sizes = pane.width < pane.height ? largestUpright : largest
   const lineHeight = Math.max(1, ...answers.map(({ Lheight }) => Lheight))
 
+  // In a low window all answers in sight are worth more than large letters, and beside pictures the pictures are.
+  const least = Math.max(pictures.length || isLow(pane) ? 0 : minSize, percent(leastText))
   const inOneLine = (lineShare * width) / Math.max(1, ...title.map(emsOf))
-  const wanted = Math.max(percent(leastPixels.question), Math.min(largest.question, inOneLine))
+  const wanted = Math.max(percent(leastQuestion), Math.min(sizes.question, inOneLine))
   const questionHeight = questionPicture ? Math.min(shareOf.questionPicture * room, width / ratioOf(questionPicture)) : 0
   const forRows = room - questionHeight - rows * percent(cardGap + cardPadding)
-  const [questionSize, answerSize] = fittedSizes(
+  const [fitted, answerSize] = fittedSizes(
     [
       { texts: title, size: wanted, width, lineHeight: page.Lheight },
       {
         texts: titles,
-        size: pictures.length ? Math.max(largest.caption, percent(leastPixels.caption)) : largest.answer,
+        size: pictures.length ? sizes.caption : sizes.answer,
         width: 0.94 * inner,
         lineHeight: rows * lineHeight,
       },
     ],
     pictures.length ? shareOf.textsBesidePictures * forRows : forRows,
-    Math.max(minSize, percent(leastText)),
+    least,
   ) as [number, number]
+  // A question that fits one line is never smaller than its answers.
+  const questionSize = Math.max(fitted, Math.min(answerSize, wanted, inOneLine))
 
   const heightOf = (texts: string[], size: number, width: number) =>
     size * Math.max(0, ...texts.map((text) => rowsOfText(text, width / size)))
@@ -188,11 +200,15 @@ function cardLayout(cols: number, pane: Pane, page: Item, answers: readonly Item
   /** the height that each card could have */
   const free = (room - asked) / rows - percent(cardGap)
   const widest = Math.max(0, ...pictures.map(ratioOf))
-  const picture = pictures.length ? Math.max(text, Math.min(free - text - percent(cardPadding), inner / widest)) : 0
+  const picture = pictures.length
+    ? Math.max(percent(leastPicture), Math.min(free - text - percent(cardPadding), inner / widest))
+    : 0
   const higher = pictures.length ? 0 : Math.min(free, highest.ofText * text, highest.ofWidth * inner)
   const card = Math.max(text + picture + percent(cardPadding), percent(leastAnswerHeight), higher)
   const unbrokenSize = inner / Math.max(1, ...titles.map(emsOf))
-  const flaw = (answers.length % cols ? flaws.uneven : 1) * (card > free + percent(cardGap) / rows ? flaws.tooHigh : 1)
+  const emptyPlaces = (rows * cols - answers.length) / cols
+  const flaw =
+    (1 - flaws.empty * emptyPlaces) * (card > free + percent(cardGap) / rows ? (flaws.tooHigh * Math.max(0, free)) / card : 1)
   return {
     cols,
     question: {
@@ -208,17 +224,21 @@ function cardLayout(cols: number, pane: Pane, page: Item, answers: readonly Item
   }
 }
 
-/** Fewer columns must enlarge the answers by this factor. */
+/** Other columns must enlarge the answers by this factor. */
 const worthwhile = 1.1
+/** So many cards may stand beside each other. */
+const mostCards = 6
 
 /** Returns the columns and the sizes in which a page shows its question and its answers. */
 export function pageQuestionLayout(pane: Pane, lesson: Lesson, page: Item, answers: readonly Item0[]): QuestionLayout {
-  const layoutIn = isDesigned(lesson, page) ? ownLayout : cardLayout
-  const layout = (cols: number) => layoutIn(cols, pane, page, answers, lesson)
+  const isOwn = isDesigned(lesson, page)
+  const layout = (cols: number) => (isOwn ? ownLayout : cardLayout)(cols, pane, page, answers, lesson)
   const cols = Math.max(1, Math.min(colsOf(lesson, page), answers.length))
   const first = layout(cols)
   // An upright window has more room below the answers than beside them. The columns that the author chose for the page stay.
-  if (page.Col3 || (pane.width >= pane.height && first.answer.size <= first.unbrokenSize)) return first
-  const fewer = Array.from({ length: cols - 1 }, (_, i) => layout(cols - 1 - i))
-  return fewer.reduce((best, next) => (next.seen > worthwhile * best.seen ? next : best), first)
+  const isFull = isOwn || answers.length % cols === 0
+  if (page.Col3 || (pane.width >= pane.height && isFull && first.answer.size <= first.unbrokenSize)) return first
+  const most = isOwn ? cols : Math.min(answers.length, mostCards)
+  const others = Array.from({ length: most }, (_, i) => layout(most - i))
+  return others.reduce((best, next) => (next.seen > worthwhile * best.seen ? next : best), first)
 }
