@@ -241,7 +241,10 @@ test('whoever deletes one of several records is told which one goes, and how man
   const lid = await createLesson(post, { Title: '动物', Type: lessonTypes.steps, itemvs: [question('鱼')] })
   const userid = people.author.ID
   for (let time = 1; time <= 3; time++) await post('author', 'lesson/insertresult', { body: { lessonid: lid, result: '[]' } })
+  await page.setViewportSize({ width: 390, height: 844 })
   await signIn('author', `/#/kidrecord?userid=${userid}&realname=王老师`)
+  await expect(tile(page, '动物')).toBeVisible()
+  await expect(page.getByRole('button', { name: '删除' })).toBeHidden()
   for (const left of ['这一课还会留下2条更早的记录。', '这一课还会留下1条更早的记录。', '']) {
     await tile(page, '动物').click()
     await click(page, '删除')
