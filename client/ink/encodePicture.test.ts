@@ -18,7 +18,7 @@ class Canvas {
   })
   async convertToBlob({ type = 'image/png', quality = 1 } = {}) {
     const isCompressed = content.types.includes(type)
-    const bytesPerPixel = isCompressed ? 0.5 * quality ** 3 : content.isPhoto ? 3 : 0.1
+    const bytesPerPixel = isCompressed ? 0.5 * quality ** 3 : content.isPhoto ? 1.2 : 0.1
     return { type: isCompressed ? type : 'image/png', size: this.width * this.height * bytesPerPixel }
   }
 }
@@ -34,13 +34,13 @@ test.each<[string, Partial<typeof content>, Encoding, type: string, maxBytes: nu
   ['a photo keeps its size', {}, file(true, 0.2), 'jpeg', 240_000],
   ['a photo that was compressed hard is not spoilt further', {}, file(true, 0.01), 'jpeg', 70_000],
   ['a photo with a hole keeps its size too', seeThrough, file(true, 0.2), 'webp', 240_000],
-  ['a photo that was saved as a PNG stays one', {}, file(false, 3), 'png', 3e6],
+  ['a photo that was saved as a PNG stays one', {}, file(false, 1.2), 'png', 1.2e6],
   ['a photo that was saved with a palette becomes one', {}, file(false, 0.5), 'jpeg', 400_000],
   ['a picture of the screen that shows a photo becomes one', {}, {}, 'jpeg', 400_000],
   ['a drawing becomes a PNG', plain, {}, 'png', 100_000],
-  ['what is transparent becomes a PNG', seeThrough, {}, 'png', 3e6],
-  ['a download has no losses', {}, { ...file(true, 0.2), isLossless: true }, 'png', 3e6],
-  ['what is too large for a PNG is compressed', {}, { ...file(false, 3), maxBytes: 600_000 }, 'jpeg', 600_000],
+  ['what is transparent becomes a PNG', seeThrough, {}, 'png', 1.2e6],
+  ['a download has no losses', {}, { ...file(true, 0.2), isLossless: true }, 'png', 1.2e6],
+  ['what is too large for a PNG is compressed', {}, { ...file(false, 1.2), maxBytes: 600_000 }, 'jpeg', 600_000],
   ['what is still too large gets fewer pixels', {}, { ...file(true, 0.2), maxBytes: 20_000 }, 'jpeg', 20_000],
   ['Safari makes a smaller PNG of what is transparent', safari, { maxBytes: 1e6 }, 'png', 1e6],
 ])('%s', async (_, shown, encoding, type, maxBytes) => {

@@ -11,7 +11,7 @@ export interface Encoding {
 const qualities = [0.92, 0.85, 0.75, 0.65, 0.5] as const
 const qualityOfSmaller = 0.75
 /** As a PNG, a photo is so many times as large as with the best quality. A drawing or a text is not. */
-const photoRatio = 4
+const photoRatio = 2.5
 
 /**
  * Returns a picture as a file. A photo stays one of about the size that its file had, and everything else becomes a PNG. What is

@@ -29,6 +29,9 @@ export interface Origin {
   bytesPerPixel: number
 }
 
+/** A photo takes so many times the bytes as a JPEG than in a newer format, or it loses more each time that it is edited. */
+const jpegRatio = 1.6
+
 const origins = new WeakMap<object, Origin>()
 export const originOf = (picture: object) => origins.get(picture)
 
@@ -48,7 +51,8 @@ export async function loadPicture(source: string | Blob): Promise<Drawable> {
     const isPhoto = /jpeg|webp|avif/.test(content.type)
     // The browser makes a PNG of whatever it captures, which says nothing of what it shows.
     if (isSnapshot && !isPhoto) return picture
-    return followOrigin(picture, { isPhoto, bytesPerPixel: content.size / (picture.width * picture.height) })
+    const bytes = content.size * (/webp|avif/.test(content.type) ? jpegRatio : 1)
+    return followOrigin(picture, { isPhoto, bytesPerPixel: bytes / (picture.width * picture.height) })
   } catch (error) {
     throw new UnreadableFile(error)
   }
