@@ -154,6 +154,9 @@ export function next(play: Play, happening: Happening, page: PageFacts): Play {
         const after = { ...play, aside: undefined }
         return step.does === 'asks' && !page.asks() ? stepOver(after, page) : after
       }
+      // He has filled in one blank, and the page goes on to the next.
+      const isFilled = mode === 'held' && step.does === 'element' && page.taskOf(step.id) === 'fill' && page.isAnswered(step.id)
+      if (isFilled) return stepOver({ ...play, mode: 'playing' }, page)
       return mode === 'playing' || step.does === 'praises' ? stepOver(play, page) : { ...play, step: quiet(step) }
     }
     case 'played': {

@@ -134,6 +134,13 @@ test.each<[string, () => Item[], steps: string, page: number, leads?: string]>([
     '学完了',
   ],
   [
+    'one blank after another',
+    () => [pageOf({ itemvs: [text('【】只鸟', { Content: '3' }), text('【】只鱼', { Content: '4' })] }), last()],
+    'way on, watches, ends, watches, ends',
+    2,
+    '学完了',
+  ],
+  [
     'a second tap on a solved choice',
     () => [pageOf({ itemvs: [text('花', right)] }), last()],
     'way on, watches, taps 花, taps 花',
