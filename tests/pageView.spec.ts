@@ -35,7 +35,11 @@ test('by keyboard a page that turns has its answers at hand, and an answer that 
 }) => {
   const itemvs = [lessonPage({ elements: [element({ Title: '春天' })] }), ordering()]
   await signIn('author', `/#/showlessonread?lid=${await createLesson(post, { itemvs })}`)
-  await expect(page.getByText('春天')).toBeVisible()
+  await expect(page.locator('.reading-page > .scroller > .page')).toBeFocused()
+  for (const stop of [page.locator('.element-face'), page.getByRole('button', { name: '开始' })]) {
+    await page.keyboard.press('Tab')
+    await expect(stop).toBeFocused()
+  }
   await page.keyboard.press('PageDown')
   const seed = page.locator('.grid-face', { hasText: '种子' })
   await expect(seed).toBeVisible()
