@@ -134,7 +134,8 @@ test(
   async () => {
     const Password = await hashPassword('1234')
     const names = Array.from({ length: 110 }, (_, n) => `pupil${n}`)
-    for (const Username of names) context.tables.users.insert({ Username, Password, Role: roles.student })
+    for (const [n, Username] of names.entries())
+      context.tables.users.insert({ Username, Password, Role: n ? roles.student : roles.author })
     const signInAll = (password: string) => Promise.all(names.map((name) => signIn(name, password)))
     const tooMany = expect.stringContaining('尝试次数过多')
     expect((await signInAll('wrong')).at(-1)).toMatchObject({ msg: tooMany })

@@ -39,9 +39,9 @@ export function signInEndpoints(context: ServerContext): Endpoints {
   }
 
   /**
-   * A guesser at a school may use up the tries of its address on the morning when all pupils sign in for the first time. A pupil
-   * who has never done so gets in all the same. These late tries have counts of their own, the same for every name, and whoever
-   * doesn't get in learns nothing.
+   * A guesser at a school may use up the tries of its address on the morning when everybody signs in for the first time. Whoever
+   * has never done so gets in all the same: a pupil, or a teacher who has just registered. These late tries have counts of their
+   * own, the same for every name, and whoever doesn't get in learns nothing.
    */
   async function tryToSignIn({ body }: Login, Username: string, { address, ...personal }: Guess, browser: string) {
     const addressWait = address ? guesses.wait({ own: '', address }) : 0
@@ -51,8 +51,7 @@ export function signInEndpoints(context: ServerContext): Endpoints {
     if (wait) return refused(tooManyTries(Math.max(wait, addressWait)))
     guesses.count(guess)
     const [named] = tables.users.where({ Username, Valid: 1 })
-    const isNewPupil = named?.Role === roles.student && !named.Olright
-    const stored = (named && (!addressWait || isNewPupil) && named.Password) || ''
+    const stored = (named && !(addressWait && named.Olright) && named.Password) || ''
     const matches = await verifyPassword(key.decryptPassword(body.password), stored)
     // The account is read again: it may have been closed, or got another password, during the check.
     const [account] = matches ? tables.users.where({ Username, Valid: 1, Password: stored }) : []
