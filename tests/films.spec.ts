@@ -90,7 +90,11 @@ test("the browser's back button leads to where the film is, not to where it was 
   await expect(tile(page, '夏')).toContainText('上次播放')
 })
 
-test('a film goes on by itself after a tunnel, and an ordinary lesson of another day is none', async ({ page, signIn, post }) => {
+test('a film goes on by itself after a tunnel and where it was after a reload, and an ordinary lesson of another day is none', async ({
+  page,
+  signIn,
+  post,
+}) => {
   const [first, second, ...rest] = await createSeasons(post, [0.1, 20, 0.1, 0.1])
   const remember = () => page.evaluate((list) => localStorage.setItem('filmlist', list), [first, second, ...rest].join())
   await signIn('author', '/nothing')
@@ -101,6 +105,8 @@ test('a film goes on by itself after a tunnel, and an ordinary lesson of another
   await click(page, '开始')
   await expect(page.getByText('没有连上服务器')).toBeVisible({ timeout: 40_000 })
   await page.unroute('**/getlesson?*')
+  await expect(page.getByRole('button', { name: '夏天到了' })).toBeVisible()
+  await page.reload()
   await expect(page.getByRole('button', { name: '夏天到了' })).toBeVisible()
 
   // The browser dies, and doesn't drop the film.

@@ -2,6 +2,7 @@ import { getCurrentScope } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { type Lesson, lessonTypes } from '../../records/lesson'
 import { getResultLesson } from '../core/api/lesson'
+import { common } from '../core/common'
 import { goBack } from '../core/goBack'
 import { useLessonSource } from '../core/lessonSource'
 import { rootWindow } from '../core/rootWindow'
@@ -97,9 +98,11 @@ export function useOpenLesson(player: Player) {
     notifySuccess('声音切换完成！')
   }
 
-  /** Opens the lesson that the route's `lid` names. */
+  /** Opens the lesson that the route's `lid` names, or after a reload the one that its film has reached. */
   function openFromRoute() {
-    if (Number(query.lid)) loader.open(Number(query.lid))
+    const named = Number(query.lid)
+    const film = query.filmid ? common.filmlist.split(',').map(Number) : []
+    if (named) loader.open(film.includes(named) ? film[0]! : named)
     else refuse('找不到课程！', 0)
   }
 
