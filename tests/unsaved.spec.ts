@@ -226,14 +226,15 @@ async function drawUntilCopied(page: Page) {
   await copied
 }
 
-test('a page that was closed right after a stroke offers it at the next start, and again when that is closed too', async ({
+test('a page that was closed right after a stroke offers it at the next start, where it was, and again when that is closed too', async ({
   page,
   post,
   signIn,
   context,
 }) => {
-  const lid = await createLesson(post, lesson())
+  const lid = await createLesson(post, { itemvs: [lessonPage({ elements: [] }), ...lesson().itemvs] })
   await signIn('author', `/#/showlessonread?lid=${lid}`)
+  await press(page, '下一页')
   await press(page, '手写')
   await slowDown(page)
   await draw(page)

@@ -175,9 +175,10 @@ function restoreProgress(saved?: Result) {
   reading.saved = noteProgress()
 }
 
-/** Returns the number of the first page that was written or drawn on, 1 if there is none. */
-export function firstWorkedPage() {
-  return Math.max(0, reading.lesson!.itemvs!.findIndex(workOnPages())) + 1
+/** Returns the numbers of the pages that were worked on. */
+export function workedPages(): number[] {
+  const isWorked = workOnPages()
+  return reading.lesson!.itemvs!.flatMap((page, i) => (isWorked(page) ? i + 1 : []))
 }
 
 /** Returns the functions that list, save and delete the results of one user in one lesson. */
