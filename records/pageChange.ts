@@ -23,7 +23,7 @@ export function groundOf(lessonType: number, { Type }: Pick<Item, 'Type'>): Grou
 }
 
 /** What the kind of its page changes in an element. */
-const changedFields = ['Static', 'Correct', 'Seq', 'Otherrole', 'Fsize1', ...boxFieldNames] as const
+const changedFields = ['Static', 'Correct', 'Seq', 'Otherrole', 'Ownlayout', 'Fsize1', ...boxFieldNames] as const
 
 type Role = Pick<Item0, 'Static' | 'Correct' | 'Seq'>
 
@@ -40,7 +40,7 @@ export function changeRole({ Static, Correct, Seq, Otherrole }: Role & Pick<Item
 }
 
 /** The boxes of an answer in a grid, which has no place of its own yet. */
-export const noPlace = pick(item0, boxFieldNames)
+export const noPlace = pick(item0, [...boxFieldNames, 'Ownlayout'])
 
 type Boxed = ElementLayout & Pick<Item0, 'Static'>
 const isAnswer = ({ Static }: Pick<Item0, 'Static'>) => Static === uses.dynamic
@@ -86,6 +86,6 @@ export function changesOnPage<E extends Item0 & Placed>(
     [...(others ?? []), ...standing],
     pageHeightOf(page),
   )
-  for (const [i, each] of unplaced.entries()) each.after = { ...each.after, ...layouts[i] }
+  for (const [i, each] of unplaced.entries()) each.after = { ...each.after, ...noPlace, ...layouts[i] }
   return new Map(changed.map(({ element, after }) => [element, pick(after, changedFields)]))
 }

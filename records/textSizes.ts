@@ -1,8 +1,7 @@
 import { boxFieldNames, type ElementLayout, enlarge, isInPlace, pageHeightOf } from './boxes'
-import { isPlacedPage, type Item } from './item'
+import type { Item } from './item'
 import { hasText, type Item0, uses } from './item0'
-import { isPageLesson } from './lesson'
-import { lacksPlace } from './pageChange'
+import { groundOf, lacksPlace } from './pageChange'
 import { pick } from './record'
 
 /** What a change of font sizes may change in the elements of a page. */
@@ -12,22 +11,43 @@ type Sizes = Partial<Pick<Item0, 'Fsize0' | 'Fsize1'>>
 
 const valuesOf = (element: ElementLayout) => fields.map((field) => element[field])
 
+/** Returns the layout that an element had before the font sizes of its page were changed, and the one that it got by that. */
+function keptLayouts({ Ownlayout }: Sized): { own: ElementLayout; sized: ElementLayout } | undefined {
+  const values = Ownlayout.split(',').map(Number)
+  if (values.length !== 2 * fields.length) return undefined
+  const layoutFrom = (start: number) =>
+    Object.fromEntries(fields.map((field, i) => [field, values[start + i]])) as unknown as ElementLayout
+  return { own: layoutFrom(0), sized: layoutFrom(fields.length) }
+}
+
 /**
- * Returns an element as its author laid it out, before the font sizes of its page were changed. Whoever has moved it since has
- * laid it out anew.
+ * Returns an element as its author laid it out, before the font sizes of its page were changed. What he has moved or made larger
+ * since is as he left it.
  */
 export function asLaidOut<E extends Sized>(element: E): E {
-  const kept = element.Ownlayout.split(',').map(Number)
-  const isAsLeft = valuesOf(element).every((value, i) => value === kept[fields.length + i])
-  return isAsLeft ? { ...element, ...Object.fromEntries(fields.map((field, i) => [field, kept[i]])) } : element
+  const kept = keptLayouts(element)
+  if (!kept) return element
+  const { own, sized } = kept
+  const isAsSized = (field: keyof ElementLayout) => element[field] === sized[field]
+  const before = { ...element, ...pick(own, fields.filter(isAsSized)) }
+  for (const face of [0, 1] as const) {
+    const [left, width] = [`Left${face}`, `Width${face}`] as const
+    if (!isAsSized(width)) before[left] = element[left]
+    // What was moved is the middle of a centred text, or the right edge of one that stands right.
+    else if (!isAsSized(left)) before[left] = Math.round(100 * (own[left] + element[left] - sized[left])) / 100
+  }
+  return before
 }
 
 function resize<E extends Sized>(element: E, sizes: Sizes): E {
   const own = asLaidOut(element)
   const staysInPlace = sizes.Fsize1 === undefined && isInPlace(own) && isInPlace(element)
-  const sized = { ...own, ...pick(element, ['Fsize0', 'Fsize1']), ...sizes }
-  if (hasText(element.Txtpic) && element.Static !== uses.hand) Object.assign(sized, enlarge(sized, own))
-  return staysInPlace ? withEffectInPlace(sized) : sized
+  const after = { ...own, ...pick(element, ['Fsize0', 'Fsize1']), ...sizes }
+  // An effect face that was enlarged with the display face is so too after one of them was moved.
+  const kept = keptLayouts(element)
+  if (kept && isInPlace(kept.own) && isInPlace(kept.sized) && after.Fsize1 === kept.sized.Fsize1) after.Fsize1 = after.Fsize0
+  if (hasText(element.Txtpic) && element.Static !== uses.hand) Object.assign(after, enlarge(after, own))
+  return staysInPlace ? withEffectInPlace(after) : after
 }
 const withEffectInPlace = <E extends ElementLayout>(element: E): E => {
   const { Left0: Left1, Top0: Top1, Width0: Width1, Height0: Height1, Fsize0: Fsize1 } = element
@@ -94,8 +114,8 @@ export function makeRoom<E extends Sized>(
     (['Fsize0', 'Fsize1'] as const).flatMap((size) => (size in style ? [[size, style[size]]] : [])),
   )
   const isLaidOut = boxFieldNames.some((field) => field in style)
-  if (isLaidOut || !Object.keys(sizes).length || !isPageLesson(lessonType)) return new Map()
+  if (isLaidOut || !Object.keys(sizes).length) return new Map()
   // While a page is tried as a grid, its elements keep the places that they will have again.
-  const positioned = elements.filter((element) => isPlacedPage(page.Type) || !lacksPlace(element))
+  const positioned = elements.filter((element) => groundOf(lessonType, page).placed || !lacksPlace(element))
   return resizeTexts(positioned, (element) => (isMeant(element) ? sizes : {}), pageHeightOf(page))
 }

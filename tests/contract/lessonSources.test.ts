@@ -252,10 +252,13 @@ describe.each(sources)('$name', ({ source, insertPage, keptSounds }) => {
         if (above) expect(line.Top0).toBeGreaterThanOrEqual(above.Top0 + above.Height0 - 0.02)
       }
     }
-    // Also while the page is tried as another kind.
-    await source.updateItem({ type: pageTypes.choice }, P)
+    // Also while the lesson is tried as an exercise, and a line is moved meanwhile.
+    const moveFirst = (left0: number) => source.updateItem0positions([{ id: first.ID, left0 }])
+    await moveFirst(30)
+    await source.updateLesson({ type: lessonTypes.steps }, lesson)
     await style(5)
-    await source.updateItem({ type: pageTypes.reading }, P)
+    await source.updateLesson({ type: lessonTypes.pages }, lesson)
+    await moveFirst(first.Left0)
     expect((await read()).map((line) => ({ ...line, Otherrole: '' }))).toEqual(before)
   })
 
