@@ -1,4 +1,5 @@
 import { answerKinds, type Item0, uses } from '../../records/item0'
+import { noPlace } from '../../records/pageChange'
 import type { ServerContext } from '../db/context'
 import { administrators, authors, type Call, done, type Endpoints, refuse } from '../http/endpoint'
 import { idsOf, type Keys, number } from '../http/values'
@@ -117,8 +118,17 @@ export function batchEndpoints(context: ServerContext): Endpoints {
     function* generated(trees: Iterable<ItemTree>) {
       for (const tree of trees)
         yield isRight
-          ? { ...tree, itemvs: [], Content: '', Autxt0: '', Aufilename0: '', Static: uses.dynamic, Correct: answerKinds.right }
-          : { ...tree, Correct: answerKinds.wrong }
+          ? {
+              ...tree,
+              ...noPlace,
+              itemvs: [],
+              Content: '',
+              Autxt0: '',
+              Aufilename0: '',
+              Static: uses.dynamic,
+              Correct: answerKinds.right,
+            }
+          : { ...tree, ...noPlace, Otherrole: '', Correct: answerKinds.wrong }
     }
     return addInPieces(context, checkedLesson, generate, () => done())
   }
