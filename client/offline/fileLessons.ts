@@ -84,6 +84,7 @@ export const fileLessons: LessonSource = {
   updateLesson: withReply((body, id) => {
     const lesson = lessonOf(id)
     adaptPages(lesson.itemvs, () => assignFields(lesson, body, newLesson))
+    renumberLesson(lesson)
     refreshList()
   }),
 
