@@ -81,6 +81,18 @@ test('guessing one account from many addresses slows down, and its owner signs i
   expect(await (await from('10.3.0.1', '1234', browser)).json()).toHaveProperty('Token')
 })
 
+test('nobody waits behind the many tries of a script', async () => {
+  await register('in a hurry')
+  const headers = { 'Content-Type': 'application/json', Cookie: `browser=${'b'.repeat(22)}` }
+  const body = JSON.stringify({ username: 'in a hurry', password: encryptPassword(key, '1234') })
+  let answered = 0
+  const guesses = Array.from({ length: 20 }, (_, i) => signIn(`guess${i}`, 'wrong').then(() => answered++))
+  await guesses[0]
+  expect(await (await fetch(`${server.address}/user/login`, { method: 'POST', headers, body })).json()).toHaveProperty('Token')
+  expect(answered).toBeLessThan(15)
+  await Promise.all(guesses)
+})
+
 test('two accounts whose names differ only in blanks both sign in', async () => {
   const [one, two] = ['li ming', 'li  ming'].map((Username) => context.tables.users.insert({ Username }))
   for (const id of [one, two])

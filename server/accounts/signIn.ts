@@ -22,7 +22,7 @@ export function signInEndpoints(context: ServerContext): Endpoints {
   // A parents' evening of 200 registers from one address, with its mistakes. What the replies tell is of use to thousands of tries.
   const registrations = new Throttle(400)
   // Sign-ins wait their turn before they are counted, so only wrong tries and the few being checked count.
-  const inTurn = limitConcurrency(maxHashThreads)
+  const inTurn = { browsers: limitConcurrency(maxHashThreads), others: limitConcurrency(maxHashThreads) }
 
   type Login = Call<Keys<'username' | 'password'>>
   /** Right sign-ins don't wait behind wrong ones: whoever comes with a browser that his account knows is served first. */
@@ -32,10 +32,12 @@ export function signInEndpoints(context: ServerContext): Endpoints {
     // Only hashes are kept in memory and in the store: a name may be a megabyte long.
     const [name, pair] = [hashOf(Username), hashOf(`${Username}\n${browser || networkOf(call.ip)}`)]
     const isKnown = !!browser && tables.users.where({ Username }).some(({ Browsers }) => Browsers.split(',').includes(pair))
-    // Scripts bring no browser. They have a count of their own, and so don't use up that of the people behind their address.
-    const address = `${networkOf(call.ip)} ${browser ? 'browsers' : 'others'}`
+    // Scripts bring no browser. They have a count and a queue of their own, so that people neither lose their tries to them nor wait
+    // behind thousands of guesses.
+    const sender = browser ? 'browsers' : 'others'
+    const address = `${networkOf(call.ip)} ${sender}`
     const guess = isKnown ? { own: pair } : { own: browser ? hashOf(browser) : pair, target: name, address }
-    return inTurn(() => tryToSignIn(call, Username, guess, browser && pair), isKnown)
+    return inTurn[sender](() => tryToSignIn(call, Username, guess, browser && pair), isKnown)
   }
 
   /**
