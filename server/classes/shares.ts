@@ -22,7 +22,7 @@ const replyFields = fieldsOf(shareReplyFields)
 /** Requests to join a department, to receive a folder or to give one. */
 export function shareEndpoints(context: ServerContext): Endpoints {
   const { shares, depts, users } = context.tables
-  const codes = new Misses({ usual: 2, own: 5, address: 100 })
+  const codes = new Misses({ usual: 4, own: 5, address: 100 })
 
   /** A department without a join code takes requests from everybody. */
   function checkJoinCode(call: ShareCall, Deptid: number) {

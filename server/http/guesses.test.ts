@@ -102,13 +102,14 @@ test('30 teachers find 40 pupils each behind one address, while guessers there g
 })
 
 test('1200 people join their classes behind one address, and nobody guesses a class code', () => {
-  const { clock, attempt } = startMisses({ usual: 2, own: 5, address: 100 })
+  const { clock, attempt } = startMisses({ usual: 4, own: 5, address: 100 })
   const results = new Set<string>()
   let guessed = 0
   for (let n = 1; n <= 1200; n++) {
     clock.now += (30 * minute) / 1200
     if (attempt(5000, false) === 'missed') guessed++
-    for (const _ of mistakesOf(n)) attempt(n, false)
+    // Now and then a child needs five tries.
+    for (let left = n % 50 ? mistakesOf(n).length : 4; left > 0; left--) attempt(n, false)
     results.add(attempt(n, true))
   }
   expect(results).toEqual(new Set(['found']))
