@@ -1,6 +1,6 @@
 // The packages that the project needs. This runs before anything is installed: plain Node only.
 import { spawnSync } from 'node:child_process'
-import { copyFileSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
+import { copyFileSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, statfsSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { exitWith, runTool, takeTurn } from './tool.js'
 
@@ -30,6 +30,12 @@ if (headers) env.npm_config_nodedir = headers
 /** npm explains itself at length, with stack traces, and keeps all of that in its logs. */
 const quietly = '--no-audit --no-fund --loglevel=silent'
 export const details = '详细记录在 ~/.npm/_logs。'
+
+/** What most often keeps packages from being installed. */
+export function advice() {
+  const { bavail, bsize } = statfsSync('.')
+  return `请检查网络和磁盘空间（需要 2 GB，还有 ${((bavail * bsize) / 2 ** 30).toFixed(1)} GB）`
+}
 
 /** Puts a finished folder in the place of the present one, which works until then. */
 export function replaceFolder(finished, present) {

@@ -1,7 +1,7 @@
 // `npm start` installs and builds what has changed, and becomes the server. If that fails, what was there before is used.
 import { existsSync } from 'node:fs'
 import { build, built, isBuilt } from './client.js'
-import { details, hasPackages, install, isComplete, mendDriver } from './packages.js'
+import { advice, details, hasPackages, install, isComplete, mendDriver } from './packages.js'
 import { endTurn, exitWith, runTool, takeTurn } from './tool.js'
 
 // Killing npm ends only the shell in between.
@@ -18,8 +18,8 @@ if (hasPackages()) {
 }
 if (!isComplete()) {
   if (await install()) await mendDriver()
-  else if (!hasPackages()) exitWith(`程序包没有装好。请检查网络和磁盘空间，然后再运行 npm start。${details}`)
-  else console.error(`新的程序包没有装好，先使用原来的。请检查网络和磁盘空间，然后重新启动。${details}`)
+  else if (!hasPackages()) exitWith(`程序包没有装好。${advice()}，然后再运行 npm start。${details}`)
+  else console.error(`新的程序包没有装好，先使用原来的。${advice()}，然后重新启动。${details}`)
 }
 if (!isBuilt() && !(await build())) {
   if (!existsSync(built)) exitWith('网页没有生成，服务器没有启动。')
