@@ -732,6 +732,25 @@ test('a question offers its next answer, in a dialog that opens as it did at fir
   expect((await stored()).itemvs![0]!.itemvs!.map(({ Title }) => Title)).toEqual(['桃花', '小草'])
 })
 
+test('a picture for a question stands above its answers, whether it is asked for or inserted', async ({ page, design }) => {
+  const question = { Type: pageTypes.choice, elements: [element({ Title: '鸟' })] }
+  const stored = await design({
+    itemvs: [lessonPage({ ...question, Title: '谁？', Txtpic: displays.both }), lessonPage({ ...question, Title: '它呢？' })],
+  })
+  const bird = 'server/seed/drawings/bird.svg'
+  await choose(page, '选择图片', bird)
+  await expect(page.locator('.grid-question').getByRole('img')).toBeVisible()
+  await expect(page.getByRole('button', { name: '选择图片' })).toBeHidden()
+  await click(page, '下一页')
+  await click(page, '插入')
+  await choose(page, '图片', bird)
+  await expect(page.locator('.grid-question').getByRole('img')).toBeVisible()
+  for (const { Txtpic, itemvs, itemvstatics } of (await stored()).itemvs!) {
+    expect(Txtpic).toBe(displays.both)
+    expect([...itemvs!, ...(itemvstatics ?? [])].map(({ Title }) => Title)).toEqual(['鸟'])
+  }
+})
+
 test('a new question gets a voice by itself, and an older one when its page offers it', async ({ page, design }) => {
   const stored = await design({ itemvs: [lessonPage({ Title: '哪是花？', Type: pageTypes.choice })] })
   const spoken = async () => (await stored()).itemvs!.map(({ Title, Aufilename }) => [Title, !!Aufilename])

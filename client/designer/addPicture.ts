@@ -1,5 +1,6 @@
 import { pageHeightOf } from '../../records/boxes'
-import { displays, uses } from '../../records/item0'
+import { isPlacedPage } from '../../records/item'
+import { displays, hasPicture, uses } from '../../records/item0'
 import { seqAfter } from '../../records/order'
 import { placePicture } from '../../records/placement'
 import { isDone } from '../../records/record'
@@ -28,8 +29,21 @@ async function shapeOf(file: File) {
 }
 
 /** Puts a picture or video on the designer's page, whole and in its own shape, and selects it. */
-export const addPicture = (design: Design, source: LessonSource, file: File) =>
-  inOneStep('lesson/insertitem', { pid: design.Item!.ID, file }, () => insertPicture(design, source, file))
+export function addPicture(design: Design, source: LessonSource, file: File) {
+  const { ID: pid, Type, Pictype1 } = design.Item!
+  return isPlacedPage(Type) || Pictype1
+    ? inOneStep('lesson/insertitem', { pid, file }, () => insertPicture(design, source, file))
+    : inOneStep('pic/uploadpicture', { pid, file }, () => illustrateQuestion(design, source, file))
+}
+
+/** A question's first picture stands between it and its answers. An element would cover them. */
+async function illustrateQuestion(design: Design, source: LessonSource, file: File) {
+  const { ID, Picid1, Txtpic } = design.Item!
+  const uploaded = await source.uploadPicture({ ids: [Picid1], file })
+  const isShown = hasPicture(Txtpic) || !isDone(uploaded)
+  notifySaved(isShown ? uploaded : await source.updateItem({ txtpic: displays.both }, ID), '上传图片')
+  await design.load()
+}
 
 async function insertPicture(design: Design, source: LessonSource, file: File) {
   const { ID: Pid, Lid } = design.Item!

@@ -72,7 +72,9 @@ export function formForNew(
   model?: Item0,
 ): ElementForm {
   const form = newForm()
-  if (model && (model.Title !== backgroundTitle || initial.Title)) {
+  // What is new in a grid is an answer, and doesn't look like the pictures around the grid.
+  const isAlike = context.placed || model?.Static === uses.dynamic
+  if (model && isAlike && (model.Title !== backgroundTitle || initial.Title)) {
     Object.assign(form, toForm(model), pick(blank, resetFields), { ID: null, ID0: 0, Mid: [], Did: [], audios: [] })
     // A star, medal or writing area is seldom followed by another, and only what is answered can be right or wrong.
     if (model.Static > uses.static) Object.assign(form, pick(blank, ['Static', 'Fcolor0', ...boxFieldNames]))
