@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { displays, item0, uses } from './item0'
 import { seqsInOrder } from './order'
-import { keepClear, placeLines, placeNew, seqAmong, topBelow } from './placement'
+import { keepClear, placeLines, placeNew, placePicture, seqAmong, titleOver, topBelow } from './placement'
 
 const text = (Top0: number) => ({ ...item0, Pictype: 0, Top0 })
 const area = (Top0: number) => ({ ...text(Top0), Static: uses.hand, Height0: 20 })
@@ -32,6 +32,18 @@ test.each([
 test('a title stands in the middle beside a picture', () => {
   const picture = { ...text(11), Txtpic: displays.picture, Height0: 30 }
   expect(placeNew({ ...item0, Title: '春天' }, [picture], 141)).toMatchObject({ Left0: 43.75, Width0: 12.5 })
+})
+
+test.each([
+  { what: 'the only text becomes the title', top: 2 },
+  { what: 'a text that was moved stays', moved: { Top0: 30 } },
+  { what: 'one too long to stand above it stays', Title: '春'.repeat(40) },
+  { what: 'several texts stay', others: [text(40)] },
+])('under the first picture of a page $what', ({ top, moved, Title = '春天来了', others = [] }) => {
+  const line = { ...text(20), Title }
+  Object.assign(line, placeLines([line], [], 141)[0], moved)
+  const picture = { ...text(0), Txtpic: displays.picture, ...placePicture(3 / 4, [], 141) }
+  expect(titleOver(picture, [line, ...others], 141)?.Top0).toBe(top)
 })
 
 test.each([

@@ -194,6 +194,22 @@ export function placePicture(
   return { Left0, Top0, Width0, Height0, Left1: Left0, Top1: Top0, Width1: Width0, Height1: Height0 }
 }
 
+/**
+ * Returns the layout with which the only text of a page becomes the title of its first picture, as it would if it came later. A text
+ * that the author has moved stays where it is, and so does one that has no room there.
+ */
+export function titleOver(
+  picture: Placed,
+  [text, ...others]: readonly (NewElement & Placed)[],
+  pageHeight: number,
+): Partial<ElementLayout> | undefined {
+  if (!text || others.length || hasPicture(text.Txtpic) || text.Static > uses.static) return undefined
+  const placeBeside = (pictures: Placed[]) => placeLines([{ ...text, Top0: item0.Top0 }], pictures, pageHeight)[0]!
+  const isMoved = Object.entries(placeBeside([])).some(([field, value]) => text[field as keyof ElementLayout] !== value)
+  const title = placeBeside([picture])
+  return isMoved || title.Top0! > picture.Top0 ? undefined : title
+}
+
 /** Returns the layouts of answers that had none in their grid: the texts stand like new lines, and each picture like a new one. */
 export function placeAnswers(
   answers: readonly (NewElement & Placed & Pick<Item0, 'Picwidth' | 'Picheight'>)[],
