@@ -10,7 +10,7 @@ export const sexes = [
 /** The fields that every form of an account has. */
 export const accountFields: Field<User>[] = [
   { label: '姓名', field: 'Realname' },
-  { label: '用户名', field: 'Username' },
+  { label: '用户名', field: 'Username', placeholder: '登录时用，至少4位' },
   { label: '手机', field: 'Telephone' },
   { label: '性别', field: 'Sex', as: 'radio', options: sexes },
   { label: '生日', field: 'Birthday', as: 'date' },
