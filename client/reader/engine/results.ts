@@ -107,7 +107,7 @@ export function unsavedProgress() {
   const showsStar = ({ ID, itemvstars = [] }: Item) => itemvstars.length > 0 && newStars.includes(ID)
   return [
     newStars.length > 0 && reading.lesson!.itemvs!.some(showsStar) && '得的星星',
-    (newStars.length > 0 || JSON.stringify(answersToKeep()) !== JSON.stringify(saved.answers)) && '做的题',
+    (newStars.length > 0 || JSON.stringify(answersToKeep()) !== JSON.stringify(saved.answers)) && '答的题',
     differ(writings(result), writings(saved.result)) && '写的',
     (haveUnmerged() || haveStamps() || differ(handpic, saved.handpic)) && '画的',
   ]
