@@ -210,7 +210,7 @@ export type Reader = ReturnType<typeof useReader>
 const isBeginning = (happening: Happening) =>
   happening.what === 'played' ||
   happening.what === 'tapped' ||
-  (happening.what === 'entered' && !happening.ready) ||
+  (happening.what === 'entered' && !happening.ready && !happening.silent) ||
   (happening.what === 'interrupted' && happening.by.does !== 'cue')
 
 /** Switches a pause mark on or off. If reading has stopped at it, reading will resume with the element after it. */
