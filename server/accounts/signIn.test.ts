@@ -12,6 +12,12 @@ const key = await call(undefined, 'sys/getpublickey')
 
 const signIn = (username: string, password: string) =>
   call(undefined, 'user/login', { body: { username, password: encryptPassword(key, password) } })
+/** Signs in from a browser of this name. */
+async function signInFrom(browser: string, username: string, password: string) {
+  const headers = { 'Content-Type': 'application/json', Cookie: `browser=${browser.padStart(22, '-')}` }
+  const body = JSON.stringify({ username, password: encryptPassword(key, password) })
+  return (await fetch(`${server.address}/user/login`, { method: 'POST', headers, body })).json()
+}
 const register = (username: string, password = '1234') =>
   call(undefined, 'user/register', {
     body: { username, realname: '王老师', role: 1, aipic: 9, password: encryptPassword(key, password) },
@@ -83,12 +89,10 @@ test('guessing one account from many addresses slows down, and its owner signs i
 
 test('nobody waits behind the many tries of a script', async () => {
   await register('in a hurry')
-  const headers = { 'Content-Type': 'application/json', Cookie: `browser=${'b'.repeat(22)}` }
-  const body = JSON.stringify({ username: 'in a hurry', password: encryptPassword(key, '1234') })
   let answered = 0
   const guesses = Array.from({ length: 20 }, (_, i) => signIn(`guess${i}`, 'wrong').then(() => answered++))
   await guesses[0]
-  expect(await (await fetch(`${server.address}/user/login`, { method: 'POST', headers, body })).json()).toHaveProperty('Token')
+  expect(await signInFrom('desk', 'in a hurry', '1234')).toHaveProperty('Token')
   expect(answered).toBeLessThan(15)
   await Promise.all(guesses)
 })
@@ -148,13 +152,15 @@ test(
     const names = Array.from({ length: 110 }, (_, n) => `pupil${n}`)
     for (const [n, Username] of names.entries())
       context.tables.users.insert({ Username, Password, Role: n ? roles.student : roles.author })
-    const signInAll = (password: string) => Promise.all(names.map((name) => signIn(name, password)))
+    const signInAll = (password: string) => Promise.all(names.map((name) => signInFrom(password + name, name, password)))
     const tooMany = expect.stringContaining('尝试次数过多')
     expect((await signInAll('wrong')).at(-1)).toMatchObject({ msg: tooMany })
     // An account in use stays protected from somebody who tries one password at all of them.
     context.tables.users.insert({ Username: 'in use', Password, Role: roles.student, Olright: new Date().toISOString() })
-    expect(await signIn('in use', '1234')).toMatchObject({ msg: tooMany })
+    expect(await signInFrom('new', 'in use', '1234')).toMatchObject({ msg: tooMany })
     expect((await signInAll('1234')).filter(({ Token }) => !Token)).toEqual([])
+    // Its owner gets in on the tablet that another child has had before.
+    expect(await signInFrom('1234pupil1', 'in use', '1234')).toHaveProperty('Token')
   },
 )
 

@@ -23,6 +23,8 @@ export function signInEndpoints(context: ServerContext): Endpoints {
   const registrations = new Throttle(400)
   // Sign-ins wait their turn before they are counted, so only wrong tries and the few being checked count.
   const inTurn = { browsers: limitConcurrency(maxHashThreads), others: limitConcurrency(maxHashThreads) }
+  /** the browsers that have signed somebody in since the start, as hashes: a school's tablets go from child to child */
+  const usedBrowsers = new Set<string>()
 
   type Login = Call<Keys<'username' | 'password'>>
   /** Right sign-ins don't wait behind wrong ones: whoever comes with a browser that his account knows is served first. */
@@ -35,9 +37,11 @@ export function signInEndpoints(context: ServerContext): Endpoints {
     // Scripts bring no browser. They have a count and a queue of their own, so that people neither lose their tries to them nor wait
     // behind thousands of guesses.
     const sender = browser ? 'browsers' : 'others'
-    const address = `${networkOf(call.ip)} ${sender}`
-    const guess = isKnown ? { own: pair } : { own: browser ? hashOf(browser) : pair, target: name, address }
-    return inTurn[sender](() => tryToSignIn(call, Username, guess, browser && pair), isKnown)
+    const own = browser ? hashOf(browser) : pair
+    // A script can also come with a new browser each time. It then uses up the tries of new browsers only.
+    const address = `${networkOf(call.ip)} ${usedBrowsers.has(own) ? 'used browsers' : sender}`
+    const guess = isKnown ? { own: pair } : { own, target: name, address }
+    return inTurn[sender](() => tryToSignIn(call, Username, guess, pair), isKnown)
   }
 
   /**
@@ -45,7 +49,7 @@ export function signInEndpoints(context: ServerContext): Endpoints {
    * has never done so gets in all the same: a pupil, or a teacher who has just registered. These late tries have counts of their
    * own, the same for every name, and whoever doesn't get in learns nothing.
    */
-  async function tryToSignIn({ body }: Login, Username: string, { address, ...personal }: Guess, browser: string) {
+  async function tryToSignIn({ body, browser }: Login, Username: string, { address, ...personal }: Guess, pair: string) {
     const addressWait = address ? guesses.wait({ own: '', address }) : 0
     const late = { own: `late ${personal.own}`, target: `late ${personal.target}` }
     const guess = addressWait ? late : { ...personal, address }
@@ -59,8 +63,9 @@ export function signInEndpoints(context: ServerContext): Endpoints {
     const [account] = matches ? tables.users.where({ Username, Valid: 1, Password: stored }) : []
     if (!account) return refused(addressWait ? tooManyTries(addressWait) : '用户名或密码错误！')
     guesses.succeed(guess, String(account.ID), String(account.Pid || account.ID))
+    if (browser) usedBrowsers.add(hashOf(browser))
     const now = new Date().toISOString()
-    const known = new Set([browser, ...account.Browsers.split(',')].filter(Boolean))
+    const known = new Set([browser && pair, ...account.Browsers.split(',')].filter(Boolean))
     tables.users.update(account.ID, { Olright: now, Browsers: [...known].slice(0, maxKnownBrowsers).join() })
     return { ...usersForReply(context, [{ ...account, Olright: now }])[0], Token: signIn(context, account.ID) }
   }
