@@ -11,7 +11,7 @@ const faults: Fault[] = ['lost', 'lost', 'foreign', 'dropped']
 /** The first request for each script and style fails in the next of these ways. */
 const fileFaults: Fault[] = ['cut', 'foreign', 'dropped', 'cut', 'foreign', 'dropped', 'cut', 'silent']
 
-/** A school's network between the browser and the server. */
+/** A school's network between the browser and the server. A window that sends the header `line: dead` gets no more scripts and styles. */
 const test = base.extend<{ network: { address: string; writes: Map<string, number> } }>({
   network: async ({ server }, use) => {
     const writes = new Map<string, number>()
@@ -28,6 +28,7 @@ const test = base.extend<{ network: { address: string; writes: Map<string, numbe
     }
     const proxy = createServer((asked, reply) => {
       const { method, url = '', headers } = asked
+      if (headers.line === 'dead' && /\.(js|css)$/.test(url)) return asked.socket.destroy()
       const fault = faultOf(url, String(headers.writekey ?? ''))
       if (fault === 'silent') return
       if (fault === 'dropped') return asked.socket.destroy()
@@ -69,4 +70,14 @@ test('over a network that lies, two photos become two pages, and their teacher h
   expect(itemvs.map(({ Title }: { Title: string }) => Title)).toEqual(['一', 'bird', 'fish'])
   expect(Math.max(...network.writes.values())).toBeGreaterThan(faults.length)
   await expect(page.getByRole('alert').filter({ hasText: '错误' })).toHaveCount(0)
+})
+
+test('a window whose line is dead opens a screen that another has opened', async ({ page, signIn, context }) => {
+  await signIn('author', '/#/homeuser')
+  const second = await context.newPage()
+  await second.goto('/#/homeuser')
+  for (const each of [page, second]) await each.getByText('点“新建”，做第一课吧！').waitFor()
+  await second.setExtraHTTPHeaders({ line: 'dead' })
+  for (const each of [second, page]) await each.getByRole('link', { name: '课程管理' }).click()
+  for (const each of [page, second]) await expect(each.getByRole('button', { name: '批量删除' })).toBeVisible()
 })

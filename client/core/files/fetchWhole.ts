@@ -46,13 +46,23 @@ export async function tryToFetch(request: Request, silenceMs: number): Promise<R
   }
 }
 
+/**
+ * Returns a file of the client that another window, or the service worker, has fetched meanwhile. To fetch it anew would take it out
+ * of the browser's cache, and whoever was about to load it from there would wait for the new request, without end.
+ */
+const findKept = async (file: Request) =>
+  new URL(file.url).pathname.startsWith('/assets/')
+    ? tryToFetch(new Request(file, { mode: 'same-origin', cache: 'only-if-cached' }), patienceMs)
+    : undefined
+
 /** Fetches a whole file of the client, in several tries. */
 export async function fetchWhole(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
   for (let tries = 0; ; tries++) {
     const start = Date.now()
+    const request = new Request(input, init)
+    const kept = tries ? await findKept(request) : undefined
     // Chromium doesn't keep a file whose rest it has fetched after a broken connection.
-    const request = new Request(input, tries ? { ...init, cache: 'reload' } : init)
-    const response = await tryToFetch(request, patienceMs)
+    const response = kept ?? (await tryToFetch(tries ? new Request(request, { cache: 'reload' }) : request, patienceMs))
     if (response) {
       patienceMs = Math.max(minPatienceMs, 3 * (Date.now() - start))
       return response
