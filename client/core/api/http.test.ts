@@ -177,7 +177,7 @@ test('pages that were not waited for are the same ones, though their author has 
 
 test('a large upload lasts as long as the server receives more of it, and is sent again when that stops', async () => {
   const record = 'x'.repeat(2 ** 17)
-  const replies = [1, 2, 3, 3, 3, 3, 3].map((received) => ({ ...unknown, received }))
+  const replies = [1, 2, 3, 3, 3].map((received) => ({ ...unknown, received }))
   const requests: InternalAxiosRequestConfig[] = []
   http.defaults.adapter = (config) =>
     new Promise((resolve, reject) => {
