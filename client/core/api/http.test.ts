@@ -163,6 +163,26 @@ test('a step that was left half done is repeated with its keys, though its write
   expect([...(await insert('山', 30, done, [], done))].some((key) => left.has(key))).toBe(false)
 })
 
+test('a step that is left between two requests ends there, and is repeated with its keys, however soon', async () => {
+  const requests = answer(done)
+  const insert = (pause?: () => void) =>
+    inOneStep('lesson/insertitem', { pid: 2 }, async () => {
+      await write('lesson/insertitem', {})
+      pause?.()
+      return write('pic/uploadpicture', {})
+    })
+  let repeated: Promise<unknown> | undefined
+  const left = insert(() => {
+    stopWaiting()
+    repeated = insert()
+  })
+  await expect(left).rejects.toThrow()
+  await repeated
+  expect(told).toEqual([expect.stringContaining('不会重复保存')])
+  expect(requests.map(({ url }) => url)).toEqual(['lesson/insertitem', 'lesson/insertitem', 'pic/uploadpicture'])
+  expect(sent(requests)[1]!.key).toBe(sent(requests)[0]!.key)
+})
+
 test('pages that were not waited for are the same ones, though their author has gone on to another page', async () => {
   const upload = async (seq: number, reply: unknown) => {
     const requests = answer(reply)

@@ -3,7 +3,7 @@ import type { EndpointName } from '../../../records/endpoints'
 import type { ServerReply } from '../../../records/record'
 import { common } from '../common'
 import { report } from '../report'
-import { isRefusal, isServerError, pending, send } from './send'
+import { isRefusal, isServerError, pending, send, waitAsOne } from './send'
 import { withStepKeys } from './writeKeys'
 
 export { isRefusal, isServerError }
@@ -36,7 +36,7 @@ export async function withSpinner<T>(work: Promise<T>): Promise<T> {
  * since what the page makes of it may change meanwhile.
  */
 export const inOneStep = <T>(endpoint: EndpointName, content: Parameters<typeof form>[0], work: () => Promise<T>): Promise<T> =>
-  withSpinner(withStepKeys(common.userID, endpoint, form(content), work))
+  withSpinner(withStepKeys(common.userID, endpoint, form(content), () => waitAsOne(work)))
 
 /** Returns the body of the reply, even if it is a refusal. */
 export const post = async <T>(endpoint: EndpointName, body?: unknown, query?: Query, config?: AxiosRequestConfig): Promise<T> =>

@@ -1,4 +1,4 @@
-import { AxiosError, type AxiosRequestConfig, type AxiosResponse, create, isCancel } from 'axios'
+import { AxiosError, type AxiosRequestConfig, type AxiosResponse, CanceledError, create, isCancel } from 'axios'
 import { reactive } from 'vue'
 import type { EndpointName } from '../../../records/endpoints'
 import { type ServerReply, unknownWrite } from '../../../records/record'
@@ -51,9 +51,22 @@ let waiting = new AbortController()
 /** False from a start without the server until it answers: then there is one short try. */
 let isReachable = true
 
+let isInStep = false
+
 function endRequests() {
   waiting.abort()
-  waiting = new AbortController()
+  if (!isInStep) waiting = new AbortController()
+}
+
+/** Runs requests that the person waits for as one: once he stops, those that would follow are not sent either. */
+export async function waitAsOne<T>(work: () => Promise<T>): Promise<T> {
+  isInStep = true
+  try {
+    return await work()
+  } finally {
+    isInStep = false
+    if (waiting.signal.aborted) waiting = new AbortController()
+  }
 }
 
 /** Gives up waiting for what may never end, such as an answer of the app around the page. */
@@ -221,6 +234,7 @@ export async function send(endpoint: EndpointName, config: AxiosRequestConfig, i
   if (!background && !pending.requests++) unreachableReported = false
   const write = isWrite ? await beginWrite(common.userID, endpoint, content, params, background) : undefined
   try {
+    if (!background && leaving.aborted) throw new CanceledError()
     const response = await sendAs(endpoint, config, write)
     if (write) forgetOvertaken(write, !!background)
     if (isServerError(response.data)) report.error(response.data.msg)

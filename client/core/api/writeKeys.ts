@@ -52,8 +52,7 @@ async function isSame(a: Content, b: Content): Promise<boolean> {
 /** The step under way, and how often it has written to each endpoint. The person waits for it, so nobody else writes meanwhile. */
 let step: { write: Write; counts: Map<EndpointName, number> } | undefined
 
-/** Runs the writes of a step. After a failure, a step with the same content gets the same keys. */
-export async function withStepKeys<T>(caller: number, endpoint: EndpointName, content: FormData, work: () => Promise<T>) {
+async function runStep<T>(caller: number, endpoint: EndpointName, content: FormData, work: () => Promise<T>) {
   const write = await beginWrite(caller, endpoint, content, 'step')
   step = { write, counts: new Map() }
   try {
@@ -64,6 +63,19 @@ export async function withStepKeys<T>(caller: number, endpoint: EndpointName, co
   } finally {
     step = undefined
   }
+}
+
+let lastStep: Promise<unknown> = Promise.resolve()
+
+/**
+ * Runs the writes of a step. After a failure, a step with the same content gets the same keys. One that was left ends with its next
+ * request, and whoever repeats it sooner waits for that.
+ */
+export function withStepKeys<T>(...step: Parameters<typeof runStep<T>>): Promise<T> {
+  const run = () => runStep(...step)
+  const running = lastStep.then(run, run)
+  lastStep = running
+  return running
 }
 
 function nextOfStep(endpoint: EndpointName, { write, counts }: NonNullable<typeof step>): Write {
