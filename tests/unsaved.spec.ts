@@ -251,6 +251,31 @@ test('a page that was closed right after a stroke offers it at the next start, w
   await expect(question(next)).toContainText('这一课画的还没有保存')
 })
 
+test('work that is copied while its owner is on the way back is offered in its lesson', async ({
+  page,
+  post,
+  signIn,
+  context,
+}) => {
+  await announceCopies(page)
+  const lid = await createLesson(post, lesson())
+  await signIn('author', '/#/homeuser')
+  await page.goto(`/#/showlessonread?lid=${lid}`)
+  await press(page, '手写')
+  await drawUntilCopied(page)
+  await waysOut.back(page)
+  await question(page).waitFor()
+  const copied = page.waitForEvent('console', (message) => message.text() === 'copied')
+  await page.keyboard.press('Shift')
+  await copied
+  await page.close({ runBeforeUnload: false })
+
+  const next = await context.newPage()
+  await next.goto('/#/homeuser')
+  await press(next, '接着做')
+  await expectInk(next, true)
+})
+
 test('a whiteboard comes back with its name and all strokes, also when one is written before that', async ({
   page,
   post,

@@ -222,10 +222,12 @@ export function lessonCopy<Content extends Left>(kind: 'reading' | 'exercise', {
   const owner = common.userID
   const place = lessonPlace(ID)
   const copy = workCopy<Content>({ kind, owner, place })
+  // During a way back the address is already that of the screen before, also while that waits for a save.
+  const path = location.hash.slice(1)
   return {
     ...copy,
     isOf: (lesson: Pick<Lesson, 'ID'>) => lessonPlace(lesson.ID) === place && common.userID === owner,
-    offer: () => ({ name: `在《${Title}》里做的`, path: location.hash.slice(1) }),
+    offer: { name: `在《${Title}》里做的`, path },
     async resume(goOn: (content: Content) => unknown) {
       const left = (await findLeft<Content>(kind, owner)).findLast((work) => work.place === place)
       if (left) await copy.resume(left, goOn)

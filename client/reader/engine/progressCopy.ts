@@ -36,7 +36,7 @@ const currentProgress = (): Progress => ({
   Shown: whatWasShown(),
   saveKey: reading.saveKey,
   opened: savedResults.opened && { ...savedResults.opened },
-  offer: progressCopy().offer(),
+  offer: progressCopy().offer,
 })
 
 /** Returns what notes the strokes on a surface, unless they can't be kept anyway. */
