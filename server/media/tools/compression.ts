@@ -1,4 +1,4 @@
-import { copyFile, stat } from 'node:fs/promises'
+import { copyFile, readFile, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import sharp, { type Sharp } from 'sharp'
 import { mediaKinds } from '../../../records/media'
@@ -31,12 +31,14 @@ const qualities = { best: 85, step: 20, lowest: 45 }
 
 /**
  * Encodes a picture. To get within `kilobytes`, it lowers the quality first and then the pixels. If that is 0, the quality gives
- * way until the file is no larger than one of the same format was.
+ * way until the file is no larger than one of the same format was, and what can't be made smaller stays as it is.
  */
 async function encodePicture(file: string, format: string, size: { width: number; height: number }, kilobytes: number) {
   let { width, height } = size
   const before = await sharp(file, sharpLimits).metadata()
-  const maxBytes = kilobytes * 1024 || (before.format === format.replace('jpg', 'jpeg') ? (await stat(file)).size : Infinity)
+  const isSameFormat = before.format?.replace('heif', 'avif') === format.replace('jpg', 'jpeg')
+  const isSameSize = before.autoOrient.width === width && before.autoOrient.height === height
+  const maxBytes = kilobytes * 1024 || (isSameFormat ? (await stat(file)).size : Infinity)
   let quality = qualities.best
   while (Math.min(width, height) >= minSidePixels) {
     const picture = sharp(file, { ...sharpLimits, animated: animatedFormats.includes(format) }).timeout({ seconds: 60 })
@@ -45,7 +47,7 @@ async function encodePicture(file: string, format: string, size: { width: number
     const excess = encoded.length / maxBytes
     if (excess <= 1) return encoded
     if (quality > qualities.lowest) quality -= qualities.step
-    else if (!kilobytes) return encoded
+    else if (!kilobytes) return isSameSize ? readFile(file) : encoded
     else [width, height] = [width, height].map((side) => Math.floor((0.95 * side) / Math.sqrt(excess))) as [number, number]
   }
   return refuse('无法压缩到这么小！')

@@ -52,10 +52,16 @@ test('a picture is compressed to a size in pixels or in kilobytes, and its thumb
   expect(await sharp(pathOf(id)).metadata()).toMatchObject({ format: 'jpeg', width: 800, height: 400 })
   await expect.poll(() => existsSync(original)).toBe(false)
 
-  const small = await sharp(noise).jpeg({ quality: 45 }).toBuffer()
-  await replacePictureFile(context, [id], small)
-  await post('compresspicture', { id, width: 1000, height: 500, format: 'jpg' })
-  expect(statSync(pathOf(id)).size).toBeLessThanOrEqual(small.length)
+  const inTwoColours = sharp(noise).greyscale().threshold().png({ palette: true, colours: 2 })
+  for (const [format, file] of [
+    ['jpg', await sharp(noise).jpeg({ quality: 45 }).toBuffer()],
+    ['avif', await sharp(noise).avif({ quality: 60 }).toBuffer()],
+    ['png', await inTwoColours.toBuffer()],
+  ] as const) {
+    await replacePictureFile(context, [id], file)
+    await post('compresspicture', { id, width: 1000, height: 500, format })
+    expect(statSync(pathOf(id)).size, format).toBeLessThanOrEqual(file.length)
+  }
 
   await post('compresspicture', { id, width: 720, height: 360, format: 'png', size: 20 })
   expect(statSync(pathOf(id)).size).toBeLessThanOrEqual(20 * 1024)
