@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import { gzipSync } from 'node:zlib'
 import type { Locator, Page } from '@playwright/test'
 import { type Item, pageTypes } from '../records/item'
@@ -373,7 +374,10 @@ test('a text becomes elements and pictures become pages', async ({ page, design 
   await click(page, '每张图一页')
   const chooser = page.waitForEvent('filechooser')
   await click(page, '选择文件')
-  await (await chooser).setFiles(['server/seed/drawings/bird.svg', 'server/seed/drawings/bird.svg'])
+  const drawing = { name: 'bird.svg', mimeType: '', buffer: readFileSync('server/seed/drawings/bird.svg') }
+  await (await chooser).setFiles([drawing, { name: '山.png', mimeType: '', buffer: await plainPng(1600, 1200, 'green') }])
+  // Sixty photos of a phone would not fit into a tablet's memory.
+  await expect(page.getByRole('button', { name: '山.png' }).locator('img')).toHaveJSProperty('naturalWidth', 400)
   await dialog.getByRole('button', { name: '删除' }).last().click()
   await click(page, '上传')
   await expect(page.getByRole('listitem', { name: '第 2 页' })).toHaveClass(/is-active/)

@@ -57,3 +57,25 @@ export async function loadPicture(source: string | Blob): Promise<Drawable> {
     throw new UnreadableFile(error)
   }
 }
+
+/**
+ * Returns a picture's size, and its file or, if a side has more than `maxSide` pixels, a smaller copy on white. Of many photos only
+ * one is decoded at a time: each takes 50 MB, which `close` gives back at once.
+ */
+export async function shrinkPicture(file: Blob, maxSide: number) {
+  const picture = await loadPicture(file)
+  const { width, height } = picture
+  const scale = maxSide / Math.max(width, height)
+  try {
+    if (scale >= 1) return { width, height, copy: file }
+    const context = createContext({ width: width * scale, height: height * scale })
+    const { canvas } = context
+    context.fillStyle = '#fff'
+    context.fillRect(0, 0, canvas.width, canvas.height)
+    context.imageSmoothingQuality = 'high'
+    context.drawImage(picture, 0, 0, canvas.width, canvas.height)
+    return { width, height, copy: await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.95 }) }
+  } finally {
+    if (picture instanceof ImageBitmap) picture.close()
+  }
+}

@@ -1,9 +1,9 @@
 import { mediaKinds } from '../../records/media'
 import { common } from '../core/common'
 import { copyFromDisk, extensionOf, nameWithoutExtension, toBlob, toDataUrl } from '../core/files/content'
-import { loadImage } from '../core/files/image'
 import { compressBase64To20KB } from '../core/files/thumbnail'
 import { getVideoFrame } from '../core/files/videoFrame'
+import { shrinkPicture } from '../ink/pictures'
 import { refuse } from './store'
 
 /** A picture or video that goes into a slot, or onto a page of its own. */
@@ -20,10 +20,8 @@ export interface PageImage {
   height: number
 }
 
-async function sizeOf(picture: string) {
-  const image = await loadImage(picture).catch(() => refuse('这张图片打不开，请换成JPG或PNG格式！'))
-  return { width: image.naturalWidth, height: image.naturalHeight }
-}
+/** With more pixels, 20 KB would hold only a blurred photo. */
+const thumbnailPixels = 600
 
 /** Copies a picture or video from the disk, measures it and makes its thumbnail. */
 export async function toPageImage(chosen: File): Promise<PageImage> {
@@ -32,9 +30,11 @@ export async function toPageImage(chosen: File): Promise<PageImage> {
   const file = await copyFromDisk(chosen)
   const url = URL.createObjectURL(file)
   try {
-    const picture = isVideo ? await getVideoFrame(url) : await toDataUrl(file)
-    const thumbnail = await toBlob(await compressBase64To20KB(picture))
-    const size = await sizeOf(picture)
+    const picture = isVideo ? await toBlob(await getVideoFrame(url)) : file
+    const { copy, ...size } = await shrinkPicture(picture, thumbnailPixels).catch(() =>
+      refuse('这张图片打不开，请换成JPG或PNG格式！'),
+    )
+    const thumbnail = await toBlob(await compressBase64To20KB(await toDataUrl(copy)))
     return {
       title: nameWithoutExtension(chosen),
       type: isVideo ? mediaKinds.video : mediaKinds.picture,
