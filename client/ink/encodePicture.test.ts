@@ -14,7 +14,12 @@ class Canvas {
   getContext = () => ({
     canvas: this,
     drawImage() {},
-    getImageData: () => ({ data: new Uint8Array(4 * this.width * this.height).fill(content.isOpaque ? 255 : 0) }),
+    getImageData: () => {
+      const data = new Uint8Array(4 * this.width * this.height).fill(content.isOpaque ? 255 : 0)
+      // These are more colours than a PNG can number.
+      for (let i = 0; i < 300; i++) data.set([i, i >> 8], 4 * i)
+      return { data }
+    },
   })
   async convertToBlob({ type = 'image/png', quality = 1 } = {}) {
     const isCompressed = content.types.includes(type)

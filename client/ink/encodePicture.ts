@@ -1,3 +1,4 @@
+import { indexedPng } from './indexedPng'
 import { createContext, type Origin } from './pictures'
 
 export interface Encoding {
@@ -28,8 +29,8 @@ export async function encodePicture(context: OffscreenCanvasRenderingContext2D, 
   const compress = (quality: number, { canvas } = context) => canvas.convertToBlob({ type, quality })
   const bytesBefore = origin ? origin.bytesPerPixel * pixels.length : 0
   if (!origin?.isPhoto) {
-    const png = await canvas.convertToBlob()
-    // Browsers write no PNG with a palette, in which a photo is several times smaller.
+    const png = (await indexedPng(pixels, canvas.width)) ?? (await canvas.convertToBlob())
+    // A photo that was saved with 256 colours has more after the first stroke, and would be several times larger.
     const isPhoto = isOpaque && png.size > 2 * bytesBefore && png.size > photoRatio * (await compress(qualities[0])).size
     if (!isPhoto && png.size <= maxBytes) return png
   }
