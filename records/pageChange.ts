@@ -79,6 +79,10 @@ export function changesOnPage<E extends Item0 & Placed>(
     const after = from.judged === to.judged ? before : { ...before, ...changeRole(before, to.judged) }
     return { element, isUnplaced, after }
   })
+  // What has been added since the page was of that kind follows what was there then.
+  const isKnown = ({ element }: { element: E }) => !!others || from.judged === to.judged || !!element.Otherrole
+  const last = Math.max(0, ...changed.filter(isKnown).map(({ after }) => after.Seq))
+  for (const each of changed) if (!isKnown(each)) each.after.Seq += last
   const standing = changed.filter(({ isUnplaced }) => !isUnplaced).map(({ after }) => after)
   const unplaced = changed.filter(({ isUnplaced }) => isUnplaced).toSorted((a, b) => bySeq(a.after, b.after))
   const layouts = placeAnswers(

@@ -274,6 +274,20 @@ describe.each(sources)('$name', ({ source, insertPage, keptSounds }) => {
         return P
       },
     ],
+    [
+      'are added between its lines while a poem is tried as a question',
+      async ({ lesson, P }) => {
+        await source.updateItem({ type: pageTypes.choice }, P)
+        for (const [title, seq] of [
+          ['x', 15],
+          ['y', 25],
+        ] as const)
+          await source.insertItem({ lid: lesson, pid: P, title, static: uses.dynamic, correct: answerKinds.wrong, seq })
+        await readPages(lesson)
+        await source.updateItem({ type: pageTypes.reading }, P)
+        return P
+      },
+    ],
     ['stand on a page that becomes one', async ({ Q }) => (await source.updateItem({ type: pageTypes.reading }, Q), Q)],
   ])('answers that %s are read there, one below the other', async (_, change) => {
     const { lesson, P, Q, x } = ids
