@@ -118,16 +118,7 @@ export function batchEndpoints(context: ServerContext): Endpoints {
     function* generated(trees: Iterable<ItemTree>) {
       for (const tree of trees)
         yield isRight
-          ? {
-              ...tree,
-              ...noPlace,
-              itemvs: [],
-              Content: '',
-              Autxt0: '',
-              Aufilename0: '',
-              Static: uses.dynamic,
-              Correct: answerKinds.right,
-            }
+          ? { ...tree, itemvs: [], Content: '', Autxt0: '', Aufilename0: '', Static: uses.dynamic, Correct: answerKinds.right }
           : { ...tree, ...noPlace, Otherrole: '', Correct: answerKinds.wrong }
     }
     return addInPieces(context, checkedLesson, generate, () => done())
