@@ -8,10 +8,10 @@ const pane = (width: number, height: number) => ({ width, height, width0: width,
 const [tablet, upright] = [pane(1024, 718), pane(768, 974)]
 const photo = { Txtpic: displays.both, Pictype1: 1, Picwidth1: 400, Picheight1: 300 }
 
-function layoutOf(window: typeof tablet, titles: string[], more: object = {}) {
+function layoutOf(window: typeof tablet, titles: string[], more: object = {}, own: object = {}) {
   const page = { ...newPage, ...item0ReplyFields, Type: pageTypes.choice, Title: '这是什么动物？', ...more }
   const answers = titles.map((Title) => ({ ...newElement, ...item0ReplyFields, Title }))
-  return pageQuestionLayout(window, lesson as Lesson, page as never, answers as never)
+  return pageQuestionLayout(window, { ...lesson, ...own } as Lesson, page as never, answers as never)
 }
 const words = ['白色大鹅', '小小鸭子', '黑色天鹅']
 
@@ -42,6 +42,12 @@ test.each([
   const height = ((question.least! + Math.ceil(titles.length / cols) * answer.least!) * window.width) / 100
   expect(height).toBeGreaterThan(0.55 * window.height)
   expect(height).toBeLessThan(window.height - 56)
+})
+
+test('cards stand in no more columns than the author has chosen for the lesson', () => {
+  const five = ['燕子', '小鱼', '蝴蝶', '小兔', '小猫']
+  expect(layoutOf(pane(1366, 575), five).cols).toBe(5)
+  expect(layoutOf(pane(1366, 575), five, {}, { Col2: 2 }).cols).toBe(2)
 })
 
 test("a question's photo can be seen, and a higher box enlarges it", () => {

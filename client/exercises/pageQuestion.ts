@@ -235,10 +235,12 @@ export function pageQuestionLayout(pane: Pane, lesson: Lesson, page: Item, answe
   const layout = (cols: number) => (isOwn ? ownLayout : cardLayout)(cols, pane, page, answers, lesson)
   const cols = Math.max(1, Math.min(colsOf(lesson, page), answers.length))
   const first = layout(cols)
+  /** The author has chosen neither sizes nor columns, so that there may be more columns too. */
+  const isFree = !isOwn && lesson.Col2 === newLesson.Col2
+  const isFull = !isFree || answers.length % cols === 0
   // An upright window has more room below the answers than beside them. The columns that the author chose for the page stay.
-  const isFull = isOwn || answers.length % cols === 0
   if (page.Col3 || (pane.width >= pane.height && isFull && first.answer.size <= first.unbrokenSize)) return first
-  const most = isOwn ? cols : Math.min(answers.length, mostCards)
+  const most = isFree ? Math.min(answers.length, mostCards) : cols
   const others = Array.from({ length: most }, (_, i) => layout(most - i))
   return others.reduce((best, next) => (next.seen > worthwhile * best.seen ? next : best), first)
 }
