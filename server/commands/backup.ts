@@ -151,6 +151,7 @@ const present = new Set(readdirSync(copies))
 for (const name of present) if (!named.has(name) && statOf(join(copies, name))?.isFile()) rmSync(join(copies, name))
 const lost = [...named].filter((name) => !present.has(name))
 if (lost.length) console.error(`数据目录里少了 ${lost.length} 个文件，备份里也没有，例如 ${lost[0]}。`)
-console.log(`已把 ${source} 备份到 ${target}（${named.size} 个文件）。`)
+// Every night adds a line to one log.
+console.log(`${new Date().toLocaleString('zh-CN')} 已把 ${source} 备份到 ${target}（${named.size} 个文件）。`)
 if (statOf(source)!.dev === statOf(target)!.dev)
   console.error('注意：备份和数据在同一块磁盘上，它坏了就都没有了。请检查备份盘是否已挂载（见 docs/installing.md）。')
