@@ -23,11 +23,10 @@ import { storeFileName } from '../db/context'
 import { Store } from '../db/store'
 import { openTables } from '../db/tables'
 import { mediaFolder, mediaFolderMode } from '../media/files'
-import { dataFolder as source, exitWith, explainErrors, lockFolder } from './lifecycle'
+import { dataFolder as source, existingStoreFile, exitWith, explainErrors, lockFolder } from './lifecycle'
 
 const target = resolve(process.argv[2] || exitWith('用法：npm run backup -- 备份目录'))
-const storeFile = join(source, storeFileName)
-if (!existsSync(storeFile)) exitWith(`${source} 里没有数据。`)
+const storeFile = existingStoreFile()
 if (join(target, '/').startsWith(join(source, '/'))) exitWith('备份目录不能在数据目录里。')
 explainErrors('备份没有完成', target)
 

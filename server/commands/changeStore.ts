@@ -1,17 +1,13 @@
-import { existsSync } from 'node:fs'
-import { join } from 'node:path'
 import { loginNameOf } from '../access/users'
-import { type ServerContext, storeFileName } from '../db/context'
+import type { ServerContext } from '../db/context'
 import { Store } from '../db/store'
 import { openTables } from '../db/tables'
-import { dataFolder as folder, exitWith, explainErrors } from './lifecycle'
+import { dataFolder as folder, existingStoreFile, exitWith, explainErrors } from './lifecycle'
 
 /** Opens the data folder for one transaction, also while the server runs, and prints what it returns. */
 export function changeStore(work: (context: ServerContext) => string) {
   explainErrors('没有改动')
-  const file = join(folder, storeFileName)
-  if (!existsSync(file)) exitWith(`${folder} 里没有数据。`)
-  const store = new Store(file)
+  const store = new Store(existingStoreFile())
   try {
     const report = store.transaction(() => work({ store, tables: openTables(store), folder }))
     console.log(`数据目录：${folder}\n${report}`)

@@ -18,6 +18,12 @@ export function exitWith(reason: string): never {
   process.exit(1)
 }
 
+/** Returns the file of the store that a command works on, or ends the process. */
+export function existingStoreFile(): string {
+  const file = join(dataFolder, storeFileName)
+  return existsSync(file) ? file : exitWith(`${dataFolder} 里没有数据。请检查磁盘是否已挂载，或用 DATA 指定数据目录。`)
+}
+
 /** The errors that the people who run the server can mend themselves. */
 const reasons: [codes: RegExp, reason: string][] = [
   [/ENOSPC|EDQUOT|SQLITE_FULL|SQLITE_IOERR_SHMSIZE/, '磁盘已满'],
