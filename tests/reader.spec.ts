@@ -70,6 +70,7 @@ test('a page is read in its order and at its times, and turns; once stopped, not
   await button(page, '播放').click()
   const spoken = page.locator('.spoken')
   await run(3.4)
+  await expect(button(page, '下一个')).toBeVisible()
   await expect(spoken).toHaveText('草')
   await run(0.4)
   await expect(spoken).toHaveText('了')
@@ -86,6 +87,8 @@ test('a page is read in its order and at its times, and turns; once stopped, not
   await run(30)
   expect(await heard()).toHaveLength(5)
   await expect(page.getByText('小鸟')).toBeVisible()
+  // A step from the only sentence would ask a child to read.
+  await expect(button(page, '下一个')).toBeHidden()
 })
 
 test('a solved page shows its star for a while, and one to write on waits for the child', async ({ page, open }) => {
