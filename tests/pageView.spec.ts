@@ -1,6 +1,6 @@
 import { pageTypes } from '../records/item'
 import { answerKinds } from '../records/item0'
-import { createLesson, element, lessonPage } from './reader/lessons'
+import { createLesson, element, lessonPage, picture } from './reader/lessons'
 import { expect, test } from './start'
 
 const words = ['种子', '小芽', '小树', '大树']
@@ -14,7 +14,8 @@ const ordering = () =>
 test('a child is told that a page goes on below, until he has seen its end', async ({ page, post, signIn }) => {
   const high = lessonPage({ elements: [element({ Title: '第一句' }), element({ Title: '第二句' })] })
   high.itemvs![1]!.Top0 = 60
-  const itemvs = [high, lessonPage({ elements: [element({ Title: '只有一句' })] })]
+  const scan = lessonPage({ Picfilecontent: picture('页'), elements: [element({ Title: '题目' })] })
+  const itemvs = [high, lessonPage({ elements: [element({ Title: '只有一句' })] }), scan]
   await page.setViewportSize({ width: 1366, height: 625 })
   await signIn('author', `/#/showlessonread?lid=${await createLesson(post, { itemvs })}`)
   const more = page.getByRole('button', { name: '下面还有' })
@@ -26,6 +27,11 @@ test('a child is told that a page goes on below, until he has seen its end', asy
   await page.getByRole('button', { name: '下一页', exact: true }).click()
   await expect(page.getByText('只有一句')).toBeVisible()
   await expect(more).toBeHidden()
+  // The last lines of a worksheet are hidden on an upright tablet.
+  await page.setViewportSize({ width: 768, height: 1024 })
+  await page.getByRole('button', { name: '下一页', exact: true }).click()
+  await expect(page.getByText('题目')).toBeVisible()
+  await expect(more).toBeVisible()
 })
 
 test('by keyboard a page that turns has its answers at hand, and an answer that moved keeps the focus', async ({

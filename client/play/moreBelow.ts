@@ -5,8 +5,8 @@ import { type Ref, ref, watch, watchPostEffect } from 'vue'
  * question the page's picture is paper.
  */
 const parts = '.page-background > :not(.growing *), .element-media, .element-text, .grid-cell, .hand-area, .missing-part'
-/** Behind other things a picture that is higher than the window by less than this factor is a backdrop, whose end tells nothing. */
-const highBackdrop = 2
+/** Behind other things a picture that is wider than high is a backdrop, whose end tells nothing. A higher one is a page of paper. */
+const isBackdrop = ({ width, height }: DOMRect) => width > height
 /** What may be hidden: so many pixels of the page, and this share of a text or a picture. */
 const tolerance = { page: 8, part: 0.15 }
 
@@ -22,10 +22,10 @@ function hasMoreBelow(scroller: HTMLElement) {
   const edge = Math.min(scroller.getBoundingClientRect().bottom, navigation?.getBoundingClientRect().top ?? Infinity)
   const boxes = boxesIn(scroller)
   const isHigh = ({ height }: DOMRect) => height > clientHeight
-  const leastHeight = boxes.every(isHigh) ? 0 : highBackdrop * clientHeight
+  const isAlone = boxes.every(isHigh)
   return boxes.some((box) => {
     const hidden = box.bottom - edge
-    return isHigh(box) ? box.height >= leastHeight && hidden > tolerance.page : hidden > tolerance.part * box.height
+    return isHigh(box) ? (isAlone || !isBackdrop(box)) && hidden > tolerance.page : hidden > tolerance.part * box.height
   })
 }
 
