@@ -743,12 +743,12 @@ test('a picture for a question stands above its answers, whether it is asked for
   })
   const bird = 'server/seed/drawings/bird.svg'
   await choose(page, '选择图片', bird)
-  await expect(page.locator('.grid-question').getByRole('img')).toBeVisible()
+  await expect(page.locator('.grid-question img')).toBeVisible()
   await expect(page.getByRole('button', { name: '选择图片' })).toBeHidden()
   await click(page, '下一页')
   await click(page, '插入')
   await choose(page, '图片', bird)
-  await expect(page.locator('.grid-question').getByRole('img')).toBeVisible()
+  await expect(page.locator('.grid-question img')).toBeVisible()
   for (const { Txtpic, itemvs, itemvstatics } of (await stored()).itemvs!) {
     expect(Txtpic).toBe(displays.both)
     expect([...itemvs!, ...(itemvstatics ?? [])].map(({ Title }) => Title)).toEqual(['鸟'])
