@@ -73,10 +73,11 @@ test('over a network that lies, two photos become two pages, and their teacher h
 })
 
 test('a window whose line is dead opens a screen that another has opened', async ({ page, signIn, context }) => {
-  await signIn('author', '/#/homeuser')
   const second = await context.newPage()
+  await signIn('author', '/#/homeuser')
+  await page.getByText('点“新建”，做第一课吧！').waitFor()
   await second.goto('/#/homeuser')
-  for (const each of [page, second]) await each.getByText('点“新建”，做第一课吧！').waitFor()
+  await second.getByText('点“新建”，做第一课吧！').waitFor()
   await second.setExtraHTTPHeaders({ line: 'dead' })
   for (const each of [second, page]) await each.getByRole('link', { name: '课程管理' }).click()
   for (const each of [page, second]) await expect(each.getByRole('button', { name: '批量删除' })).toBeVisible()
