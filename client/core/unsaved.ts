@@ -146,7 +146,7 @@ globalThis.addEventListener?.('beforeunload', (event) => {
  */
 const pauseMs = 800
 let pause: ReturnType<typeof setTimeout>
-function copyAfterPause() {
+export function copyAfterPause() {
   clearTimeout(pause)
   pause = setTimeout(() => {
     const works = [...held]

@@ -7,6 +7,7 @@ import { toFieldValue, type ServerReply } from '../../records/record'
 import { isReported } from '../core/api/http'
 import { Explained } from '../core/Explained'
 import { logFault } from '../core/logFault'
+import { copyAfterPause } from '../core/unsaved'
 
 /**
  * The lessons of the open files, in the format of lesson files and in the order of their list. Content fields hold object
@@ -29,7 +30,10 @@ export const withReply =
   <Args extends unknown[], More extends object>(work: (...args: Args) => More | void | Promise<More | void>) =>
   async (...args: Args) => {
     try {
-      return { code: 0, ...(await work(...args)) } as ServerReply & Partial<More>
+      const reply = { code: 0, ...(await work(...args)) } as ServerReply & Partial<More>
+      // A photo from the disk comes long after the last tap.
+      copyAfterPause()
+      return reply
     } catch (error) {
       if (isReported(error)) throw error
       logFault(error)
