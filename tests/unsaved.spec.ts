@@ -276,6 +276,24 @@ test('work that is copied while its owner is on the way back is offered in its l
   await expectInk(next, true)
 })
 
+test('of two windows that start after a break, each offers other work', async ({ page, post, signIn, context }) => {
+  const titles = ['春', '夏']
+  const lids = [await createLesson(post, { Title: '春', ...lesson() }), await createLesson(post, { Title: '夏', ...lesson() })]
+  await signIn('author', '/#/homeuser')
+  const broken = [page, await context.newPage()]
+  for (const [i, each] of broken.entries()) {
+    await announceCopies(each)
+    await each.goto(`/?${i}#/showlessonread?lid=${lids[i]}`)
+    await press(each, '手写')
+    await drawUntilCopied(each)
+  }
+  const windows = [await context.newPage(), await context.newPage()]
+  for (const each of broken) await each.close({ runBeforeUnload: false })
+  await Promise.all(windows.map((each) => each.goto('/#/homeuser')))
+  const offers = await Promise.all(windows.map((each) => question(each).textContent()))
+  for (const title of titles) expect(offers.filter((offer) => offer!.includes(`《${title}》`))).toHaveLength(1)
+})
+
 test('a whiteboard comes back with its name and all strokes, also when one is written before that', async ({
   page,
   post,

@@ -24,6 +24,8 @@ export interface LeftWork<Content = unknown> {
   page: string
   /** Its owner left it open when he signed out. */
   signedOut?: boolean
+  /** the browser page that has offered to go on with it */
+  offeredBy?: string
   /** when it was stored */
   time: number
   content: Content
@@ -79,25 +81,26 @@ const takenFrom = (page: string) => `taken from ${page}`
 const markMs = 7 * 24 * 60 * 60 * 1000
 const oldMarks = () => IDBKeyRange.bound(takenFrom('page '), takenFrom(`page ${Date.now() - markMs}`))
 
+/** Changes what a closed page has left, unless another page has been quicker to take it. */
+const change = <Content>(left: LeftWork<Content>, edit: (work: LeftWork<Content>, waiting: IDBObjectStore) => void) =>
+  works.run((waiting) => {
+    const request: IDBRequest<typeof left | undefined> = waiting.get(left.id)
+    request.addEventListener('success', () => request.result?.page === left.page && edit(request.result, waiting))
+    return request
+  }, true)
+
 /** Makes what a closed page has left the work of this one, under another ID if one is given, and returns its content. */
 async function take<Content>(left: LeftWork<Content & Left>, id = left.id) {
   const range = notesOf(left.id)
   const written: object[] = await notes.run((waiting) => waiting.getAll(range)).catch(() => [])
   let content: (Content & Left) | undefined
-  await works.run((waiting) => {
-    const request: IDBRequest<typeof left | undefined> = waiting.get(left.id)
-    request.addEventListener('success', () => {
-      // Another page may have been quicker.
-      if (request.result?.page !== left.page) return
-      content = request.result.content
-      if (written.length) content = { ...content, notes: [...(content.notes ?? []), ...written] }
-      waiting.delete(left.id)
-      waiting.put({ ...request.result, id, page: pageName, content })
-      waiting.delete(oldMarks())
-      if (left.page) waiting.put(recordOf({ id: takenFrom(left.page), kind: 'taken', owner: left.owner, content: true }))
-    })
-    return request
-  }, true)
+  await change(left, (work, waiting) => {
+    content = written.length ? { ...work.content, notes: [...(work.content.notes ?? []), ...written] } : work.content
+    waiting.delete(left.id)
+    waiting.put({ ...work, id, page: pageName, content })
+    waiting.delete(oldMarks())
+    if (left.page) waiting.put(recordOf({ id: takenFrom(left.page), kind: 'taken', owner: left.owner, content: true }))
+  })
   if (content) notes.runAtOnce((waiting) => waiting.delete(range))
   return content
 }
@@ -235,9 +238,25 @@ export function lessonCopy<Content extends Left>(kind: 'reading' | 'exercise', {
   }
 }
 
-/** Returns the offers of what the user has left, except those of a screen that is already open. */
-export async function leftOffers(): Promise<NonNullable<Left['offer']>[]> {
+/** Returns whether this page may offer to go on with some work. Of several windows that open together, one does. */
+async function takeOffer(left: LeftWork): Promise<boolean> {
+  if (left.offeredBy && left.offeredBy !== pageName && !(await isClosed(left.offeredBy))) return false
+  let isTaken = false
+  await change(left, (work, waiting) => {
+    if (work.offeredBy !== left.offeredBy) return
+    isTaken = true
+    waiting.put({ ...work, offeredBy: pageName })
+  })
+  return isTaken
+}
+
+/** Returns an offer of what the user has left, if it is not that of the screen that is already open. */
+export async function findOffer(): Promise<Left['offer']> {
   const kinds = ['reading', 'exercise', 'lessons'] as const
   const left = await Promise.all(kinds.map((kind) => findLeft<Left>(kind, common.userID)))
-  return left.flat().flatMap(({ content: { offer } }) => (offer && !location.hash.startsWith(`#${offer.path}`) ? [offer] : []))
+  for (const work of left.flat()) {
+    const { offer } = work.content
+    if (offer && !location.hash.startsWith(`#${offer.path}`) && (await takeOffer(work))) return offer
+  }
+  return undefined
 }

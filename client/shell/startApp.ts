@@ -3,7 +3,7 @@ import type { Router } from 'vue-router'
 import { resumeRuns } from '../audio/speechRuns'
 import { isAnswering } from '../core/api/connection'
 import { common } from '../core/common'
-import { leftOffers } from '../core/leftWork'
+import { findOffer } from '../core/leftWork'
 import { haveLessonFiles, showsLessonFile } from '../core/lessonSource'
 import { loadCode } from '../core/loadCode'
 import { start } from '../core/start'
@@ -41,7 +41,7 @@ export async function startApp(router: Router) {
 async function offerLeftWork(router: Router) {
   // The screen in the address may lead to another one first.
   await router.isReady()
-  const [left] = await leftOffers()
+  const left = await findOffer()
   if (!left || (await ask(`上次${left.name}还没有保存，要接着做吗？`, { yes: '接着做', no: '以后再说' })) !== 'yes') return
   if (showsLessonFile(router.resolve(left.path)) && !haveLessonFiles()) {
     // The list opens the lesson files again.

@@ -52,20 +52,22 @@ let waiting = new AbortController()
 let isReachable = true
 
 let isInStep = false
+/** The person has stopped waiting for the step under way, which writes nothing more. */
+let isStepLeft = false
 
 function endRequests() {
   waiting.abort()
-  if (!isInStep) waiting = new AbortController()
+  waiting = new AbortController()
+  isStepLeft = isInStep
 }
 
-/** Runs requests that the person waits for as one: once he stops, those that would follow are not sent either. */
+/** Runs requests that the person waits for as one: once he stops, the writes that would follow are not sent either. */
 export async function waitAsOne<T>(work: () => Promise<T>): Promise<T> {
   isInStep = true
   try {
     return await work()
   } finally {
-    isInStep = false
-    if (waiting.signal.aborted) waiting = new AbortController()
+    isInStep = isStepLeft = false
   }
 }
 
@@ -231,17 +233,18 @@ function reportFailure({ background, silent }: AxiosRequestConfig, isLeft: boole
 export async function send(endpoint: EndpointName, config: AxiosRequestConfig, isWrite = false): Promise<AxiosResponse> {
   const { background, data, content = data, params } = config
   const leaving = waiting.signal
+  const isLeft = () => !background && (leaving.aborted || (isWrite && isStepLeft))
   if (!background && !pending.requests++) unreachableReported = false
   const write = isWrite ? await beginWrite(common.userID, endpoint, content, params, background) : undefined
   try {
-    if (!background && leaving.aborted) throw new CanceledError()
+    if (isLeft()) throw new CanceledError()
     const response = await sendAs(endpoint, config, write)
     if (write) forgetOvertaken(write, !!background)
     if (isServerError(response.data)) report.error(response.data.msg)
     return response
   } catch (error) {
     if (write) keepUnanswered(write)
-    reportFailure(config, !background && leaving.aborted, isWrite)
+    reportFailure(config, isLeft(), isWrite)
     throw error
   } finally {
     if (!background) pending.requests--
