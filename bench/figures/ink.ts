@@ -17,7 +17,7 @@ const write = (page: Page, selector: string) =>
       for (let i = 0; i < strokes; i++) {
         const [x, y] = [left + 20 + (i % 50) * 24, top + 200 + Math.floor(i / 50) * 25]
         for (let j = 0; j <= 9; j++) {
-          const at = { ...mouse, clientX: x + 10 * Math.sin(j / 2), clientY: y + 10 * Math.cos(j / 2) }
+          const at = { ...mouse, buttons: Number(j < 9), clientX: x + 10 * Math.sin(j / 2), clientY: y + 10 * Math.cos(j / 2) }
           canvas.dispatchEvent(new PointerEvent(j === 0 ? 'pointerdown' : j === 9 ? 'pointerup' : 'pointermove', at))
         }
         if (i % 100 === 0) await new Promise(requestAnimationFrame)
@@ -40,7 +40,7 @@ const write = (page: Page, selector: string) =>
         if (frame < 20 && !canvas.getContext('2d')!.getImageData(clientX - left, clientY - top, 1, 1).data[3]) late++
       }
       const frameTime = (performance.now() - start) / (frames - 21)
-      canvas.dispatchEvent(new PointerEvent('pointerup', samples.at(-1)))
+      canvas.dispatchEvent(new PointerEvent('pointerup', { ...samples.at(-1), buttons: 0 }))
       return { late, frameTime, width: canvas.width, height: canvas.height }
     },
     { strokes, frames },
