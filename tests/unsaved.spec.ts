@@ -384,6 +384,26 @@ test('two windows write in one lesson, neither takes the work of the other, and 
   expect(await post('author', 'lesson/getresults', { body: { lessonid: lid } })).toHaveLength(2)
 })
 
+test('what is written while the work of a closed page is still looked for stays', async ({ page, post, signIn, context }) => {
+  const lid = await createLesson(post, lesson())
+  await signIn('author', '/#/homeuser')
+  const [closed, next] = [await context.newPage(), await context.newPage()]
+  for (const each of [page, closed]) {
+    await announceCopies(each)
+    await each.goto(`/?#/showlessonread?lid=${lid}`)
+    await press(each, '手写')
+    await drawUntilCopied(each)
+  }
+  await closed.close({ runBeforeUnload: false })
+  // The open page holds up the look-up.
+  await next.goto(`/?#/showlessonread?lid=${lid}`)
+  await press(next, '手写')
+  await draw(next, drawn, 200)
+  await page.close({ runBeforeUnload: false })
+  await next.waitForTimeout(1000)
+  await expectInk(next, true, 200)
+})
+
 test('a page that slept while another went on with its work starts anew when it wakes', async ({
   page,
   post,

@@ -5,7 +5,7 @@ import { deviceStore, indexName } from './deviceStore'
 import { sourceOnScreen } from './lessonSource'
 import { moveOlderCopies } from './olderCopies'
 import { announcePage, forgetClosedPages, isClosed, pageName } from './openPages'
-import { copyUnsaved, leaveWork } from './unsaved'
+import { copyUnsaved, isUnsaved, leaveWork } from './unsaved'
 
 /*
  * What waits on this device: work that its owner left open when he signed out, or that was unsaved when the page was closed. What
@@ -67,11 +67,17 @@ export const deleteLeft = (id: LeftWork['id']) => works.run((waiting) => waiting
 
 let older: Promise<unknown> | undefined
 
-/** Returns one person's work of a kind, the latest last. */
-export async function findLeft<Content = unknown>(kind: LeftWork['kind'], owner: number): Promise<LeftWork<Content>[]> {
+/** Returns one person's work of a kind, the latest last, everywhere or in one place. */
+export async function findLeft<Content = unknown>(
+  kind: LeftWork['kind'],
+  owner: number,
+  place?: string,
+): Promise<LeftWork<Content>[]> {
   await (older ??= moveOlderCopies((work) => works.run((waiting) => waiting.put(work))).catch(console.error))
   const range = IDBKeyRange.bound([kind, owner], [kind, owner, []])
-  const found: LeftWork<Content>[] = await works.run((waiting) => waiting.index(indexName).getAll(range))
+  const all: LeftWork<Content>[] = await works.run((waiting) => waiting.index(indexName).getAll(range))
+  // It takes seconds to learn that a page is still open, so only those are asked about that matter.
+  const found = place ? all.filter((work) => work.place === place) : all
   const areLeft = await Promise.all(found.map(({ page }) => !page || isClosed(page)))
   return found.filter((_, i) => areLeft[i])
 }
@@ -232,8 +238,9 @@ export function lessonCopy<Content extends Left>(kind: 'reading' | 'exercise', {
     isOf: (lesson: Pick<Lesson, 'ID'>) => lessonPlace(lesson.ID) === place && common.userID === owner,
     offer: { name: `在《${Title}》里做的`, path },
     async resume(goOn: (content: Content) => unknown) {
-      const left = (await findLeft<Content>(kind, owner)).findLast((work) => work.place === place)
-      if (left) await copy.resume(left, goOn)
+      const left = (await findLeft<Content>(kind, owner, place)).at(-1)
+      // It would replace what was done meanwhile, so it waits for the next start.
+      if (left && !isUnsaved('screen')) await copy.resume(left, goOn)
     },
   }
 }

@@ -287,9 +287,9 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
       bitmap.notes?.drop(waitingStrokes())
       pad()?.clearSignature()
     },
-    /** Notes the stroke that has just ended, and returns it. */
+    /** Notes the stroke that has just ended, and returns it. One that ends because its surface goes away is merged by then. */
     noteStroke() {
-      const stroke = pad()!.toData().at(-1)
+      const stroke = pad()?.toData().at(-1)
       if (stroke) note(stroke)
       return stroke
     },
