@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue'
-import { type Body, isDone, toBody } from '../../records/record'
+import { type Body, isDone, pick, toBody } from '../../records/record'
 import { type Audioset, soundKept, spokenSettings } from '../../records/speech'
 import { getAudioset } from '../core/api/au'
 import { Refused } from '../core/api/http'
@@ -145,12 +145,8 @@ async function speakAll(run: SpeechRun) {
         return
       }
     }
-    const titles = new Map(
-      (await run.source.getItems({ lid: run.lid, pid: run.pid }, run.lessonaudioid).catch(() => [])).map(({ ID, Title }) => [
-        ID,
-        Title,
-      ]),
-    )
+    const lines = await run.source.getItems(pick(run, ['lid', 'pid']), run.lessonaudioid).catch(() => [])
+    const titles = new Map(lines.map(({ ID, Title }) => [ID, Title]))
     pending = spoken.filter(({ ID, Title }) => titles.has(ID) && titles.get(ID) !== Title)
     run.done -= pending.length
   }
