@@ -34,6 +34,17 @@ test('a child is told that a page goes on below, until he has seen its end', asy
   await expect(more).toBeVisible()
 })
 
+test('on an upright phone a child hears once that a page is larger on its side', async ({ page, post, signIn }) => {
+  const itemvs = [ordering(), lessonPage({ elements: [element({ Title: '春天' })] })]
+  await page.setViewportSize({ width: 390, height: 844 })
+  await signIn('author', `/#/showlessonread?lid=${await createLesson(post, { itemvs })}`)
+  const hint = page.getByText('横过来，字更大')
+  await page.getByRole('button', { name: '开始' }).click()
+  await expect(hint).toBeHidden()
+  await page.getByRole('button', { name: '下一页', exact: true }).click()
+  await expect(hint).toBeVisible()
+})
+
 test('by keyboard a page that turns has its answers at hand, and an answer that moved keeps the focus', async ({
   page,
   post,
