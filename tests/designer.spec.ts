@@ -721,7 +721,10 @@ test("words become each other's answers, and their author tries them out from th
   await expect(page).toHaveURL(/showlessonreme/)
 })
 
-test('a question offers its next answer, also on a phone, in a dialog that opens as it did at first', async ({ page, design }) => {
+test('a question offers its next answer, also on a phone, in a dialog that opens as it did at first', async ({
+  page,
+  design,
+}) => {
   await page.setViewportSize({ width: 390, height: 844 })
   const stored = await design({ itemvs: [lessonPage({ Title: '哪是花？', Type: pageTypes.choice })] })
   const offer = page.locator('.design-grid').getByRole('button', { name: '新建答案' })
