@@ -145,6 +145,21 @@ test('whoever stops waiting and presses again repeats the write, and a changed f
   expect(await keyOf(photo('春'), done)).not.toBe(first)
 })
 
+test('who stops waiting is told at once, and waits only for what he does next', async () => {
+  answer(lost)
+  const left = write('lesson/insertitem', {}).catch(() => undefined)
+  await vi.advanceTimersByTimeAsync(10_000)
+  stopWaiting()
+  const next = write('lesson/updateitem', {}).catch(() => undefined)
+  expect(pending.requests).toBe(1)
+  await left
+  expect(told).toEqual([expect.stringContaining('不会重复保存')])
+  expect(pending.requests).toBe(1)
+  answer(done)
+  await next
+  expect(pending.requests).toBe(0)
+})
+
 test('a step that was left half done is repeated with its keys, though its writes differ by then', async () => {
   const insert = async (photo: string, top: number, ...replies: unknown[]) => {
     const requests = answer(...replies)

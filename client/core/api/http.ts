@@ -3,7 +3,7 @@ import type { EndpointName } from '../../../records/endpoints'
 import type { ServerReply } from '../../../records/record'
 import { common } from '../common'
 import { report } from '../report'
-import { isRefusal, isServerError, pending, send, waitAsOne } from './send'
+import { isRefusal, isServerError, send, waitAsOne, whileCounted } from './send'
 import { withStepKeys } from './writeKeys'
 
 export { isRefusal, isServerError }
@@ -21,14 +21,7 @@ export type Filter<Key extends string> = { [K in Key]?: unknown }
 export type Fields<Key extends string> = Record<Key, string | number>
 
 /** Shows the spinner during slow work on the device. */
-export async function withSpinner<T>(work: Promise<T>): Promise<T> {
-  pending.requests++
-  try {
-    return await work
-  } finally {
-    pending.requests--
-  }
-}
+export const withSpinner = <T>(work: Promise<T>): Promise<T> => whileCounted(1, () => work)
 
 /**
  * Does what is one step to the person although it takes several writes, the first of them to `endpoint`. Whoever stops waiting

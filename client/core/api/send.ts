@@ -59,7 +59,32 @@ function endRequests() {
   waiting.abort()
   waiting = new AbortController()
   isStepLeft = isInStep
+  pending.requests = 0
 }
+
+/**
+ * Counts work as one request more or less until it has ended. What the person has stopped waiting for isn't counted, so that the
+ * spinner shows at once for what he does next.
+ */
+export async function whileCounted<T>(change: 1 | -1, work: () => Promise<T>): Promise<T> {
+  const { signal } = waiting
+  pending.requests += change
+  return work().finally(() => {
+    if (!signal.aborted) pending.requests -= change
+  })
+}
+
+/** Ends early when the signal does. */
+const pause = (ms: number, signal: AbortSignal) =>
+  new Promise<void>((resolve) => {
+    const end = () => {
+      clearTimeout(timer)
+      signal.removeEventListener('abort', end)
+      resolve()
+    }
+    const timer = setTimeout(end, ms)
+    signal.addEventListener('abort', end)
+  })
 
 /** Runs requests that the person waits for as one: once he stops, the writes that would follow are not sent either. */
 export async function waitAsOne<T>(work: () => Promise<T>): Promise<T> {
@@ -186,7 +211,7 @@ async function untilAnswered(config: AxiosRequestConfig, key?: string, isRepeate
       if (!config.background) pending.isCutOff = (error as AxiosError).code === AxiosError.ERR_NETWORK
       const isOver = !isPatient && (!hasTime || tries >= maxTries || Date.now() >= end)
       if (isOver || (!config.background && leaving.aborted)) throw error
-      await new Promise((resolve) => setTimeout(resolve, pauses[tries - 1] ?? pauses.at(-1)))
+      await pause(pauses[tries - 1] ?? pauses.at(-1)!, leaving)
       if (!config.background && leaving.aborted) throw error
     }
   }
@@ -210,11 +235,8 @@ async function sendAs(endpoint: EndpointName, config: AxiosRequestConfig, write?
 }
 
 /** Takes the spinner away while the person is asked something. */
-async function whileFree<T>({ background }: AxiosRequestConfig, ask: () => Promise<T>): Promise<T> {
-  if (background) return ask()
-  pending.requests--
-  return ask().finally(() => pending.requests++)
-}
+const whileFree = <T>({ background }: AxiosRequestConfig, ask: () => Promise<T>): Promise<T> =>
+  background ? ask() : whileCounted(-1, ask)
 
 export const failures = {
   unreachable: '尝试连接服务器时发生错误，请排查网络连接是否正常！',
@@ -247,6 +269,6 @@ export async function send(endpoint: EndpointName, config: AxiosRequestConfig, i
     reportFailure(config, isLeft(), isWrite)
     throw error
   } finally {
-    if (!background) pending.requests--
+    if (!background && !leaving.aborted) pending.requests--
   }
 }
