@@ -5,6 +5,8 @@ const largeBodyBytes = 2 ** 16
 /** A large upload would start from its beginning, so while the server can't be asked it gets this many times the silence. */
 const patience = 4
 const askAgainMs = 5000
+/** Until the next question when one got no answer. */
+const retryMs = 1000
 /** After so many answers that nothing more has arrived, the line is there and only the connection is dead. */
 const maxStillAnswers = 2
 
@@ -21,19 +23,19 @@ export function endWhenStill(ending: AbortController, silence: number, ask: () =
   let [latest, received, stillAnswers, isLarge] = [0, 0, 0, false]
   ending.signal.addEventListener('abort', () => clearTimeout(timer))
 
-  function checkLater(ms = silence) {
+  function checkLater(ms: number) {
     clearTimeout(timer)
     if (!ending.signal.aborted) timer = setTimeout(check, ms)
   }
   function noteProgress(bodyBytes = 0) {
     isLarge = bodyBytes > largeBodyBytes
     latest = Date.now()
-    checkLater()
+    checkLater(isLarge && seesArrivals ? Math.min(silence, askAgainMs) : silence)
   }
   async function check() {
     if (!isLarge || Date.now() >= latest + patience * silence) return ending.abort()
     const reply = await ask().catch(() => undefined)
-    if (!reply) return checkLater(askAgainMs)
+    if (!reply) return checkLater(retryMs)
     const { msg, received: now = 0 } = reply as UnknownWrite
     seesArrivals ||= now > 0
     // Its connection was dead from the beginning, as those kept from before a break are.

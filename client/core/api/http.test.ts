@@ -32,7 +32,7 @@ const sent = (requests: InternalAxiosRequestConfig[]) =>
   requests.map(({ headers, params }) => ({ key: headers.get('WriteKey'), ask: !!params?.ask, token: headers.get('Token') }))
 
 beforeEach(async () => {
-  vi.useFakeTimers({ shouldAdvanceTime: true, advanceTimeDelta: 1000 })
+  vi.useFakeTimers().setTimerTickMode('nextTimerAsync')
   vi.stubGlobal('navigator', { userAgent: 'Chrome' })
   answer('OK')
   await read('testnet')

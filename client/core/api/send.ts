@@ -198,16 +198,18 @@ async function untilAnswered(config: AxiosRequestConfig, key?: string, isRepeate
   const silence = hasTime || isPatient ? (config.maxSilence ?? maxSilence[key ? 'write' : 'read']) : maxSilence.whileUnreachable
   const first = config.maxSilence ?? firstSilence
   const end = Date.now() + 3 * silence
-  let limit = Math.min(silence, first)
+  const limits = { ask: Math.min(silence, first), send: Math.min(silence, first) }
   for (let tries = 1; ; tries++) {
+    let step: keyof typeof limits = key && (isRepeated || tries > 1) ? 'ask' : 'send'
     try {
       // The server may have carried it out already. A large body is sent again only if it has not.
-      const asked = key && (isRepeated || tries > 1) ? await attempt(config, limit, key, 1) : undefined
-      const response = asked && asked.data?.msg !== unknownWrite ? asked : await attempt(config, limit, key)
+      const asked = step === 'ask' ? await attempt(config, limits.ask, key, 1) : undefined
+      step = 'send'
+      const response = asked && asked.data?.msg !== unknownWrite ? asked : await attempt(config, limits.send, key)
       if (!config.background) pending.isCutOff = false
       return response
     } catch (error) {
-      if (isCancel(error)) limit = Math.min(silence, limit + first)
+      if (isCancel(error)) limits[step] = Math.min(silence, limits[step] + first)
       if (!config.background) pending.isCutOff = (error as AxiosError).code === AxiosError.ERR_NETWORK
       const isOver = !isPatient && (!hasTime || tries >= maxTries || Date.now() >= end)
       if (isOver || (!config.background && leaving.aborted)) throw error
