@@ -16,9 +16,10 @@ const firstTriesMs = 10_000
 
 /**
  * Ends a try when nothing has moved for `silence` milliseconds. While a large body is sent, `ask` asks the server about it.
- * Returns a function that notes progress, with the size of the body while that is sent.
+ * Before it, the server had received `before` bytes of an earlier try. Returns a function that notes progress, with the size of
+ * the body while that is sent.
  */
-export function endWhenStill(ending: AbortController, silence: number, ask: () => Promise<ServerReply | undefined>) {
+export function endWhenStill(ending: AbortController, silence: number, ask: () => Promise<ServerReply | undefined>, before = 0) {
   let timer: ReturnType<typeof setTimeout>
   let [latest, received, stillAnswers, isLarge] = [0, 0, 0, false]
   ending.signal.addEventListener('abort', () => clearTimeout(timer))
@@ -39,7 +40,7 @@ export function endWhenStill(ending: AbortController, silence: number, ask: () =
     const { msg, received: now = 0 } = reply as UnknownWrite
     seesArrivals ||= now > 0
     // Its connection was dead from the beginning, as those kept from before a break are.
-    const isLost = !now && (seesArrivals || silence <= firstTriesMs)
+    const isLost = (!now || now === before) && (seesArrivals || silence <= firstTriesMs)
     if (isLost || msg !== unknownWrite) return ending.abort()
     // It is less when another upload of the same person has ended, for which this one has waited.
     if (now !== received) [latest, received, stillAnswers] = [Date.now(), now, 0]

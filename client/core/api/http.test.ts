@@ -212,22 +212,22 @@ test('pages that were not waited for are the same ones, though their author has 
 
 test('a large upload lasts as long as the server receives more of it, and is sent again when that stops', async () => {
   const record = 'x'.repeat(2 ** 17)
-  const replies = [1, 2, 3, 3, 3].map((received) => ({ ...unknown, received }))
+  // The first try breaks off after three parts. Of the second one nothing arrives.
+  const received = [1, 2, 3, 3, 3, 3, 3, 3]
   const requests: InternalAxiosRequestConfig[] = []
   http.defaults.adapter = (config) =>
     new Promise((resolve, reject) => {
       requests.push(config)
-      const reply = config.params?.ask ? (replies.shift() ?? unknown) : requests.filter(({ data }) => data).length > 1 && done
+      const isThird = requests.filter(({ data }) => data).length === 3
+      const reply = config.params?.ask ? { ...unknown, received: received.shift() } : isThird && done
       if (reply) resolve({ data: reply, status: 200, statusText: '', headers: {}, config })
-      // Nothing more is heard of the first one, whose whole body lies in the device's buffers.
+      // The whole body lies in the device's buffers.
       else (config.onUploadProgress as (event: object) => void)({ loaded: record.length, total: record.length })
       config.signal!.addEventListener!('abort', () => reject(new CanceledError()))
     })
-  const writing = write('lesson/insertresult', { record })
-  await vi.advanceTimersByTimeAsync(120_000)
-  expect(await writing).toEqual(done)
-  expect(replies).toEqual([])
-  expect(sent(requests).filter(({ ask }) => !ask)).toHaveLength(2)
+  expect(await write('lesson/insertresult', { record })).toEqual(done)
+  expect(received).toEqual([])
+  expect(sent(requests).map(({ ask }) => ask)).toEqual([false, ...Array(6).fill(true), false, true, true, false])
 })
 
 test('a write whose session has ended goes on when the same person has signed in again', async () => {

@@ -153,13 +153,13 @@ async function findLostFile(form: FormData): Promise<string | undefined> {
 }
 
 /** Sends a request once. It ends when nothing has moved for a while, or the person stops waiting. */
-async function attempt(config: AxiosRequestConfig, silence: number, key?: string, ask?: 1): Promise<AxiosResponse> {
+async function attempt(config: AxiosRequestConfig, silence: number, key?: string, ask?: 1, before?: number) {
   // The browser reports it like a broken line, so it would be sent without end.
   const lostFile = !ask && config.data instanceof FormData && (await findLostFile(config.data))
   if (lostFile) return { data: { code: 1, msg: `“${lostFile}”读不出来，请重新选择！` } } as AxiosResponse
   const ending = new AbortController()
   const end = () => ending.abort()
-  const noteProgress = endWhenStill(ending, silence, async () => (await attempt(config, firstSilence, key, 1)).data)
+  const noteProgress = endWhenStill(ending, silence, async () => (await attempt(config, firstSilence, key, 1)).data, before)
   const leaving = config.background ? undefined : waiting.signal
   leaving?.addEventListener('abort', end)
   const user = credentials()
@@ -205,7 +205,8 @@ async function untilAnswered(config: AxiosRequestConfig, key?: string, isRepeate
       // The server may have carried it out already. A large body is sent again only if it has not.
       const asked = step === 'ask' ? await attempt(config, limits.ask, key, 1) : undefined
       step = 'send'
-      const response = asked && asked.data?.msg !== unknownWrite ? asked : await attempt(config, limits.send, key)
+      const isKnown = asked && asked.data?.msg !== unknownWrite
+      const response = isKnown ? asked : await attempt(config, limits.send, key, undefined, asked?.data.received)
       if (!config.background) pending.isCutOff = false
       return response
     } catch (error) {
