@@ -38,7 +38,8 @@ export interface AnswerOpening {
 export type WhiteboardOpening =
   /** the user's own boards */
   | { mode: 'boards' }
-  | { mode: 'picture'; url: string; save: Save; closesWhenSaved?: boolean }
+  /** `natural` is the picture's own size, if it is known before the file has arrived */
+  | { mode: 'picture'; url: string; natural?: Size; save: Save; closesWhenSaved?: boolean }
   | AnswerOpening
   /** a picture that is only printed or downloaded */
   | { mode: 'snapshot'; url: string }

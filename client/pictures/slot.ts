@@ -5,6 +5,9 @@ import { pictureSlot } from '../../records/slots'
 export type MediaInfo = Pick<Picture, 'ID' | 'Tid' | 'Title' | 'Type' | 'Filename' | 'Type_0' | 'Filename_0' | 'Linkid'> & {
   /** The order within its folder. A picture in a slot has none. */
   Seq?: number
+  /** Of the pictures in slots, only those of elements have a size. */
+  Width?: number
+  Height?: number
 }
 
 /** Returns the picture in the record's slot `Picid` + suffix. */

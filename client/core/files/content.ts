@@ -90,24 +90,53 @@ export const nameWithoutExtension = ({ name }: File) => name.replace(/\.[^.]*$/,
 /** Each try to download a file has failed when nothing has arrived for so long. A lost request never gets an answer. */
 const maxSilencesMs = [5000, 10_000, 15_000]
 
-async function tryToDownload(location: string, maxSilenceMs: number, { signal, ...request }: RequestInit): Promise<Blob> {
+interface Reply {
+  status: number
+  content: Blob
+}
+
+/** Requests a file. The browser puts it together by itself, which takes a third of the time of `fetch` with its pieces. */
+const requestWhole = (location: string, signal: AbortSignal, noteProgress: () => void) =>
+  new Promise<Reply>((resolve, reject) => {
+    const request = new XMLHttpRequest()
+    request.open('GET', location)
+    request.responseType = 'blob'
+    request.addEventListener('progress', noteProgress)
+    request.addEventListener('load', () => resolve({ status: request.status, content: request.response }))
+    for (const event of ['error', 'abort']) request.addEventListener(event, () => reject(new Error('下载失败')))
+    signal.addEventListener('abort', () => request.abort())
+    request.send()
+  })
+
+/** Requests a file with a priority, or past the browser's cache. */
+async function requestPieces(location: string, noteProgress: () => void, options: RequestInit): Promise<Reply> {
+  const { status, headers, body } = await fetch(location, options)
+  const pieces = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
+    transform(piece, stream) {
+      noteProgress()
+      stream.enqueue(piece)
+    },
+  })
+  return { status, content: await new Response(body?.pipeThrough(pieces), { headers }).blob() }
+}
+
+async function tryToDownload(location: string, maxSilenceMs: number, { signal, ...options }: RequestInit): Promise<Blob> {
   const ending = new AbortController()
   const end = () => ending.abort()
   let timer = setTimeout(end, maxSilenceMs)
   signal?.addEventListener('abort', end)
-  const noteProgress = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
-    transform(part, stream) {
-      clearTimeout(timer)
-      timer = setTimeout(end, maxSilenceMs)
-      stream.enqueue(part)
-    },
-  })
+  function noteProgress() {
+    clearTimeout(timer)
+    timer = setTimeout(end, maxSilenceMs)
+  }
   try {
-    const { ok, status, statusText, headers, body } = await fetch(location, { ...request, signal: ending.signal })
-    if (!ok) throw new Error(`下载失败: ${status} ${statusText}`)
+    const { status, content } = await (options.priority || options.cache
+      ? requestPieces(location, noteProgress, { ...options, signal: ending.signal })
+      : requestWhole(location, ending.signal, noteProgress))
+    if (status >= 400) throw new Error(`下载失败: ${status}`)
     // A network that wants a sign-in answers with its own page.
-    if (/html/.test(headers.get('Content-Type') ?? '')) throw new Error('下载失败')
-    return await new Response(body?.pipeThrough(noteProgress), { headers }).blob()
+    if (/html/.test(content.type)) throw new Error('下载失败')
+    return content
   } finally {
     clearTimeout(timer)
     signal?.removeEventListener('abort', end)
@@ -125,7 +154,7 @@ export async function download(location: string, signal?: AbortSignal, priority?
   for (let tries = 0; ; tries++) {
     try {
       // Otherwise it would wait for the lost request, whose answer the browser's cache still expects.
-      const cache = tries ? 'reload' : 'default'
+      const cache = tries ? 'reload' : undefined
       const file = await tryToDownload(location, maxSilencesMs[tries]!, { signal, priority, cache })
       if (tries) showArrived(location)
       return file
