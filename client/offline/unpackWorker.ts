@@ -20,6 +20,8 @@ export interface UnpackedBatch {
  */
 const inline = { types: /^(image|audio)\/[\w.+-]+$/, maxLength: 2 ** 19, maxTotal: 150_000_000 }
 let inlineTotal = 0
+/** A large medium is decoded in parts of so many characters of base64, each a blob. A photo is one part. */
+const partLength = 2 ** 21
 
 /** The page parses a batch in one go, so its text is short. Registering a blob takes it as long as parsing some text. */
 const maxBatchText = 2 ** 17
@@ -66,12 +68,13 @@ async function store({ type, base64 }: EmbeddedMedium) {
   for await (const part of base64) {
     parts.push(part)
     length += part.length
-    if (length <= inline.maxLength) continue
+    if (length <= partLength) continue
     blobs.push(new Blob(decodeParts()))
     parts = []
     length = 0
   }
-  if (!blobs.length && inline.types.test(type) && (inlineTotal += length) <= inline.maxTotal) addInline(type, parts, length)
+  const isSmall = !blobs.length && length <= inline.maxLength && inline.types.test(type)
+  if (isSmall && (inlineTotal += length) <= inline.maxTotal) addInline(type, parts, length)
   else {
     media.push(new Blob([...blobs, ...decodeParts()], { type }))
     textLength += textPerBlob
