@@ -377,6 +377,28 @@ test('two windows write in one lesson, neither takes the work of the other, and 
   expect(await post('author', 'lesson/getresults', { body: { lessonid: lid } })).toHaveLength(2)
 })
 
+test('work that was offered is there at once, also while another window has its lesson open', async ({
+  page,
+  post,
+  signIn,
+  context,
+}) => {
+  const lid = await createLesson(post, lesson())
+  await signIn('author', '/#/homeuser')
+  const [closed, next] = [await context.newPage(), await context.newPage()]
+  for (const each of [closed, page]) {
+    await each.goto(`/?#/showlessonread?lid=${lid}`)
+    await drawUntilCopied(each)
+  }
+  await closed.close({ runBeforeUnload: false })
+  await next.goto('/#/homeuser')
+  await press(next, '接着做')
+  await press(next, '手写')
+  await next.waitForTimeout(1000)
+  await draw(next, drawn, 200)
+  for (const y of [100, 200]) await expectInk(next, true, y)
+})
+
 test('what is written while the work of a closed page is still looked for stays', async ({ page, post, signIn, context }) => {
   const lid = await createLesson(post, lesson())
   await signIn('author', '/#/homeuser')

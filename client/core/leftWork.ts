@@ -67,7 +67,10 @@ export const deleteLeft = (id: LeftWork['id']) => works.run((waiting) => waiting
 
 let older: Promise<unknown> | undefined
 
-/** Returns one person's work of a kind, the latest last, everywhere or in one place. */
+/**
+ * Returns one person's work of a kind, the latest last, everywhere or in one place. What this page has offered to go on with there
+ * comes alone.
+ */
 export async function findLeft<Content = unknown>(
   kind: LeftWork['kind'],
   owner: number,
@@ -78,6 +81,8 @@ export async function findLeft<Content = unknown>(
   const all: LeftWork<Content>[] = await works.run((waiting) => waiting.index(indexName).getAll(range))
   // It takes seconds to learn that a page is still open, so only those are asked about that matter.
   const found = place ? all.filter((work) => work.place === place) : all
+  const offered = place ? found.filter(({ offeredBy }) => offeredBy === pageName) : []
+  if (offered.length) return offered
   const areLeft = await Promise.all(found.map(({ page }) => !page || isClosed(page)))
   return found.filter((_, i) => areLeft[i])
 }
