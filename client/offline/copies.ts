@@ -9,7 +9,7 @@ import { seqStep } from '../../records/order'
 import { linkAfter } from '../../records/pageLinks'
 import { remapResult } from '../../records/result'
 import { common } from '../core/common'
-import { adapt, groundOfPage } from './grounds'
+import { adaptArrivals, groundOfItem } from './grounds'
 import { lessonOf, newID, renumberLesson, itemOf, siblingsOf } from './store'
 
 const emptyContents = (files: object) => Object.fromEntries(Object.values(files).map((content) => [content, '']))
@@ -122,14 +122,10 @@ export type Destination = Pick<FileItem, 'Lid' | 'Pid' | 'Seq'>
 export function copyItems(ids: readonly number[], destination: Destination) {
   const items = ids.map(itemOf)
   const sourcePages = items[0] && lessonOf(items[0].Lid).itemvs.map(({ ID }) => ID)
-  const before = [...siblingsOf(destination)]
-  const first = insertCopies(items, (item) => lessonOf(item.Lid).lessonaudios, destination, sourcePages)
-  if (items[0]?.Pid && destination.Pid) {
-    const page = itemOf(destination.Pid)
-    const copies = page.itemvs.filter((element) => !before.includes(element))
-    adapt(page, groundOfPage(itemOf(items[0].Pid)), copies)
-  }
-  return first
+  const grounds = items.map(groundOfItem)
+  const copies = insertCopies(items, (item) => lessonOf(item.Lid).lessonaudios, destination, sourcePages)
+  adaptArrivals(copies, grounds)
+  return copies[0]?.ID
 }
 
 /**
@@ -157,5 +153,5 @@ export function insertCopies(
   const before = sourcePages.map((id) => newIDs.get(id) ?? id)
   const after = destination.itemvs.map(({ ID }) => ID)
   for (const item of withChildren(copies)) item.Link = linkAfter(item.Link, before, after)
-  return copies[0]?.ID
+  return copies
 }

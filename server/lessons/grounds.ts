@@ -29,19 +29,33 @@ export function adaptPages<T>(context: ServerContext, pages: readonly Page[], ch
   return result
 }
 
-/** Notes where elements stand, and returns a function that lets their copies be what they are on their new page. */
+/** Returns the kind of a page, or of the page that an element stands on. */
+export function groundOfItem(context: ServerContext, id: number): Ground {
+  const { items } = context.tables
+  const item = items.get(id) ?? items.blank
+  return groundOfPage(context, items.get(item.Pid) ?? item)
+}
+
+/** Lets a page, or elements, that came from a page of the kind `from` be what they are where they are now. */
+export function adaptArrivals(context: ServerContext, ids: readonly number[], from: Ground) {
+  const { items } = context.tables
+  const item = items.get(ids[0] ?? 0)
+  if (item?.Pid) adapt(context, items.get(item.Pid)!, from, ids)
+  else if (item) adapt(context, item, from)
+}
+
+/** Notes where pages or elements come from, and returns a function that lets their copies be what they are where they are now. */
 export function adaptCopies(context: ServerContext, ids: readonly number[]) {
   const { items } = context.tables
-  const elements = items.where({ ID: ids }).filter(({ Pid }) => Pid)
-  const grounds = items.where({ ID: elements.map(({ Pid }) => Pid) }).map((page) => {
-    const from = elements.filter(({ Pid }) => Pid === page.ID).map(({ ID }) => ID)
-    return { ground: groundOfPage(context, page), from }
-  })
+  const byPage = new Map<number, number[]>()
+  for (const { ID, Pid } of items.where({ ID: ids })) byPage.set(Pid || ID, [...(byPage.get(Pid || ID) ?? []), ID])
+  const origins = items.where({ ID: [...byPage.keys()] }).map((page) => [page.ID, groundOfPage(context, page)] as const)
   return (newIDs: ReadonlyMap<number, number>) => {
-    for (const { ground, from } of grounds) {
-      const copies = from.flatMap((id) => newIDs.get(id) ?? [])
-      const page = items.get(items.get(copies[0] ?? 0)?.Pid ?? 0)
-      if (page) adapt(context, page, ground, copies)
-    }
+    for (const [page, ground] of origins)
+      adaptArrivals(
+        context,
+        byPage.get(page)!.flatMap((id) => newIDs.get(id) ?? []),
+        ground,
+      )
   }
 }

@@ -26,11 +26,34 @@ vi.doMock('../../client/core/common', () => ({
 }))
 // Only browsers decode sounds.
 vi.doMock('../../client/core/files/canPlay', () => ({ canPlay: async () => true }))
+vi.doMock('../../client/kit/messages', () => ({}))
+// Lesson files are written and read in workers, which only browsers have.
+vi.doMock('../../client/offline/lessonFile', () => ({
+  itemsAsJson: async (items: object[]) => new Blob([JSON.stringify(items)]),
+  readItems: async (file: Blob) => JSON.parse(await file.text()).map((item: object) => completeItem(item)),
+}))
 const serverLessons = await import('../../client/core/serverLessons')
 const { downloadItem, uploadItem } = await import('../../client/core/api/lesson')
 const { fileLessons } = await import('../../client/offline/fileLessons')
 const { completeItem, insertCopies } = await import('../../client/offline/copies')
 const { itemOf } = await import('../../client/offline/store')
+const { downloadToOffline, uploadToOnline } = await import('../../client/offline/transfer')
+
+/** Node.js has no such requests. */
+class FileRequest extends EventTarget {
+  response?: Blob
+  status = 0
+  private url = ''
+  open(_: string, url: string) {
+    this.url = url
+  }
+  async send() {
+    const reply = await globalThis.fetch(this.url)
+    Object.assign(this, { status: reply.status, response: await reply.blob() })
+    this.dispatchEvent(new Event('load'))
+  }
+}
+vi.stubGlobal('XMLHttpRequest', FileRequest)
 
 /** A source, and how a page with its voices gets into a lesson there; its sounds in other voices are read back. */
 interface Place {
@@ -116,6 +139,16 @@ const record = (take: number) => {
   return new File([wav], 'a.wav')
 }
 const recording = record(0)
+
+/** Returns a question with the answers x and y. */
+async function exerciseQuestion(source: LessonSource) {
+  const { id: lid } = await source.insertLesson({ title: '练习', type: lessonTypes.steps })
+  const add = (fields: Body<Item0>) => source.insertItem({ lid, static: uses.dynamic, ...fields })
+  const { id: pid } = await add({ pid: 0, title: 'R' })
+  await add({ pid, title: 'x', correct: answerKinds.right, seq: 10 })
+  await add({ pid, title: 'y', correct: answerKinds.wrong, seq: 20 })
+  return pid!
+}
 
 describe.each(sources)('$name', ({ source, insertPage, keptSounds }) => {
   const addVoice = async (lessonid: number, title: string, seq = 100) =>
@@ -286,6 +319,18 @@ describe.each(sources)('$name', ({ source, insertPage, keptSounds }) => {
         await readPages(lesson)
         await source.updateItem({ type: pageTypes.reading }, P)
         return P
+      },
+    ],
+    [
+      'come with their question from an exercise',
+      async ({ lesson }) => (await source.copyItem([await exerciseQuestion(source)], lesson, 0)).id!,
+    ],
+    [
+      'come with their question from an exercise on the other side',
+      async ({ lesson }) => {
+        const bring = source === fileLessons ? downloadToOffline : uploadToOnline
+        const other = source === fileLessons ? serverLessons : fileLessons
+        return Number((await bring(await exerciseQuestion(other), { Lid: lesson, Pid: 0, Seq: 0 })).msg)
       },
     ],
     ['stand on a page that becomes one', async ({ Q }) => (await source.updateItem({ type: pageTypes.reading }, Q), Q)],
