@@ -377,20 +377,21 @@ test('two windows write in one lesson, neither takes the work of the other, and 
   expect(await post('author', 'lesson/getresults', { body: { lessonid: lid } })).toHaveLength(2)
 })
 
-test('work that was offered is there at once, also while another window has its lesson open', async ({
-  page,
-  post,
-  signIn,
-  context,
-}) => {
-  const lid = await createLesson(post, lesson())
-  await signIn('author', '/#/homeuser')
-  const [closed, next] = [await context.newPage(), await context.newPage()]
+/** Leaves work in a lesson that another window has open too. Returns a new window. */
+async function leaveWorkBeside(page: Page, lid: number) {
+  const [closed, next] = [await page.context().newPage(), await page.context().newPage()]
   for (const each of [closed, page]) {
     await each.goto(`/?#/showlessonread?lid=${lid}`)
     await drawUntilCopied(each)
   }
   await closed.close({ runBeforeUnload: false })
+  return next
+}
+
+test('work that was offered is there at once, also while another window has its lesson open', async ({ page, post, signIn }) => {
+  const lid = await createLesson(post, lesson())
+  await signIn('author', '/#/homeuser')
+  const next = await leaveWorkBeside(page, lid)
   await next.goto('/#/homeuser')
   await press(next, '接着做')
   await press(next, '手写')
@@ -399,15 +400,10 @@ test('work that was offered is there at once, also while another window has its 
   for (const y of [100, 200]) await expectInk(next, true, y)
 })
 
-test('what is written while the work of a closed page is still looked for stays', async ({ page, post, signIn, context }) => {
+test('what is written while the work of a closed page is still looked for stays', async ({ page, post, signIn }) => {
   const lid = await createLesson(post, lesson())
   await signIn('author', '/#/homeuser')
-  const [closed, next] = [await context.newPage(), await context.newPage()]
-  for (const each of [page, closed]) {
-    await each.goto(`/?#/showlessonread?lid=${lid}`)
-    await drawUntilCopied(each)
-  }
-  await closed.close({ runBeforeUnload: false })
+  const next = await leaveWorkBeside(page, lid)
   // The open page holds up the look-up.
   await next.goto(`/?#/showlessonread?lid=${lid}`)
   await press(next, '手写')
