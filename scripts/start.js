@@ -31,6 +31,6 @@ await import('tsx')
 await import('../server/main.ts').catch((error) => {
   if (error.code !== 'ERR_MODULE_NOT_FOUND') throw error
   exitWith(
-    `新版本缺少程序包，服务器没有启动：${error.message}\n请检查网络，然后再试。要先回到原来的版本，请运行 git reset --keep HEAD@{yesterday}。`,
+    `新版本缺少程序包，服务器没有启动：${error.message}\n请检查网络，然后再试。要先回到原来的版本，见 docs/installing.md 的 Updating。`,
   )
 })

@@ -26,9 +26,9 @@ import { mediaFolder, mediaFolderMode } from '../media/files'
 import { dataFolder as source, existingStoreFile, exitWith, explainErrors, lockFolder } from './lifecycle'
 
 const target = resolve(process.argv[2] || exitWith('用法：npm run backup -- 备份目录'))
+explainErrors('备份没有完成', target)
 const storeFile = existingStoreFile()
 if (join(target, '/').startsWith(join(source, '/'))) exitWith('备份目录不能在数据目录里。')
-explainErrors('备份没有完成', target)
 
 /** Every store makes its own key at its first start, so the key tells whose backup a folder holds. */
 function isForeign() {

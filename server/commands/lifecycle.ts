@@ -18,10 +18,13 @@ export function exitWith(reason: string): never {
   process.exit(1)
 }
 
+/** A folder that belongs to another user is reported as such. `existsSync` would say that nothing is there. */
+const isThere = (file: string) => !!statSync(file, { throwIfNoEntry: false })
+
 /** Returns the file of the store that a command works on, or ends the process. */
 export function existingStoreFile(): string {
   const file = join(dataFolder, storeFileName)
-  return existsSync(file) ? file : exitWith(`${dataFolder} 里没有数据。请检查磁盘是否已挂载，或用 DATA 指定数据目录。`)
+  return isThere(file) ? file : exitWith(`${dataFolder} 里没有数据。请检查磁盘是否已挂载，或用 DATA 指定数据目录。`)
 }
 
 /** The errors that the people who run the server can mend themselves. */
@@ -97,7 +100,7 @@ export function lockFolder(folder: string) {
  * begins in a new folder, or where its first start was killed.
  */
 function checkData() {
-  if (!existsSync(dataFolder) || [storeFileName, lockName].some((name) => existsSync(join(dataFolder, name)))) return
+  if (!existsSync(dataFolder) || [storeFileName, lockName].some((name) => isThere(join(dataFolder, name)))) return
   exitWith(
     `服务器没有启动：数据目录 ${dataFolder} 里没有数据。\n` +
       '请检查磁盘是否已挂载，备份是否已复制到这里。要开始一个新的学校，请先删除这个目录，或用 DATA 指定一个还没有的目录。',
