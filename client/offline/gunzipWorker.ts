@@ -4,11 +4,11 @@ import { gunzipMembers } from './gzipMembers'
 const chunksPerMessage = 16
 
 /** Posts the content of a file, gzipped or not, as lists of chunks, and then null. */
-async function postContent(file: Blob) {
+async function postContent(file: Blob, port: MessagePort) {
   const chunks: Uint8Array<ArrayBuffer>[] = []
   let length = 0
   function flush() {
-    postMessage(chunks, { transfer: chunks.map(({ buffer }) => buffer) })
+    port.postMessage(chunks, { transfer: chunks.map(({ buffer }) => buffer) })
     chunks.length = 0
   }
   const post = (content: ReadableStream<Uint8Array<ArrayBuffer>>) =>
@@ -28,7 +28,7 @@ async function postContent(file: Blob) {
     await post(file.stream().pipeThrough(new DecompressionStream('gzip'))).catch(async () =>
       post((await gunzipMembers(file)).slice(length).stream()),
     )
-  postMessage(null)
+  port.postMessage(null)
 }
 
-addEventListener('message', ({ data }: MessageEvent<Blob>) => postContent(data).catch(reportError))
+addEventListener('message', ({ data, ports }: MessageEvent<Blob>) => postContent(data, ports[0]!).catch(reportError))

@@ -5,6 +5,7 @@ import { isRecord } from '../../records/lessonFile'
 import { Explained } from '../core/Explained'
 import { nextTask } from '../core/timeSlices'
 import type { PostedMedium, UnpackedBatch } from './unpackWorker'
+import GunzipWorker from './gunzipWorker?worker&inline'
 import UnpackWorker from './unpackWorker?worker&inline'
 
 const ascii = new TextDecoder()
@@ -32,7 +33,8 @@ export async function unpack<Result>(
   accept: (json: unknown) => Promise<Result>,
   onRecord?: (record: object, depth: number) => void,
 ): Promise<Result> {
-  const worker = new UnpackWorker()
+  // Unzipping takes as long as parsing, so a second worker does it at the same time.
+  const [gunzip, worker] = [new GunzipWorker(), new UnpackWorker()]
   const objectUrls: string[] = []
   function toUrl(medium: PostedMedium) {
     if (!(medium instanceof Blob)) return `data:${medium.type};base64,${ascii.decode(medium.base64)}`
@@ -58,9 +60,10 @@ export async function unpack<Result>(
           reject(failure instanceof SyntaxError ? damaged() : failure)
         }
       })
-      worker.addEventListener('error', () => reject(damaged()))
-      // oxlint-disable-next-line unicorn/require-post-message-target-origin -- a worker has none
-      worker.postMessage(file)
+      for (const each of [gunzip, worker]) each.addEventListener('error', () => reject(damaged()))
+      const { port1, port2 } = new MessageChannel()
+      gunzip.postMessage(file, [port1])
+      worker.postMessage(null, [port2])
     })
     const result = await accept(json)
     // The caller renders the result in a task of its own, since both together make a noticeable pause.
@@ -70,6 +73,7 @@ export async function unpack<Result>(
     for (const url of objectUrls) URL.revokeObjectURL(url)
     throw failure
   } finally {
+    gunzip.terminate()
     worker.terminate()
   }
 }

@@ -1,7 +1,5 @@
 import { Base64Decoder } from '../../records/base64'
 import { cutJson, type EmbeddedMedium, type JsonPiece } from '../../records/jsonPieces'
-// oxlint-disable-next-line import/default -- Vite inlines this worker
-import GunzipWorker from './gunzipWorker?worker&inline'
 
 /** A medium goes to the page as a blob, or as the base64 for a data URL. */
 export type PostedMedium = Blob | { type: string; base64: Uint8Array }
@@ -82,23 +80,20 @@ async function store({ type, base64 }: EmbeddedMedium) {
   return mediumCount++
 }
 
-/** Yields the content of a file. Unzipping takes as long as parsing, so a second worker does it at the same time. */
-async function* contentOf(file: Blob) {
-  const worker = new GunzipWorker()
+/** Yields the content of a file, which another worker sends. */
+async function* contentFrom(port: MessagePort) {
   const reader = new ReadableStream<Uint8Array[]>({
     start(controller) {
-      worker.addEventListener('message', ({ data }) => (data ? controller.enqueue(data) : controller.close()))
-      worker.addEventListener('error', (event) => controller.error(event))
+      port.addEventListener('message', ({ data }) => (data ? controller.enqueue(data) : controller.close()))
+      port.start()
     },
   }).getReader()
-  // oxlint-disable-next-line unicorn/require-post-message-target-origin -- a worker has none
-  worker.postMessage(file)
   for (let read = await reader.read(); !read.done; read = await reader.read()) yield* read.value
 }
 
 /** Posts the pieces of a file's JSON as they are read, because the page would freeze on receiving them all at once. */
-async function unpack(file: Blob) {
-  for await (const piece of cutJson(contentOf(file), store)) {
+async function unpack(port: MessagePort) {
+  for await (const piece of cutJson(contentFrom(port), store)) {
     pieces.push(piece)
     textLength += piece.text.length
     if (textLength > maxBatchText) postBatch()
@@ -107,7 +102,7 @@ async function unpack(file: Blob) {
 }
 
 // `reportError` turns a rejection into the worker's error event, which the page listens for.
-addEventListener('message', ({ data }: MessageEvent<Blob | ArrayBuffer>) => {
-  if (data instanceof Blob) unpack(data).catch(reportError)
+addEventListener('message', ({ data, ports: [port] }: MessageEvent<ArrayBuffer>) => {
+  if (port) unpack(port).catch(reportError)
   else memories.unshift(data)
 })
