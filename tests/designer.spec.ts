@@ -670,6 +670,7 @@ test('a picture that gets its first sound is offered to be read with the page', 
   await choose(page, '上传', { name: '花.wav', mimeType: 'audio/wav', buffer })
   await expect(page.getByText('上传音频成功！')).toBeVisible()
   await speech.getByRole('button', { name: '确定' }).click()
+  await expect(speech).toBeHidden()
   await click(page, '自动读')
   await expect(page.getByRole('radio', { name: '动态' })).toBeChecked()
   await click(page, '确定')

@@ -60,13 +60,13 @@ let resumed: Promise<unknown> | undefined
 export const progressResumed = async () => resumed?.catch(() => undefined)
 
 /**
- * Brings back what was unsaved when the page was closed. It is still unsaved. `redraw` draws the strokes that were noted since the
- * last copy.
+ * Brings back what was unsaved when the page was closed. It is still unsaved. `goOn` draws the strokes that were noted since the
+ * last copy, and shows where the child was, before all of it is copied again.
  */
-export const resumeProgress = (redraw: (notes: object[]) => Promise<unknown>) =>
+export const resumeProgress = (goOn: (notes: object[]) => Promise<unknown>) =>
   (resumed = progressCopy().resume(async ({ getstars, result, handpic, Shown, saveKey, opened, notes = [] }) => {
     Object.assign(reading, { getstars, result, handpic, saveKey: saveKey ?? reading.saveKey })
     savedResults.opened = opened
     showAsWorkedOn({ Shown })
-    if (notes.length) await redraw(notes)
+    await goOn(notes)
   }))
