@@ -202,7 +202,8 @@ editPicture.extend({ size: { width: 800, height: 800 } })(
 
     await page.unrouteAll()
     await save(page)
-    expect(await inspect(page, await stored(), [[400, 320]])).toEqual({ size: [800, 800], ink: [true] })
+    const at = Math.round((100 * 800) / (await page.locator('.sheet-view').boundingBox())!.width)
+    expect(await inspect(page, await stored(), [[2 * at, at]])).toEqual({ size: [800, 800], ink: [true] })
 
     await drag(page, [100, 200], [300, 200])
     await page.keyboard.press('Escape')

@@ -108,7 +108,7 @@ async function take<Content>(left: LeftWork<Content & Left>, id = left.id) {
   await change(left, (work, waiting) => {
     content = written.length ? { ...work.content, notes: [...(work.content.notes ?? []), ...written] } : work.content
     waiting.delete(left.id)
-    waiting.put({ ...work, id, page: pageName, content })
+    waiting.put({ ...work, id, page: pageName, offeredBy: undefined, content })
     waiting.delete(oldMarks())
     if (left.page) waiting.put(recordOf({ id: takenFrom(left.page), kind: 'taken', owner: left.owner, content: true }))
   })

@@ -2,12 +2,12 @@ import type { Picture } from '../../records/media'
 import { pictureSlot } from '../../records/slots'
 
 /** What screens need of a media record, whether it comes from the library or from a slot of another record. */
-export type MediaInfo = Pick<Picture, 'ID' | 'Tid' | 'Title' | 'Type' | 'Filename' | 'Type_0' | 'Filename_0' | 'Linkid'> & {
+export type MediaInfo = Pick<
+  Picture,
+  'ID' | 'Tid' | 'Title' | 'Type' | 'Filename' | 'Type_0' | 'Filename_0' | 'Linkid' | 'Width' | 'Height'
+> & {
   /** The order within its folder. A picture in a slot has none. */
   Seq?: number
-  /** Of the pictures in slots, only those of elements have a size. */
-  Width?: number
-  Height?: number
 }
 
 /** Returns the picture in the record's slot `Picid` + suffix. */
@@ -22,6 +22,8 @@ export function pictureInSlot(record: object, suffix = ''): MediaInfo {
     Type_0: fields[`Pictype${suffix}_0`]!,
     Filename_0: fields[`Picfilename${suffix}_0`]!,
     Linkid: fields[`Piclinkid${suffix}`]!,
+    Width: fields[`Picwidth${suffix}`]!,
+    Height: fields[`Picheight${suffix}`]!,
   }
 }
 
