@@ -29,7 +29,8 @@ export function readLessons(file: Blob): Promise<FileLesson[]> {
     for await (const lesson of inTimeSlices<Partial<FileLesson>>(found)) {
       const pages = (lesson.itemvs ?? []).map((page) => completed.get(page) ?? completeItem(page))
       const pictures = new SharedPictures()
-      for await (const record of inTimeSlices([...withChildren(pages), lesson])) pictures.add(record)
+      for await (const page of inTimeSlices(pages)) for (const record of withChildren([page])) pictures.add(record)
+      pictures.add(lesson)
       pictures.fill()
       const [newIDs, voiceIDs] = [new Map<number, number>(), renewVoices(lesson)]
       for await (const page of inTimeSlices(pages)) for (const pair of assignNewIDs([page], voiceIDs)) newIDs.set(...pair)

@@ -4,7 +4,7 @@ import { JsonJoiner } from '../../records/jsonWithMedia'
 import { isRecord } from '../../records/lessonFile'
 import { Explained } from '../core/Explained'
 import { nextTask } from '../core/timeSlices'
-import type { PostedMedium, UnpackedBatch } from './unpackWorker'
+import type { UnpackedBatch } from './unpackWorker'
 import GunzipWorker from './gunzipWorker?worker&inline'
 import UnpackWorker from './unpackWorker?worker&inline'
 
@@ -36,20 +36,26 @@ export async function unpack<Result>(
   // Unzipping takes as long as parsing, so a second worker does it at the same time.
   const [gunzip, worker] = [new GunzipWorker(), new UnpackWorker()]
   const objectUrls: string[] = []
-  function toUrl(medium: PostedMedium) {
-    if (!(medium instanceof Blob)) return `data:${medium.type};base64,${ascii.decode(medium.base64)}`
-    objectUrls.push(URL.createObjectURL(medium))
-    return objectUrls.at(-1)!
-  }
   const urls: string[] = []
   const joiner = new JsonJoiner((index: number) => urls[index]!)
 
   try {
     const json = await new Promise((resolve, reject) => {
-      worker.addEventListener('message', ({ data: { media, pieces, memory } }: MessageEvent<UnpackedBatch>) => {
+      worker.addEventListener('message', ({ data: { media, pieces, dataUrls } }: MessageEvent<UnpackedBatch>) => {
         try {
-          for (const medium of media) urls.push(toUrl(medium))
-          if (memory) worker.postMessage(memory, [memory])
+          // Decoding them together takes half the time.
+          const text = ascii.decode(dataUrls)
+          if (dataUrls) worker.postMessage(dataUrls.buffer, [dataUrls.buffer])
+          let start = 0
+          for (const medium of media) {
+            if (medium instanceof Blob) {
+              objectUrls.push(URL.createObjectURL(medium))
+              urls.push(objectUrls.at(-1)!)
+            } else {
+              urls.push(text.slice(start, medium))
+              start = medium
+            }
+          }
           for (const piece of pieces) {
             const value = joiner.add(piece)
             if (isTooDeep(piece, value)) throw damaged()

@@ -1,15 +1,15 @@
 import { Base64Decoder } from '../../records/base64'
 import { cutJson, type EmbeddedMedium, type JsonPiece } from '../../records/jsonPieces'
 
-/** A medium goes to the page as a blob, or as the base64 for a data URL. */
-export type PostedMedium = Blob | { type: string; base64: Uint8Array }
+const ascii = new TextEncoder()
 
 /** Every message costs time on both sides, so many pieces and media share one. A piece names its media by their indexes. */
 export interface UnpackedBatch {
-  media: PostedMedium[]
+  /** blobs, and for the media that are data URLs, the end of each in `dataUrls` */
+  media: (Blob | number)[]
   pieces: JsonPiece<number>[]
-  /** the memory of the base64, which the page sends back */
-  memory: ArrayBuffer | undefined
+  /** data URLs one after the other, as ASCII; the page sends their memory back */
+  dataUrls: Uint8Array<ArrayBuffer> | undefined
 }
 
 /**
@@ -18,63 +18,68 @@ export interface UnpackedBatch {
  */
 const inline = { types: /^(image|audio)\/[\w.+-]+$/, maxLength: 2 ** 19, maxTotal: 150_000_000 }
 let inlineTotal = 0
-/** A large medium is decoded in parts of so many characters of base64, each a blob. A photo is one part. */
-const partLength = 2 ** 21
+/** The base64 of a medium, or the next part of a large one. */
+const part = new Uint8Array(2 ** 21)
+/** The browser takes pieces of this length a third faster than whole photos. */
+const blobPieceLength = 200_000
 
 /** The page parses a batch in one go, so its text is short. Registering a blob takes it as long as parsing some text. */
 const maxBatchText = 2 ** 17
 const textPerBlob = 2 ** 13
-const maxBatchBase64 = 2 ** 20
+const maxBatchDataUrls = 2 ** 20
 
 let mediumCount = 0
-let media: PostedMedium[] = []
+let media: UnpackedBatch['media'] = []
 let pieces: JsonPiece<number>[] = []
 let textLength = 0
-let base64Length = 0
-/** The base64 moves to the page without being copied. Its memory is used again, since writing to new memory is slow. */
+let dataUrlsLength = 0
+/** The data URLs move to the page without being copied. Their memory is used again, since writing to new memory is slow. */
 const memories: ArrayBuffer[] = []
 
 function postBatch() {
-  const memory = base64Length ? memories.pop() : undefined
-  postMessage({ media, pieces, memory } satisfies UnpackedBatch, { transfer: memory ? [memory] : [] })
+  const dataUrls = dataUrlsLength ? new Uint8Array(memories.pop()!, 0, dataUrlsLength) : undefined
+  postMessage({ media, pieces, dataUrls } satisfies UnpackedBatch, { transfer: dataUrls ? [dataUrls.buffer] : [] })
   media = []
   pieces = []
-  textLength = base64Length = 0
+  textLength = dataUrlsLength = 0
 }
 
-/** Adds the base64 of a small medium to the batch. */
-function addInline(type: string, parts: readonly Uint8Array[], length: number) {
-  if (base64Length + length > maxBatchBase64) postBatch()
-  if (!base64Length && !memories.length) memories.push(new ArrayBuffer(maxBatchBase64))
-  const base64 = new Uint8Array(memories.at(-1)!, base64Length, length)
-  let at = 0
-  for (const part of parts) {
-    base64.set(part, at)
-    at += part.length
-  }
-  base64Length += length
-  media.push({ type, base64 })
+/** Adds a small medium to the batch as a data URL. */
+function addInline(type: string, base64: Uint8Array) {
+  const start = ascii.encode(`data:${type};base64,`)
+  const length = start.length + base64.length
+  if (dataUrlsLength + length > maxBatchDataUrls) postBatch()
+  if (!dataUrlsLength && !memories.length) memories.push(new ArrayBuffer(maxBatchDataUrls))
+  const dataUrl = new Uint8Array(memories.at(-1)!, dataUrlsLength, length)
+  dataUrl.set(start)
+  dataUrl.set(base64, start.length)
+  media.push((dataUrlsLength += length))
 }
 
 /** Adds a medium to the batch and returns its index. */
 async function store({ type, base64 }: EmbeddedMedium) {
   const decoder = new Base64Decoder()
   const blobs: Blob[] = []
-  let parts: Uint8Array[] = []
   let length = 0
-  const decodeParts = () => parts.map((part) => decoder.decode(part) as Uint8Array<ArrayBuffer>)
-  for await (const part of base64) {
-    parts.push(part)
-    length += part.length
-    if (length <= partLength) continue
-    blobs.push(new Blob(decodeParts()))
-    parts = []
-    length = 0
+  function decodePart() {
+    const bytes = decoder.decode(part.subarray(0, length))
+    const count = Math.ceil(bytes.length / blobPieceLength)
+    return Array.from({ length: count }, (_, i) => bytes.subarray(i * blobPieceLength, (i + 1) * blobPieceLength))
   }
+  for await (const chunk of base64)
+    for (let at = 0; at < chunk.length;) {
+      const taken = chunk.subarray(at, at + part.length - length)
+      part.set(taken, length)
+      at += taken.length
+      length += taken.length
+      if (length < part.length) continue
+      blobs.push(new Blob(decodePart()))
+      length = 0
+    }
   const isSmall = !blobs.length && length <= inline.maxLength && inline.types.test(type)
-  if (isSmall && (inlineTotal += length) <= inline.maxTotal) addInline(type, parts, length)
+  if (isSmall && (inlineTotal += length) <= inline.maxTotal) addInline(type, part.subarray(0, length))
   else {
-    media.push(new Blob([...blobs, ...decodeParts()], { type }))
+    media.push(new Blob([...blobs, ...decodePart()], { type }))
     textLength += textPerBlob
   }
   return mediumCount++
