@@ -9,7 +9,7 @@ import { withoutRepetitions } from './sharedPictures'
 type Tree = { itemvs: readonly Tree[] }
 
 /** The JSON goes to the worker in parts of about this many characters. */
-const partLength = 2 ** 20
+const partLength = 2 ** 17
 
 /**
  * Yields the JSON of a list of lessons or items, one record at a time. `stored` has what the file holds of some. `lineStart`
