@@ -1,7 +1,22 @@
 import { expect, test, vi } from 'vitest'
+import { createMemoryHistory, createRouter } from 'vue-router'
 
-vi.mock('./common', () => ({ common: {} }))
-const { isPublic, screenKind } = await import('./guard')
+const common = vi.hoisted(() => ({ userID: 0, token: '' }))
+vi.mock('./common', () => ({ common }))
+const { guard, isPublic, screenKind } = await import('./guard')
+
+test('who is signed out while his screen is being loaded comes to the public home', async () => {
+  Object.assign(common, { userID: 7, token: 'old' })
+  const loadScreen = async () => (Object.assign(common, { userID: 0, token: '' }), {})
+  const routes = [
+    { path: '/home', component: {} },
+    { path: '/homekid', component: loadScreen },
+  ]
+  const router = createRouter({ history: createMemoryHistory(), routes })
+  guard(router)
+  await router.push('/homekid')
+  expect(router.currentRoute.value.path).toBe('/home')
+})
 
 test.each([
   ['/home', true],

@@ -36,11 +36,11 @@ export const screenKey = ({ meta, path, fullPath, query }: RouteLocationNormaliz
 
 /** Redirects guests from screens that need a sign-in. Permissions by role are checked by the server. */
 export function guard(router: Router) {
-  router.beforeEach((to) => {
-    // Open lesson files are held in memory, so a reload loses them.
-    if (showsLessonFile(to) && !haveLessonFiles()) return '/offlinefile'
-    return isPublic(to.path) || (common.userID && common.token) ? true : '/home'
-  })
+  const withSignIn = (to: RouteLocationNormalized) => (isPublic(to.path) || (common.userID && common.token) ? true : '/home')
+  // Open lesson files are held in memory, so a reload loses them.
+  router.beforeEach((to) => (showsLessonFile(to) && !haveLessonFiles() ? '/offlinefile' : withSignIn(to)))
+  // At a start the server may refuse the stored session while the screen's code is still being loaded.
+  router.beforeResolve(withSignIn)
   router.beforeEach((to, from) => {
     if (screenKey(to) === screenKey(from) || !isUnsaved('screen')) return true
     stopPanes()
