@@ -95,7 +95,7 @@ test('a rights holder lists only his sales, and deletes nothing; a student lists
   await expect(page.getByRole('button', { name: '删除' })).toHaveCount(0)
   await signIn('student', '/#/paymgmt0')
   await expect(page.getByRole('heading', { name: '我买的课程' })).toBeVisible()
-  expect(requests.at(-1)).toMatchObject({ userid: people.student.ID })
+  await expect.poll(() => requests.at(-1)).toMatchObject({ userid: people.student.ID })
 })
 
 test('a new value shows in the forms that use it, and a needed one stays', async ({ page, signIn }) => {
