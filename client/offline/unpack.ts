@@ -43,7 +43,7 @@ export async function unpack<Result>(
     const json = await new Promise((resolve, reject) => {
       worker.addEventListener('message', ({ data: { media, pieces, dataUrls } }: MessageEvent<UnpackedBatch>) => {
         try {
-          // Decoding them together takes half the time.
+          // Thousands of short texts would take longer to decode than a long one.
           const text = ascii.decode(dataUrls)
           if (dataUrls) worker.postMessage(dataUrls.buffer, [dataUrls.buffer])
           let start = 0
