@@ -203,6 +203,15 @@ test('what was cut and not pasted stays on its page when that turns or is saved'
   await expectInk(page, [], [[150, 50]])
   await button(page, '上一页').click()
   await expectInk(page, [[150, 50]])
+  // The page may also turn while the piece is still being cut out.
+  const next = await button(page, '下一页').elementHandle()
+  await button(page, '剪切').evaluate(
+    (button: HTMLElement, next) => [button, next as HTMLElement].forEach((each) => each.click()),
+    next,
+  )
+  await expectInk(page, [], [[150, 50]])
+  await button(page, '上一页').click()
+  await expectInk(page, [[150, 50]])
   await cut()
   await saveRecord(page)
   await chooseRecord(page)

@@ -162,6 +162,8 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
     }
   }
 
+  /** the last cut, unless its page has been saved or has turned since */
+  let cutting: object | undefined
   const showsStamp = () => !!overlay.stamp && tools.overlayShown
   const placeOfStamp = () => JSON.stringify(overlay.box)
   const isWhereItWasCut = () => overlay.stamp === overlay.lifted.stamp && placeOfStamp() === overlay.lifted.place
@@ -272,7 +274,11 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
     command,
     hasStrokes: () => waitingStrokes().length > 0,
     hasStamp,
-    pasteStamp: async () => (hasStamp() ? paste() : undefined),
+    /** Puts what stands on the surface into the bitmap. What is still being cut out of a page stays in there. */
+    async pasteStamp() {
+      if (bitmap.takesBackCuts) cutting = undefined
+      if (hasStamp()) await paste()
+    },
     /** There are strokes or commands whose change is not in the bitmap yet. */
     isBusy: () => waitingStrokes().length > 0 || running.size > 0 || bitmap.isBusy,
     /** Returns another picture that stands for the surface, with the pad's strokes. They stay on the pad. */
@@ -374,9 +380,12 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
     /** Makes the area under the overlay box the stamp. */
     copyImg: command(async (cuts: boolean) => {
       const { box } = overlay
+      const cut = (cutting = cuts ? {} : undefined)
       const picture = await read()
       if (!picture) return
-      await overlay.setStamp(copyStamp(picture, bitmap.sizeOn(size(), picture), box))
+      const piece = await copyStamp(picture, bitmap.sizeOn(size(), picture), box).catch(reportFailure)
+      if (!piece || (cuts && cutting !== cut)) return
+      await overlay.setStamp(piece)
       overlay.lifted = { stamp: overlay.stamp, place: placeOfStamp() }
       if (cuts) await fillBox('', box)
     }),
