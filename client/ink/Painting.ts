@@ -1,6 +1,6 @@
-import { inTimeSlices } from '../core/timeSlices'
 import type { Box } from '../kit/box'
 import type { Mark } from './paintMarks'
+import { besidePen } from './penRest'
 import { createContext, type Drawable, originOf, type Size } from './pictures'
 import { transformBox } from './strokes'
 
@@ -76,7 +76,7 @@ export class Painting implements Size {
   async paint(mark: Mark, ...areas: Box[]): Promise<Painting> {
     const base = await this.loadBase()
     const tiles = new Map(this.tiles)
-    for await (const { key, left, top } of inTimeSlices(this.tilesAt(areas))) {
+    for await (const { key, left, top } of besidePen(this.tilesAt(areas))) {
       const context = createContext({ width: canvasSize, height: canvasSize })
       const before = tiles.get(key)
       // It spares the canvas clearing its memory first.
@@ -130,12 +130,13 @@ export class Painting implements Size {
     const base = await this.loadBase()
     const layers: Shared['layers'] = []
     const rows = Array.from({ length: base ? Math.ceil(base.height / tileSize) : 0 }, (_, i) => i * tileSize)
-    for await (const top of inTimeSlices(rows)) {
+    for await (const top of besidePen(rows)) {
       const context = createContext({ width: base!.width, height: Math.min(tileSize, base!.height - top) })
       context.drawImage(base!, 0, -top, base!.width, base!.height)
       layers.push({ left: 0, top, picture: context.canvas.transferToImageBitmap() })
     }
-    for (const { left, top, canvas } of this.tiles.values()) layers.push({ left, top, picture: await createImageBitmap(canvas) })
+    for await (const { left, top, canvas } of besidePen(this.tiles.values()))
+      layers.push({ left, top, picture: await createImageBitmap(canvas) })
     return { width: this.width, height: this.height, turn: toMatrix(this.turn), layers }
   }
 

@@ -1,4 +1,5 @@
 import { computed, reactive } from 'vue'
+import { inTimeSlices } from '../core/timeSlices'
 
 /** What touches a surface that one writes on. */
 const pointers = reactive(new Set<number>())
@@ -29,4 +30,20 @@ export function holdStill({ pointerId }: PointerEvent) {
 export async function penRested(pause = 0) {
   const wait = () => (isPenDown.value ? Math.max(pause, 50) : lastLift + pause - performance.now())
   for (let rest = wait(); rest > 0; rest = wait()) await new Promise((resolve) => setTimeout(resolve, rest))
+}
+
+/** While a pen is down, work on the picture under it takes short turns with long rests, or a slow tablet would miss frames of writing. */
+const turnMs = 4
+const restMs = 100
+let turnEnd = 0
+
+/** Yields the items for a loop that may run while somebody writes. */
+export async function* besidePen<Item>(items: Iterable<Item>) {
+  for await (const item of inTimeSlices(items)) {
+    if (isPenDown.value && performance.now() > turnEnd) {
+      await new Promise((resolve) => setTimeout(resolve, restMs))
+      turnEnd = performance.now() + turnMs
+    }
+    yield item
+  }
 }
