@@ -30,11 +30,15 @@ export default async function inkMemory(fixture: Fixture): Promise<Figure[]> {
   for (let i = 0; i < pages; i++) {
     await page.locator('.pen-pad.live canvas').evaluate((canvas: HTMLCanvasElement, strokes) => {
       const { left, top } = canvas.getBoundingClientRect()
-      const mouse = { bubbles: true, isPrimary: true, pointerType: 'mouse', buttons: 1 }
+      const mouse = { bubbles: true, isPrimary: true, pointerType: 'mouse' }
       for (let stroke = 0; stroke < strokes; stroke++)
         for (let x = 0; x <= 1000; x += 20) {
           const type = x === 0 ? 'pointerdown' : x === 1000 ? 'pointerup' : 'pointermove'
-          const at = { clientX: left + 50 + x, clientY: top + 50 + 24 * stroke + 20 * Math.sin(x / 50) }
+          const at = {
+            buttons: Number(x < 1000),
+            clientX: left + 50 + x,
+            clientY: top + 50 + 24 * stroke + 20 * Math.sin(x / 50),
+          }
           canvas.dispatchEvent(new PointerEvent(type, { ...mouse, ...at }))
         }
     }, strokes)
