@@ -3,7 +3,6 @@ import { missingSpace } from './http/freeSpace'
 import { clearWorkFolders } from './http/multipart'
 import { checkPort, dataFolder, explainErrors, host, lockDataFolder, portSetting, stopOnSignal } from './commands/lifecycle'
 import { removeUnfinishedLessons } from './lessons/unfinished'
-import { moveResultsToFiles } from './lessons/resultTexts'
 import { deleteStrayFiles } from './media/records'
 import { watchOrders } from './payments/settle'
 import { firstStart } from './seed'
@@ -25,7 +24,6 @@ if (lock.killedRunStart) deleteStrayFiles(context, lock.killedRunStart)
 const password = await firstStart(context)
 if (password) console.log(`管理员：admin\n密码（只显示这一次）：${password}`)
 for (const line of [...missingParts(), ...(await missingSpace(context))]) console.log(line)
-void moveResultsToFiles(context).catch(console.error)
 void removeUnfinishedLessons(context).catch(console.error)
 const stopWatchingOrders = watchOrders(context)
 stopOnSignal(app.server, () =>

@@ -3,7 +3,6 @@ import { newKey } from './api/writeKeys'
 import { common } from './common'
 import { deviceStore, indexName } from './deviceStore'
 import { sourceOnScreen } from './lessonSource'
-import { moveOlderCopies } from './olderCopies'
 import { announcePage, forgetClosedPages, isClosed, pageName } from './openPages'
 import { copyUnsaved, isUnsaved, leaveWork } from './unsaved'
 
@@ -65,8 +64,6 @@ export const getLeft = async <Content>(id: LeftWork['id']) =>
   (await works.run<LeftWork<Content> | undefined>((waiting) => waiting.get(id)))?.content
 export const deleteLeft = (id: LeftWork['id']) => works.run((waiting) => waiting.delete(id))
 
-let older: Promise<unknown> | undefined
-
 /**
  * Returns one person's work of a kind, the latest last, everywhere or in one place. What this page has offered to go on with there
  * comes alone.
@@ -76,7 +73,6 @@ export async function findLeft<Content = unknown>(
   owner: number,
   place?: string,
 ): Promise<LeftWork<Content>[]> {
-  await (older ??= moveOlderCopies((work) => works.run((waiting) => waiting.put(work))).catch(console.error))
   const range = IDBKeyRange.bound([kind, owner], [kind, owner, []])
   const all: LeftWork<Content>[] = await works.run((waiting) => waiting.index(indexName).getAll(range))
   // It takes seconds to learn that a page is still open, so only those are asked about that matter.

@@ -1,4 +1,4 @@
-import { loginNameOf } from '../access/users'
+import { plainName } from '../../records/user'
 import type { ServerContext } from '../db/context'
 import { Store } from '../db/store'
 import { openTables } from '../db/tables'
@@ -19,7 +19,7 @@ export function changeStore(work: (context: ServerContext) => string) {
 /** Returns the account with a login name, or ends the command. Who gives a real name is told the login names that go with it. */
 export function accountNamed(context: ServerContext, name: string) {
   const { users } = context.tables
-  const [account] = users.where({ Username: loginNameOf(context, name) })
+  const [account] = users.where({ Username: plainName(name) })
   if (account) return account
   const namesakes = users.where({ Realname: name }).map(({ Username }) => Username)
   const hint = namesakes.length ? `${name}的用户名是 ${namesakes.join('、')}。` : ''

@@ -6,7 +6,6 @@ import { feeKinds, lessonTypes } from '../../records/lesson'
 import { mediaFolder } from '../media/files'
 import { startTestServer } from '../testing/testServer'
 import { newLesson } from './itemTree'
-import { moveResultsToFiles } from './resultTexts'
 
 const { address, context, people, call, close } = await startTestServer()
 afterAll(close)
@@ -153,20 +152,4 @@ test("a lesson file has the records of the student that it is made for, if they 
   expect(JSON.parse(await file(people.student.ID))[0].results).toMatchObject([{ Title: '小明' }])
   expect(await file(people.strangerStudent.ID)).toMatchObject({ code: 1 })
   results.remove(results.ids({}))
-})
-
-test('records of an earlier version, and those that a lesson file brings, move out of the database', async () => {
-  results.insert({ Userid: author.ID, Lessonid: lessonid, Result: recording('old') })
-  expect(await read()).toMatchObject([{ Result: recording('old') }])
-  await moveResultsToFiles(context)
-  expect(textsInDatabase()).toEqual([''])
-  expect(await read()).toMatchObject([{ Result: recording('old') }])
-
-  const file = await call(author, 'lesson/downloadlesson', { body: [lessonid], query: { rst: 1 } })
-  expect(file).not.toContain('.private')
-  expect(await call(author, 'lesson/uploadlesson', { form: { tid: 0, file: new Blob([file]) } })).toMatchObject({ code: 0 })
-  await expect.poll(textsInDatabase, { timeout: 30_000 }).toEqual(['', ''])
-  const [copy] = results.where({ ID: results.ids({}).slice(-1) })
-  const [moved] = await call(author, 'lesson/getresults', { body: { lessonid: copy!.Lessonid } })
-  expect(JSON.parse(moved.Result)).toMatchObject([{ sf: `data:audio/wav;base64,${btoa('old')}` }])
 })

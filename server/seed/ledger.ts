@@ -9,10 +9,6 @@ export class Ledger {
     store.db.exec('CREATE TABLE IF NOT EXISTS seeded (Key TEXT PRIMARY KEY, Record INTEGER)')
   }
 
-  get isEmpty() {
-    return !this.store.db.prepare('SELECT 1 FROM seeded').get()
-  }
-
   has(key: string) {
     return this.recordID(key) !== undefined
   }

@@ -9,7 +9,6 @@ import { idsOf, int, type Keys } from '../http/values'
 import { favouriteRootsOf, folderTree, ownerOfFolder } from '../db/folderTrees'
 import { sharersOf } from '../access/classes'
 import { closedLessons, heldLessons, mayGive } from '../access/lessons'
-import { keepDrawnPages } from '../lessons/drawnPages'
 import { lessonsForReply } from '../lessons/replies'
 import { mayTakeBack } from '../access/students'
 import { actsFor } from '../access/users'
@@ -103,7 +102,6 @@ export function favouriteEndpoints(context: ServerContext): Endpoints {
   function deleteSelectlessons({ user, body }: FolderCall) {
     const rows = selectlessons.where({ ID: idsOf(body) })
     if (!rows.every((row) => mayTakeBack(context, user, row))) refuse('没有权限！')
-    rows.forEach((row) => keepDrawnPages(context, row))
     selectlessons.remove(rows.map((row) => row.ID))
     return done(`移除了${rows.length}门课程！`)
   }
@@ -139,7 +137,6 @@ export function favouriteEndpoints(context: ServerContext): Endpoints {
   function updateSelectlesson(call: FolderCall) {
     const row = rowOrRefuse(call, call.query.id0)
     if (call.body.itemids === undefined) return done()
-    keepDrawnPages(context, row)
     const [wanted, before] = [idsOf(call.body.itemids), idsOf(call.body.itemids0 ?? row.Itemids)]
     const kept = idsOf(row.Itemids).filter((id) => wanted.includes(id) || !before.includes(id))
     const added = wanted.filter((id) => !before.includes(id))
