@@ -52,8 +52,6 @@ export const item0 = {
   Static: uses.static as Use,
   /** see `answerKinds` */
   Correct: answerKinds.readAloud as number,
-  /** its `Static`, `Correct` and `Seq` on pages of the other kind, once it has been on one; see `changeRole` */
-  Otherrole: '',
   /** a page number, an address, or 【AI】 */
   Link: '',
   /** comma list of the dynamic elements that make a static one appear */
@@ -84,8 +82,6 @@ export const item0 = {
   Top1: 30,
   Width1: 40,
   Height1: 14,
-  /** its layout before the font sizes of its page were changed, see `asLaidOut` */
-  Ownlayout: '',
   /** degrees */
   Angle0: 0,
   Angle1: 0,

@@ -1,7 +1,6 @@
 import { boxFieldNames } from '../../records/boxes'
 import { answerKinds, displays, hasPicture, type Item0, item0, item0ReplyFields, uses } from '../../records/item0'
 import { type Cue, cuesOf, idsIn } from '../../records/links'
-import { noPlace } from '../../records/pageChange'
 import { fieldsOf, pick, toBody } from '../../records/record'
 import { speechText } from '../audio/slot'
 import { dependentsOf } from './links'
@@ -49,18 +48,7 @@ export const newForm = (): ElementForm => ({ ...toForm(blank), ID: null })
 
 const mediaFields = [...fieldsOf(item0ReplyFields), 'Picid', 'Picid1', 'Auid', 'Auid0', 'Vtid'] as const
 /** A new element never takes these over. */
-const resetFields = [
-  ...mediaFields,
-  'Title',
-  'Content',
-  'Otherrole',
-  'Ownlayout',
-  'Link',
-  'Piclink',
-  'Txtlink',
-  'Indent',
-  'Cdate',
-] as const
+const resetFields = [...mediaFields, 'Title', 'Content', 'Link', 'Piclink', 'Txtlink', 'Indent', 'Cdate'] as const
 
 /** The title of an element that covers its page. A new element inherits nothing from it, unless it is a pasted copy. */
 const backgroundTitle = '背景图片'
@@ -80,7 +68,7 @@ export function formForNew(
     if (model.Static > uses.static) Object.assign(form, pick(blank, ['Static', 'Fcolor0', ...boxFieldNames]))
     if (model.Static !== uses.dynamic) form.Correct = blank.Correct
   }
-  if (!context.placed) Object.assign(form, noPlace, { Static: uses.dynamic })
+  if (!context.placed) form.Static = uses.dynamic
   Object.assign(form, initial)
   if (!context.onPage) Object.assign(form, { Static: uses.dynamic, Correct: context.judged ? answerKinds.right : blank.Correct })
   return form

@@ -10,7 +10,6 @@ import { describeMissing } from '../../records/pageRange'
 import { followsWriting } from '../../records/slots'
 import { freeTitle, result, resultReplyFields } from '../../records/result'
 import { soundKept } from '../../records/speech'
-import { makeRoom } from '../../records/textSizes'
 import { testAudio } from '../core/api/au'
 import { getOfflineCartoonList } from '../core/api/cartoon'
 import { Refused, withSpinner } from '../core/api/http'
@@ -21,7 +20,6 @@ import { copyFromDisk, fetchFile, nameWithoutExtension } from '../core/files/con
 import type { LessonSource } from '../core/lessonSource'
 import { report } from '../core/report'
 import { copyItems, relink } from './copies'
-import { adaptPages } from './grounds'
 import {
   allItems,
   lessonOf,
@@ -52,14 +50,6 @@ function assignLayouts(rows: Parameters<LessonSource['updateItem0positions']>[0]
   for (const { id, ...row } of rows) assignFields(elements.get(id) ?? {}, row, itemFields)
 }
 
-/** Makes room on a page for the texts that are to get another style, see `makeRoom`. It is called before they have it. */
-function makeRoomOnPage(page: FileItem, isMeant: (element: FileItem) => boolean, body: object) {
-  const style = {}
-  assignFields(style, body, itemFields)
-  for (const [element, layout] of makeRoom(lessonOf(page.Lid).Type, page, page.itemvs, isMeant, style))
-    Object.assign(element, layout)
-}
-
 /** Downloads a file of the server's library, which a lesson file embeds. */
 const fromLibrary = (url: string) => withSpinner(fetchFile(url)).catch(() => refuse('文件读取失败！'))
 
@@ -83,7 +73,7 @@ export const fileLessons: LessonSource = {
   }),
   updateLesson: withReply((body, id) => {
     const lesson = lessonOf(id)
-    adaptPages(lesson.itemvs, () => assignFields(lesson, body, newLesson))
+    assignFields(lesson, body, newLesson)
     renumberLesson(lesson)
     refreshList()
   }),
@@ -112,8 +102,7 @@ export const fileLessons: LessonSource = {
     const item = itemOf(id)
     const follows = followsWriting(item.Autxt, !!item.Aufilecontent, item.Title)
     const follows0 = followsWriting(item.Autxt0, !!item.Aufilecontent0, item.Content)
-    if (item.Pid) makeRoomOnPage(itemOf(item.Pid), (element) => element === item, body)
-    adaptPages(item.Pid ? [] : [item], () => assignFields(item, body, itemFields))
+    assignFields(item, body, itemFields)
     if (follows && body.title !== undefined && body.autxt === undefined) item.Autxt = item.Title
     if (follows0 && body.content !== undefined && body.autxt0 === undefined) item.Autxt0 = item.Content
     assignLayouts(body.layouts ?? [])
@@ -149,7 +138,6 @@ export const fileLessons: LessonSource = {
     const { cid: _cid, lid: _lid, pid, correct, ...style } = body
     const pages = ids.map(itemOf)
     const isMeant = ({ Correct }: FileItem) => Correct === (Number(correct) || 0)
-    if (Number(pid)) for (const page of pages) makeRoomOnPage(page, isMeant, style)
     const elements = pages.flatMap(({ itemvs }) => itemvs).filter(isMeant)
     const items = Number(pid) ? elements : pages
     if (!items.length) refuse('没有可以更新的数据！')

@@ -3,7 +3,6 @@ import { isOneOf } from '../../records/record'
 import { withChildren } from '../../records/copies'
 import { type FileItem, type FileLesson, restoreTypes, SharedPictures } from '../../records/lessonFile'
 import type { Lessonaudio } from '../../records/media'
-import type { Ground } from '../../records/pageChange'
 import { inTimeSlices } from '../core/timeSlices'
 import { assignNewIDs, completeItem, completeLesson, renewVoices } from './copies'
 import { pack } from './pack'
@@ -42,8 +41,8 @@ export function readLessons(file: Blob): Promise<FileLesson[]> {
   return unpack(file, completeLessons, completePage)
 }
 
-/** A page or element that travels alone, with the voice versions that it has sounds in, and the kind of page that it comes from. */
-export type TravellingItem = FileItem & { lessonaudios: Lessonaudio[]; ground?: Ground }
+/** A page or element that travels alone, with the voice versions that it has sounds in. */
+export type TravellingItem = FileItem & { lessonaudios: Lessonaudio[] }
 
 /** Returns the pages or elements of a file that the server has sent. */
 export const readItems = (file: Blob): Promise<TravellingItem[]> =>

@@ -1,5 +1,4 @@
 import { answerKinds, type Item0, uses } from '../../records/item0'
-import { noPlace } from '../../records/pageChange'
 import type { ServerContext } from '../db/context'
 import { administrators, authors, type Call, done, type Endpoints, refuse } from '../http/endpoint'
 import { idsOf, type Keys, number } from '../http/values'
@@ -7,7 +6,7 @@ import { addInPieces, type Destination, insertItemTrees, type ItemTree, readTree
 import { renumberByPosition } from './order'
 import type { ItemBody } from './items'
 import { isPageOf, newItem, setDependents } from './itemTree'
-import { idsInRows, makeRoomOnPages, updateLayouts } from './layouts'
+import { idsInRows, updateLayouts } from './layouts'
 import { editsLesson, writableFields, lessonsBy, lessonsOf, mayChangeLessons } from '../access/lessons'
 import { inBody, inQuery } from '../http/idReaders'
 
@@ -44,7 +43,6 @@ export function batchEndpoints(context: ServerContext): Endpoints {
     const { ID: _, Correct, ...style } = writableFields(user, items, body)
     const ids = idsOf(query.ids)
     const kind = Correct ?? answerKinds.wrong
-    if (Number(body.pid)) makeRoomOnPages(context, ids, (element) => element.Correct === kind, style)
     const count = Number(body.pid) ? updateMany(style, 'Pid', ids, kind) : updateMany(style, 'ID', ids)
     return count ? done() : refuse('没有可以更新的数据！')
   }
@@ -119,7 +117,7 @@ export function batchEndpoints(context: ServerContext): Endpoints {
       for (const tree of trees)
         yield isRight
           ? { ...tree, itemvs: [], Content: '', Autxt0: '', Aufilename0: '', Static: uses.dynamic, Correct: answerKinds.right }
-          : { ...tree, ...noPlace, Otherrole: '', Correct: answerKinds.wrong }
+          : { ...tree, Correct: answerKinds.wrong }
     }
     return addInPieces(context, checkedLesson, generate, () => done())
   }

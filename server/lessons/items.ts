@@ -9,9 +9,8 @@ import { BatchedList } from '../http/largeReplies'
 import { inOnePiece } from '../http/turns'
 import { idsOf, int, type Keys, number } from '../http/values'
 import { addInPieces, copyItems, inLesson, onPage, type DestinationReader } from './copies'
-import { adaptCopies, adaptPages } from './grounds'
 import { childrenOf, isPageOf, newBackground, newItem, relink, removeItems, setDependents } from './itemTree'
-import { idsInRows, makeRoomOnPages, updateLayouts } from './layouts'
+import { idsInRows, updateLayouts } from './layouts'
 import {
   editsLesson,
   writableFields,
@@ -82,9 +81,7 @@ export function itemEndpoints(context: ServerContext): Endpoints {
   function updateItem({ user, body, query }: Call<ItemBody & Companions, 'id0' | ReuseKey>) {
     const item = items.get(number(query.id0)) ?? refuse('记录不存在！')
     const form = writableFields(user, items, body)
-    const pages = item.Pid ? [] : [item]
-    if (item.Pid) makeRoomOnPages(context, [item.Pid], ({ ID }) => ID === item.ID, form)
-    followPages(context, item.Pid ? [] : [item.Lid], () => adaptPages(context, pages, () => items.update(item.ID, form)))
+    followPages(context, item.Pid ? [] : [item.Lid], () => items.update(item.ID, form))
     updateSpeechText(item.Auid, item.Title, form.Title, body.autxt)
     updateSpeechText(item.Auid0, item.Content, form.Content, body.autxt0)
     updateLayouts(context, user, body.layouts)
@@ -132,7 +129,6 @@ export function itemEndpoints(context: ServerContext): Endpoints {
     const ids = idsOf(call.body)
     const sources = lessonsOf(context, ids)
     const sourcePages = sources.length === 1 ? pageIDs(context, sources[0]!) : []
-    const adapt = adaptCopies(context, ids)
     const checkedDestination = () => {
       if (!arePresent(context, sources)) refuse(sourceGone)
       const destination = destinationOf(context, call)
@@ -147,7 +143,6 @@ export function itemEndpoints(context: ServerContext): Endpoints {
         const copies = ids.flatMap((id) => newIDs.get(id) ?? [])
         if (!copies.length) refuse('没有可以复制的项目！')
         if (copies.length < ids.length) refuse(sourceGone)
-        adapt(newIDs)
         relinkCopies(context, items.get(copies[0]!)!.Lid, sourcePages, newIDs)
         return done(String(copies[0]), { id: copies[0] })
       },

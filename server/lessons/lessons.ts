@@ -11,7 +11,6 @@ import { idsOf, type Keys, number, text } from '../http/values'
 import { foldersUnderSql } from '../db/folderTrees'
 import { formerPages, frameOf } from './drawnPages'
 import { insertLessons, readLessonTree } from './copies'
-import { adaptPages } from './grounds'
 import { renumberLesson } from './order'
 import { newLesson } from './itemTree'
 import { checkUnchanged } from '../access/fixedFields'
@@ -50,7 +49,7 @@ const maxCachedLessonBytes = 32 * 2 ** 20
 
 /** Endpoints that list, load, create, change, move, copy and delete whole lessons. */
 export function catalogueEndpoints(context: ServerContext): Endpoints {
-  const { lessons, items } = context.tables
+  const { lessons } = context.tables
   const openedLessons = new MemoryCache<{ size: number; reads?: Reads; reply: Promise<CompressedJson> }>(maxCachedLessonBytes)
   const inTurn = limitConcurrency(2, 1)
 
@@ -160,8 +159,7 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
     if (user.Role !== roles.administrator) checkUnchanged(lessons, lesson, body, administratorOnlyFields)
     const form = { ...lesson, ...writableFields(user, lessons, body) }
     if (form.Classify !== lesson.Classify) checkFilesInFolder(context, user, form.Classify)
-    const pages = form.Type === lesson.Type ? [] : items.where({ Lid: lesson.ID, Pid: 0 })
-    adaptPages(context, pages, () => lessons.update(lesson.ID, form))
+    lessons.update(lesson.ID, form)
     if (!lessons.renumber(lesson.ID, form.ID)) refuse('ID已存在！', 'ID')
     return done()
   }

@@ -1,10 +1,8 @@
 // The server and opened lesson files must behave alike, so every case here runs against both.
 import { afterAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { LessonSource } from '../../client/core/lessonSource'
-import { taskOn } from '../../client/play/pageKinds'
-import { heightOfText } from '../../records/boxes'
-import { type Item, pageTypes } from '../../records/item'
-import { answerKinds, type Item0, uses } from '../../records/item0'
+import type { Item } from '../../records/item'
+import { type Item0, uses } from '../../records/item0'
 import { lessonTypes } from '../../records/lesson'
 import { cuesOf, idsIn } from '../../records/links'
 import type { Lessonaudio } from '../../records/media'
@@ -37,7 +35,6 @@ const { downloadItem, uploadItem } = await import('../../client/core/api/lesson'
 const { fileLessons } = await import('../../client/offline/fileLessons')
 const { completeItem, insertCopies } = await import('../../client/offline/copies')
 const { itemOf } = await import('../../client/offline/store')
-const { downloadToOffline, uploadToOnline } = await import('../../client/offline/transfer')
 
 /** Node.js has no such requests. */
 class FileRequest extends EventTarget {
@@ -140,16 +137,6 @@ const record = (take: number) => {
 }
 const recording = record(0)
 
-/** Returns a question with the answers x and y. */
-async function exerciseQuestion(source: LessonSource) {
-  const { id: lid } = await source.insertLesson({ title: '练习', type: lessonTypes.steps })
-  const add = (fields: Body<Item0>) => source.insertItem({ lid, static: uses.dynamic, ...fields })
-  const { id: pid } = await add({ pid: 0, title: 'R' })
-  await add({ pid, title: 'x', correct: answerKinds.right, seq: 10 })
-  await add({ pid, title: 'y', correct: answerKinds.wrong, seq: 20 })
-  return pid!
-}
-
 describe.each(sources)('$name', ({ source, insertPage, keptSounds }) => {
   const addVoice = async (lessonid: number, title: string, seq = 100) =>
     (await source.insertLessonaudio({ lessonid, title, seq })).id!
@@ -222,143 +209,6 @@ describe.each(sources)('$name', ({ source, insertPage, keptSounds }) => {
       .filter(({ Title }) => Title === '目录')
       .map(({ itemvstatics = [] }) => itemvstatics.map(({ Link }) => Link).join(' '))
       .join(' | ')
-
-  const typeOfLesson = (type: number) => (lesson: number) => source.updateLesson({ type }, lesson)
-  const typeOfPage = (type: number) => (_: number, page: number) => source.updateItem({ type }, page)
-  /** What a child finds on the first page: its elements in their order, what he does with each, and where it stands. */
-  async function firstPage() {
-    const [page] = await readPages(ids.lesson)
-    const all = [...page!.itemvs!, ...page!.itemvstatics!]
-    return all.map((element) => [element.Title, taskOn(page!, element), element.Static, element.Correct, element.Top0])
-  }
-  test.each([
-    ['a choice', typeOfPage(pageTypes.choice), typeOfPage(pageTypes.reading)],
-    ['an order', typeOfPage(pageTypes.ordering), typeOfPage(pageTypes.reading)],
-    ['an exercise', typeOfLesson(lessonTypes.steps), typeOfLesson(lessonTypes.pages)],
-  ])('a page that was tried as %s is read as before, with the choices that it had', async (_, attempt, takeBack) => {
-    const { lesson, P, a, b, c } = ids
-    await source.updateItem({ type: pageTypes.reading }, P)
-    await source.updateItem({ correct: answerKinds.right }, a)
-    const before = await firstPage()
-    expect(before.map(([, task]) => task)).toEqual(['choose', 'hear', 'hear', 'hear'])
-    await attempt(lesson, P)
-    await source.updateItem0positions([
-      { id: a, correct: answerKinds.wrong },
-      { id: b, static: uses.static },
-      { id: c, correct: answerKinds.right },
-    ])
-    const attempted = await firstPage()
-    await takeBack(lesson, P)
-    expect(await firstPage()).toEqual(before)
-    // What was answered is there again too.
-    await attempt(lesson, P)
-    expect(await firstPage()).toEqual(attempted)
-  })
-
-  test('larger letters have room, keep their edge, and leave no trace when they are taken back', async () => {
-    const { lesson, P } = ids
-    const [contents] = await readPages(lesson)
-    await source.deleteItems([...contents!.itemvs!, ...contents!.itemvstatics!].map(({ ID }) => ID))
-    const poem = ['春晓', '春眠不觉晓，', '处处闻啼鸟。', '夜来风雨声，'].map((title, i) => {
-      const box = { left0: 33.75, top0: 13.1 + 7 * i, width0: 32.5, height0: 7, textalign: i ? 'left' : 'center' }
-      return { title, lid: lesson, pid: P, static: uses.dynamic, seq: 10 * (i + 1), ...box }
-    })
-    for (const line of poem) await source.insertItem(line)
-    const read = async () => (await readPages(lesson))[0]!.itemvs!
-    const before = await read()
-    const [title, first] = before as [Item0, Item0]
-    const style = (fsize0: number) => source.updateItemAll({ lid: lesson, pid: P, correct: first.Correct, fsize0 }, [P])
-    const changes = [
-      () => style(8),
-      () => source.updateItem({ fsize0: 14 }, first.ID),
-      () => style(14),
-      () => source.updateItem({ fsize0: 5 }, title.ID),
-    ]
-    for (const change of changes) {
-      await change()
-      const lines = await read()
-      for (const [i, line] of lines.entries()) {
-        expect(heightOfText(line.Title, line, 0)).toBeLessThanOrEqual(line.Height0 + 0.01)
-        if (i) expect(line.Left0).toBe(33.75)
-        else expect(line.Left0 + line.Width0 / 2).toBe(50)
-        const above = lines[i - 1]
-        if (above) expect(line.Top0).toBeGreaterThanOrEqual(above.Top0 + above.Height0 - 0.02)
-      }
-    }
-    // Also while the lesson is tried as an exercise, and a line is moved meanwhile.
-    const moveFirst = (left0: number) => source.updateItem0positions([{ id: first.ID, left0 }])
-    await moveFirst(30)
-    await source.updateLesson({ type: lessonTypes.steps }, lesson)
-    await style(5)
-    await source.updateLesson({ type: lessonTypes.pages }, lesson)
-    await moveFirst(first.Left0)
-    expect((await read()).map((line) => ({ ...line, Otherrole: '' }))).toEqual(before)
-  })
-
-  /** P is a poem whose lines light up where they stand. Q asks a question with the answers x and y. */
-  test.each<[string, (ids: IDs, answers: number[]) => Promise<number>]>([
-    ['are copied to a poem', async ({ P }, answers) => (await source.copyItem0(answers, P, 0), P)],
-    [
-      'are copied to a poem that is tried as a question',
-      async ({ P }, answers) => {
-        await source.updateItem({ type: pageTypes.choice }, P)
-        await source.copyItem0(answers, P, 0)
-        await source.updateItem({ type: pageTypes.reading }, P)
-        return P
-      },
-    ],
-    [
-      'are added between its lines while a poem is tried as a question',
-      async ({ lesson, P }) => {
-        await source.updateItem({ type: pageTypes.choice }, P)
-        for (const [title, seq] of [
-          ['x', 15],
-          ['y', 25],
-        ] as const)
-          await source.insertItem({ lid: lesson, pid: P, title, static: uses.dynamic, correct: answerKinds.wrong, seq })
-        await readPages(lesson)
-        await source.updateItem({ type: pageTypes.reading }, P)
-        return P
-      },
-    ],
-    [
-      'come with their question from an exercise',
-      async ({ lesson }) => (await source.copyItem([await exerciseQuestion(source)], lesson, 0)).id!,
-    ],
-    [
-      'come with their question from an exercise on the other side',
-      async ({ lesson }) => {
-        const bring = source === fileLessons ? downloadToOffline : uploadToOnline
-        const other = source === fileLessons ? serverLessons : fileLessons
-        return Number((await bring(await exerciseQuestion(other), { Lid: lesson, Pid: 0, Seq: 0 })).msg)
-      },
-    ],
-    ['stand on a page that becomes one', async ({ Q }) => (await source.updateItem({ type: pageTypes.reading }, Q), Q)],
-  ])('answers that %s are read there, one below the other', async (_, change) => {
-    const { lesson, P, Q, x } = ids
-    for (const [i, id] of [ids.a, ids.b, ids.c, ids.v].entries()) {
-      const [top, size] = [6 + 7 * i, 5]
-      const place = { left0: 40, top0: top, left1: 40, top1: top, width1: 20, height1: 7, fsize0: size, fsize1: size }
-      await source.updateItem({ ...place, static: uses.dynamic, seq: 10 * (i + 1) }, id)
-    }
-    await source.updateItem({ type: pageTypes.reading }, P)
-    await source.updateItem({ type: pageTypes.choice }, Q)
-    // Where it stood once means nothing on another page.
-    await source.updateItem({ correct: answerKinds.right, top0: 20, top1: 20 }, x)
-    const y = { lid: lesson, pid: Q, title: 'y', static: uses.dynamic, correct: answerKinds.wrong, seq: 20 }
-    const { id } = await source.insertItem(y)
-    const changed = await change(ids, [x, id!])
-    const page = (await readPages(lesson)).find(({ ID }) => ID === changed)!
-    const lines = page.itemvs!
-    expect(lines.slice(-2).map((line) => [line.Title, taskOn(page, line)])).toEqual([
-      ['x', 'hear'],
-      ['y', 'hear'],
-    ])
-    for (const [i, line] of lines.entries()) {
-      if (i) expect(line.Top0).toBe(lines[i - 1]!.Top0 + 7)
-      if (changed === P) expect(line.Top1).toBe(line.Top0)
-    }
-  })
 
   test('the text to be spoken follows what is written, until it is spoken', async () => {
     const read = async () => (await readPages(ids.lesson))[0]!.itemvs![0]!

@@ -12,7 +12,6 @@ import { text } from '../../http/values'
 import { mediaPath } from '../../media/files'
 import { mimeTypeOf } from '../../media/mimeTypes'
 import { filesIn, readLessonTree, type ItemTree, readTrees } from '../copies'
-import { groundOfItem } from '../grounds'
 import type { Fields } from '../itemTree'
 import { pageIDs } from '../pageLinks'
 import { textsOf } from '../resultTexts'
@@ -155,14 +154,13 @@ const toStream = (json: AsyncIterable<string>) => Readable.from(json, { objectMo
 export const streamRecords = (context: ServerContext, records: Fields[], files: Record<string, string>, embedLinked: boolean) =>
   toStream(listJson(currentSender(), records, (record) => recordJson(context, withContents(record, files, { embedLinked }))))
 
-/** Streams the JSON of an item file: pages with their elements, or elements alone, each with the voice versions that it uses and its kind of page. */
+/** Streams the JSON of an item file: pages with their elements, or elements alone, each with the voice versions that it uses. */
 export function streamItems(context: ServerContext, ids: readonly number[]) {
   const voicesOf = (tree: ItemTree) => context.tables.lessonaudios.where({ ID: [...usedVoiceIDs([tree])] })
   const toJson = (tree: ItemTree) =>
     recordJson(context, {
       ...itemWithContents(tree, { embedLinked: true }),
       lessonaudios: voicesOf(tree),
-      ground: groundOfItem(context, tree.ID),
     })
   return toStream(listJson(currentSender(), readTrees(context, ids), toJson))
 }
