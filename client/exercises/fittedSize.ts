@@ -30,10 +30,6 @@ function rowCount(pieces: number[], emsPerRow: number) {
   return rows
 }
 
-/** Returns how many rows a text takes where each holds so many ems. */
-export const rowsOfText = (text: string, emsPerRow: number) =>
-  text.split('\n').reduce((sum, line) => sum + rowCount(piecesOf(line), emsPerRow), 0)
-
 /** Texts of one font size, each in a box of the same width. */
 export interface TextBlock {
   texts: readonly string[]

@@ -1,6 +1,6 @@
 import type { Item } from '../../records/item'
 import type { Item0 } from '../../records/item0'
-import { type Lesson, lesson as newLesson } from '../../records/lesson'
+import type { Lesson } from '../../records/lesson'
 import { type Pane, panePixels } from './geometry'
 import { familyOf, outline, type Style } from './styles'
 
@@ -25,15 +25,6 @@ export const gridSlots = { list: 1, learn: 2, question: 3, answer: 4 } as const
 /** The digit that ends the names of the lesson's size and colour fields for that position. */
 export type GridSlot = (typeof gridSlots)[keyof typeof gridSlots]
 
-/** The sizes in which a question or an answer is drawn: of its text, its picture box, and at least of the whole. */
-export interface GridSizes {
-  size: number
-  width: number
-  height: number
-  /** in percent of the pane's width */
-  least?: number
-}
-
 /** Returns a slot's font, colour and sizes. A page with columns of its own overrides those of question and answers. */
 export function slotValues(lesson: Lesson, page: Item | null | undefined, slot: GridSlot) {
   const value = {
@@ -55,16 +46,6 @@ export function slotValues(lesson: Lesson, page: Item | null | undefined, slot: 
   }
 }
 type SlotValues = ReturnType<typeof slotValues>
-
-/** Returns whether the author has given a page's question and answers colours or sizes of her own. */
-export function isDesigned(lesson: Lesson, page?: Item | null) {
-  const valuesOf = (each: Lesson, own?: Item | null) =>
-    [gridSlots.question, gridSlots.answer].flatMap((slot) => {
-      const { size, colour, width, height } = slotValues(each, own, slot)
-      return [size, colour, width, height]
-    })
-  return valuesOf(lesson, page).join() !== valuesOf(newLesson as Lesson).join()
-}
 
 /** Returns the text style of a question or answer in a grid. `done` is the colour of a finished answer. */
 export function gridTextStyle(
