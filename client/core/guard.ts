@@ -3,7 +3,7 @@ import { type RouteLocationNormalized, type Router, START_LOCATION } from 'vue-r
 import { isSignInExpired } from './api/send'
 import { common } from './common'
 import { followRoute, haveLessonFiles, showsLessonFile } from './lessonSource'
-import { rootWindow, stopPanes } from './rootWindow'
+import { stopPanes } from './rootWindow'
 import { isUnsaved, mayLeave } from './unsaved'
 
 /** Screens that guests may see: the public home, every player, the dictionary and two tools that work on local files. */
@@ -61,7 +61,6 @@ export function guard(router: Router) {
   router.afterEach((to, from, failure) => {
     if (failure) return
     if (screenKey(to) !== screenKey(from)) {
-      rootWindow.lessonBefore = Number(from.query.lid) || 0
       // A zoom belongs to what was zoomed, and would crop the next lesson.
       common.scale = 1
     }

@@ -91,8 +91,6 @@ export const rootWindow = reactive({
   Orient: orientations.landscape,
   /** the voice version of the lesson on screen, 0 its default voice */
   Lessonaudioid: 0,
-  /** the lesson that the screen before this one showed, 0 if it showed none */
-  lessonBefore: 0,
 })
 
 export const activePane = () => rootWindow.panes[common.activewindow]
