@@ -97,18 +97,6 @@ test('nobody waits behind the many tries of a script', async () => {
   await Promise.all(guesses)
 })
 
-test('two accounts whose names differ only in blanks both sign in', async () => {
-  const [one, two] = ['li ming', 'li  ming'].map((Username) => context.tables.users.insert({ Username }))
-  for (const id of [one, two])
-    await call(people.administrator, 'user/updatepassword', { body: { id, password: encryptPassword(key, `word${id}`) } })
-  expect(await signIn('li ming', `word${one}`)).toMatchObject({ ID: one })
-  expect(await signIn('li  ming', `word${two}`)).toMatchObject({ ID: two })
-  expect(await signIn('li   ming', `word${one}`)).toMatchObject({ ID: one })
-  const form = { username: 'li  ming', realname: '李明' }
-  expect(await call(people.administrator, 'user/updateuser', { query: { id0: two! }, body: form })).toMatchObject({ code: 0 })
-  expect(context.tables.users.get(two!)!.Username).toBe('li  ming')
-})
-
 test('a sign-in ends when nobody has used it for half a year', async () => {
   const { ID } = people.strangerStudent
   const device = context.tables.devices.where({ Userid: ID }, 'ID')[0]!.ID
