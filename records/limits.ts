@@ -5,8 +5,8 @@
 
 /** The largest file that anybody but an administrator may upload: a photo has 4 MB, a spoken page 1 MB. */
 export const maxUploadMegabytes = 10
-/** The largest lesson file: whoever has put a short film on each of 100 pages can upload what he has downloaded. */
-export const maxLessonFileMegabytes = 1000
+/** The largest lesson file that anybody but an administrator may upload. */
+export const maxLessonFileMegabytes = 10 * maxUploadMegabytes
 
 /** A learning record with 100 recordings of ten seconds has 45 MB. */
 export const maxBodyBytes = 100 * 2 ** 20
