@@ -53,16 +53,12 @@ export const isOnServer = (name: unknown) => typeof name === 'string' && name !=
  */
 export class SharedPictures {
   private readonly embedded = new Map<unknown, Fields>()
-  /** Earlier versions linked a copy to itself, and named the file. */
-  private readonly named = new Map<unknown, Fields>()
   private readonly linked: { record: Fields; slot: (typeof pictureSlots)[number] }[] = []
 
   add(record: Fields) {
     for (const slot of pictureSlots) {
-      const [id, name, content] = [record[slot.id], record[slot.name], record[slot.content]]
-      const picture = { content, preview: record[slot.preview] }
-      if (content && !this.embedded.has(id)) this.embedded.set(id, picture)
-      if (content && isOnServer(name) && !this.named.has(name)) this.named.set(name, picture)
+      const [id, content] = [record[slot.id], record[slot.content]]
+      if (content && !this.embedded.has(id)) this.embedded.set(id, { content, preview: record[slot.preview] })
       if (record[slot.link]) this.linked.push({ record, slot })
     }
   }
@@ -72,16 +68,16 @@ export class SharedPictures {
     // The copies come first, because a reference may lead to one.
     for (const areReferences of [false, true])
       for (const { record, slot } of this.linked) {
-        const [id, link] = [record[slot.id], Number(record[slot.link])]
-        const isReference = link > 0 && link !== id
+        const link = Number(record[slot.link])
+        const isReference = link > 0
         if (isReference !== areReferences) continue
         if (!isReference) record[slot.link] = 0
         if (record[slot.content]) continue
-        const picture = this.embedded.get(Math.abs(link)) ?? this.named.get(record[slot.name])
+        const picture = this.embedded.get(Math.abs(link))
         if (!picture) continue
         record[slot.content] = picture.content
         record[slot.preview] ||= picture.preview
-        this.embedded.set(id, picture)
+        this.embedded.set(record[slot.id], picture)
       }
   }
 }

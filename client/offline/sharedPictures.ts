@@ -1,5 +1,5 @@
 import { withChildren } from '../../records/copies'
-import { isOnServer, pictureSlots } from '../../records/lessonFile'
+import { pictureSlots } from '../../records/lessonFile'
 import { inTimeSlices } from '../core/timeSlices'
 import { findEqualMedia } from './equalMedia'
 
@@ -32,40 +32,26 @@ async function placesIn(tree: Tree) {
   return places
 }
 
-/** Returns a name for a file that had none of its own. */
-function newName(name: unknown) {
-  const digits = Array.from(crypto.getRandomValues(new Uint8Array(12)), (byte) => byte.toString(16).padStart(2, '0'))
-  return digits.join('') + /\.\w+$|$/.exec(String(name))![0]
-}
-
 /** Returns what a lesson file holds of the records in these lessons or items: each picture once. Other records are not in it. */
 export async function withoutRepetitions(trees: readonly Tree[]): Promise<ReadonlyMap<object, Fields>> {
   const placesByTree = await Promise.all(trees.map(placesIn))
   const equal = await findEqualMedia(placesByTree.flat().flatMap(({ picture, preview }) => [picture, preview]))
   const firstOf = (medium: string) => equal.get(medium) ?? medium
-  /** The picture that a name stands for. Other programs may give one name to several, which then stands for none. */
-  const named = new Map<unknown, string>()
   const sharing = placesByTree.map(() => new Map<string, Place[]>())
   for (const [i, places] of placesByTree.entries())
     for await (const place of inTimeSlices(places)) {
-      const [name, picture] = [place.record[place.slot.name], firstOf(place.picture)]
-      named.set(name, (named.get(name) ?? picture) === picture ? picture : '')
+      const picture = firstOf(place.picture)
       if (!sharing[i]!.get(picture)?.push(place)) sharing[i]!.set(picture, [place])
     }
 
   const stored = new Map<object, Fields>()
   const storedOf = (record: Fields) => stored.get(record) ?? stored.set(record, { ...record }).get(record)!
-  for (const [picture, places] of sharing.flatMap((pictures) => [...pictures])) {
+  for (const places of sharing.flatMap((pictures) => [...pictures.values()])) {
     if (places.length === 1) continue
     const holder = places.find(({ record, slot }) => !record[slot.link]) ?? places[0]!
     const id = Number(holder.record[holder.slot.id])
-    // Earlier versions find the picture by this name.
-    const ownName = holder.record[holder.slot.name]
-    const name = isOnServer(ownName) && named.get(ownName) === picture ? ownName : newName(ownName)
-    for await (const place of inTimeSlices(places)) {
+    for await (const place of inTimeSlices(places.filter((one) => one !== holder))) {
       const [fields, { slot }] = [storedOf(place.record), place]
-      fields[slot.name] = name
-      if (place === holder) continue
       fields[slot.content] = ''
       if (firstOf(place.preview) === firstOf(holder.preview)) fields[slot.preview] = ''
       const isReference = fields[slot.link] && !holder.record[holder.slot.link]

@@ -59,7 +59,7 @@ test('a text that no lesson needs is refused, in a file as in a form', async () 
   expect(await call(author, 'lesson/insertitem', { body: { lid, pid: 0, title: Title } })).toMatchObject(refusal)
 })
 
-test('pictures are found by their IDs, whatever other programs call them, and files of earlier versions are still read', async () => {
+test('pictures are found by their IDs, whatever other programs call them', async () => {
   const [hill, lake] = [picture('山'), picture('湖')]
   const slot = (Picid: number, Picfilename: string, Picfilecontent = '', Piclinkid = 0) => ({
     Picid,
@@ -74,18 +74,14 @@ test('pictures are found by their IDs, whatever other programs call them, and fi
     // a reference to a copy that follows
     slot(4, 'temp.jpg', '', 5),
     slot(5, 'temp.jpg', '', -1),
-    // earlier versions
-    slot(6, 'lake.jpg', lake),
-    slot(7, 'lake.jpg', '', 7),
-    slot(8, 'temp.jpg', '', 8),
   ]
   expect(await upload(JSON.stringify([{ Title: '山湖', Type: lessonTypes.pages, itemvs }]))).toMatchObject({ code: 0 })
   const [id] = lessons.ids({ Title: '山湖' })
   const slots = items.where({ Lid: id }, 'ID').map(({ Picid }) => pictures.get(Picid)!)
   const names = [...new Set(slots.map(({ Filename }) => Filename))]
-  expect(slots.map(({ Filename }) => names.indexOf(Filename))).toEqual([0, 1, 2, 0, 0, 2, 2, 1])
+  expect(slots.map(({ Filename }) => names.indexOf(Filename))).toEqual([0, 1, 2, 0, 0])
   expect(names[1]).toBe('')
-  expect(slots.map(({ Linkid }) => Linkid)).toEqual([0, 0, 0, slots[4]!.ID, 0, 0, 0, 0])
+  expect(slots.map(({ Linkid }) => Linkid)).toEqual([0, 0, 0, slots[4]!.ID, 0])
 })
 
 test('the thumbnail that was chosen for a film goes along with it, and one that is damaged is made again', async () => {
