@@ -15,10 +15,15 @@ vi.mock('../core/api/http', () => ({
 }))
 vi.mock('./leftOpen', () => ({ lessonsResumed: async () => undefined }))
 vi.mock('../core/files/canPlay', () => ({ canPlay: async () => true }))
+vi.mock('../core/files/content', async (original) => ({
+  ...(await original<typeof import('../core/files/content')>()),
+  fetchFile: async (url: string) => new File(['sound'], url),
+}))
+const { list } = await import('../core/api/http')
 const { completeLesson } = await import('./copies')
 const { fileLessons } = await import('./fileLessons')
 const { isSaved, markSaved, takeSnapshots } = await import('./snapshots')
-const { lessons } = await import('./store')
+const { lessons, listLessons } = await import('./store')
 
 /** Two open lessons: one with a page whose second element appears after the first, and speaks in a voice of its own. */
 beforeEach(() => {
@@ -119,4 +124,16 @@ test('looking at a lesson leaves it saved, and a change while its file is writte
   await fileLessons.deleteAudio(grass!.Auid, 1, 8)
   markSaved(written)
   expect(lessons.value.map(isSaved)).toEqual([false, true])
+})
+
+test('a lesson stands where its number says, before the one that had it, and has the sound effects chosen for it', async () => {
+  listLessons(lessons.value)
+  await fileLessons.updateLesson({ seq: 10 }, 2)
+  expect([titles(lessons.value), lessons.value.map(({ Seq }) => Seq)]).toEqual(['夏春', [10, 20]])
+
+  vi.mocked(list).mockResolvedValueOnce([{ ID: 5, Filename: '/Pictures/right.mp3' }])
+  Object.assign(lessons.value[0]!, { Aufilecontentf: 'blob:wrong', Auidf: 4 })
+  expect(await fileLessons.updateLesson({ auidc: 5, auidf: 0 }, 2)).toMatchObject({ code: 0 })
+  const { Aufilenamec, Aufilenamef } = await read(2)
+  expect([Aufilenamec, Aufilenamef]).toEqual([expect.stringMatching(/^blob:/), ''])
 })

@@ -25,10 +25,10 @@ import {
   lessonOf,
   lessons,
   newID,
+  placeLesson,
   renumberLesson,
   itemOf,
   refuse,
-  refreshList,
   resuming,
   siblingsOf,
   assignFields,
@@ -39,6 +39,7 @@ import { addImagePages, setDependents, newCover, newFileLesson, newFileItem, ren
 import { loadPdf } from './loadPdf'
 import { type PageImage, toPageImage } from './pageImage'
 import { itemForReply, lessonForReply } from './replies'
+import { changedSoundEffects } from './soundEffects'
 import { voiceCalls } from './voices'
 
 /** The fields that forms may set in pages, questions, elements and answers. */
@@ -64,18 +65,20 @@ export const fileLessons: LessonSource = {
     throw new Refused()
   },
   getLessonList: async () => lessons.value.map((lesson) => lessonForReply(lesson)),
-  insertLesson: withReply((body) => {
+  insertLesson: withReply(async (body) => {
     const lesson = newFileLesson()
+    Object.assign(lesson, await changedSoundEffects(lesson, body))
     assignFields(lesson, body, newLesson)
     if (isPageLesson(lesson.Type)) lesson.itemvs.push(newFileItem({ Lid: lesson.ID, Pid: 0, Seq: seqStep, Title: '1' }))
-    lessons.value = [...lessons.value, lesson]
+    placeLesson(lesson)
     return { id: lesson.ID }
   }),
-  updateLesson: withReply((body, id) => {
+  updateLesson: withReply(async (body, id) => {
     const lesson = lessonOf(id)
+    Object.assign(lesson, await changedSoundEffects(lesson, body))
     assignFields(lesson, body, newLesson)
     renumberLesson(lesson)
-    refreshList()
+    placeLesson(lesson)
   }),
 
   async getItems(filter, lessonaudioid) {

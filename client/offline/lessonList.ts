@@ -1,6 +1,5 @@
 import { lessonTypes } from '../../records/lesson'
 import type { FileLesson } from '../../records/lessonFile'
-import { seqStep } from '../../records/order'
 import { withSpinner } from '../core/api/http'
 import { unlessLeft } from '../core/api/send'
 import { copyUnsaved } from '../core/unsaved'
@@ -9,14 +8,13 @@ import { askFileName, askToInclude, extension, saveLessonFile } from '../lessons
 import { setLessonID } from './copies'
 import { releaseMedia } from './objectUrls'
 import { pack } from './pack'
-import { markSaved, takeSnapshots } from './snapshots'
-import { lessons, newID } from './store'
+import { findChanged, markSaved, takeSnapshots } from './snapshots'
+import { lessons, listLessons, newID } from './store'
 
-/** Replaces the list of open lessons and numbers them 10, 20, 30. */
+/** Replaces the list of open lessons. */
 function setLessons(listed: readonly FileLesson[]) {
   const closed = lessons.value.filter((lesson) => !listed.includes(lesson))
-  listed.forEach((lesson, i) => (lesson.Seq = seqStep * (i + 1)))
-  lessons.value = listed
+  listLessons(listed)
   releaseMedia(closed)
 }
 
@@ -46,8 +44,8 @@ export function moveLesson(lesson: FileLesson, by: 1 | -1) {
 
 const loss = '现在打开的课程会被替换，没有保存的改动会丢失'
 
-/** Asks whether the open lessons may be replaced, which loses unsaved changes. */
-export const confirmReplace = async () => !lessons.value.length || (await ask(`${loss}，请确认！`)) === 'yes'
+/** Asks whether the open lessons may be replaced, if that loses changes. */
+export const confirmReplace = async () => !(await findChanged(lessons.value)).length || (await ask(`${loss}，请确认！`)) === 'yes'
 
 /** Asks whether a file that came from outside replaces the open lessons. It is added unless the user says so. */
 export async function asksToReplace(name: string) {
@@ -69,9 +67,9 @@ async function askAboutResults(selected: readonly FileLesson[]) {
  * the file was delivered.
  */
 export async function exportLessons(selected: readonly FileLesson[], deliver: typeof saveLessonFile) {
-  const title = selected[0]!.Title + (selected.length > 1 ? ' 等' : '')
+  const title = (selected[0]!.Title.trim() || '新课程') + (selected.length > 1 ? ' 等' : '')
   // The Android app saves to its download folder without a question.
-  const savesAtOnce = deliver === saveLessonFile && window.AndroidBridge?.saveFileFromBlob && title.trim()
+  const savesAtOnce = deliver === saveLessonFile && window.AndroidBridge?.saveFileFromBlob
   const name = savesAtOnce ? title + extension : await askFileName(title)
   const exported = name && (await askAboutResults(selected))
   if (!exported) return false

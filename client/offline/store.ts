@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
 import { withChildren } from '../../records/copies'
 import type { FileLesson, FileItem } from '../../records/lessonFile'
-import { bySeq, seqsInOrder } from '../../records/order'
+import { bySeq, seqsInOrder, seqStep } from '../../records/order'
 import { linkAfter } from '../../records/pageLinks'
 import { toFieldValue, type ServerReply } from '../../records/record'
 import { isReported } from '../core/api/http'
@@ -15,11 +15,18 @@ import { copyAfterPause } from '../core/unsaved'
  */
 export const lessons = shallowRef<readonly FileLesson[]>([])
 
+/** Lists lessons in this order, and numbers them 10, 20, 30. */
+export function listLessons(listed: readonly FileLesson[]) {
+  listed.forEach((lesson, i) => (lesson.Seq = seqStep * (i + 1)))
+  lessons.value = listed
+}
+
+/** Lists a new or edited lesson where its number says, before the one that has the same. */
+export const placeLesson = (lesson: FileLesson) =>
+  listLessons([lesson, ...lessons.value.filter((other) => other !== lesson)].toSorted(bySeq))
+
 /** Its promise resolves when the lessons that were left open are there again. */
 export const resuming: { lessons: Promise<unknown> } = { lessons: Promise.resolve() }
-
-/** Tells watchers of the list that a lesson's own fields have changed. */
-export const refreshList = () => (lessons.value = [...lessons.value])
 
 export function refuse(reason: string): never {
   throw new Explained(reason)
