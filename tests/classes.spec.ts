@@ -63,7 +63,16 @@ withClass('he joins by the code, and she agrees', async ({ page, people, signIn,
   await signIn('author', '/#/deptmgmt')
   await node(page, '一班').click()
   await tile(page, people.student.Realname).click()
-  await close(dialog(page, '编辑共享'), '同意')
+  const received = dialog(page, '编辑共享')
+  // Whoever leaves with a note typed saves it, and decides nothing.
+  await received.getByLabel('备注').fill('先问家长')
+  await press(received, '关闭此对话框')
+  await press(dialog(page, '提示'), '保存')
+  await expect(received).toBeHidden()
+  await tile(page, people.student.Realname).click()
+  await expect(received.getByLabel('备注')).toHaveValue('先问家长')
+  await expect(received.getByLabel('状态')).toHaveValue('待处理')
+  await close(received, '同意')
   await expect(page.getByRole('img', { name: '已同意' })).toBeVisible()
   await expectAccessible(page)
 })
@@ -156,26 +165,31 @@ withClass('she invites a stranger, makes him a master, and asks him for a folder
   await expect(node(page, '李老师：你好（待处理）')).toBeVisible()
 })
 
-withClass('a double click hands quotas out once', async ({ page, people, signIn, post, deptid }) => {
-  const { ID, Realname } = people.student
-  const { id } = await post('author', 'share/insertshare', { body: { userid: ID, deptid, title: '邀请' } })
-  await post('student', 'share/updateshare', { body: { id, status: shareStatuses.agreed } })
-  await post('administrator', 'dept/updatedept', { body: { id: deptid, aipic: 105 } })
-  await post('author', 'dept/adduserresource', { body: { id: ID, aipic: 5 }, query: { fromdeptid: deptid } })
+withClass(
+  '确定 saves both tabs of a member, and a double click hands quotas out once',
+  async ({ page, people, signIn, post, deptid }) => {
+    const { ID, Realname } = people.student
+    const { id } = await post('author', 'share/insertshare', { body: { userid: ID, deptid, title: '邀请' } })
+    await post('student', 'share/updateshare', { body: { id, status: shareStatuses.agreed } })
+    await post('administrator', 'dept/updatedept', { body: { id: deptid, aipic: 105 } })
+    await post('author', 'dept/adduserresource', { body: { id: ID, aipic: 5 }, query: { fromdeptid: deptid } })
 
-  await signIn('author', `/#/deptmgmt?deptid=${deptid}`)
-  await tile(page, Realname).click()
-  const member = dialog(page, '编辑共享')
-  await member.getByRole('tab', { name: '资源分配' }).click()
-  await member.getByLabel('资源来源').selectOption('一班')
-  await member.getByRole('spinbutton', { name: '绘画额度' }).fill('40')
-  await page.keyboard.press('Tab')
-  await expect(member.getByText('分配后 45')).toBeVisible()
-  await member.getByRole('button', { name: '确定' }).dblclick({ delay: 40 })
-  await expect(member).toBeHidden()
-  expect(await post('author', 'dept/getdepts')).toMatchObject([{ Aipic: 60 }])
-  expect(await post('author', 'user/getuser', { body: { id: ID } })).toMatchObject({ Aipic: 45 })
-})
+    await signIn('author', `/#/deptmgmt?deptid=${deptid}`)
+    await tile(page, Realname).click()
+    const member = dialog(page, '编辑共享')
+    await member.getByLabel('备注').fill('组长')
+    await member.getByRole('tab', { name: '资源分配' }).click()
+    await member.getByLabel('资源来源').selectOption('一班')
+    await member.getByRole('spinbutton', { name: '绘画额度' }).fill('40')
+    await page.keyboard.press('Tab')
+    await expect(member.getByText('分配后 45')).toBeVisible()
+    await member.getByRole('button', { name: '确定' }).dblclick({ delay: 40 })
+    await expect(member).toBeHidden()
+    expect(await post('author', 'dept/getdepts')).toMatchObject([{ Aipic: 60 }])
+    expect(await post('author', 'user/getuser', { body: { id: ID } })).toMatchObject({ Aipic: 45 })
+    expect(await post('author', 'share/getshare', { body: { ID: id } })).toMatchObject({ Content: '组长' })
+  },
+)
 
 withClass("a note on a member doesn't undo a colleague's refusal", async ({ page, people, signIn, post, deptid }) => {
   const { ID, Realname } = people.student

@@ -64,7 +64,10 @@ function asShown(form: ElementForm, { judged, onPage }: ElementContext): Element
 export function useElementEditor(reload: () => unknown) {
   const source = useLessonSource()
   /** Resolves to the ID of the saved element, or 0 if it was deleted. */
-  const question = useQuestion<number>(() => [changed(fieldsOf(form)), layoutRows(layouts).filter(({ id }) => id !== form.ID0)])
+  const question = useQuestion<number>(
+    () => [changed(fieldsOf(form)), layoutRows(layouts).filter(({ id }) => id !== form.ID0)],
+    saveAndClose,
+  )
   const params = shallowRef<EditorParams>()
   const form = reactive(newForm())
   const context = computed(() => elementContext(params.value!.lesson, params.value!.page))
@@ -208,6 +211,10 @@ export function useElementEditor(reload: () => unknown) {
     reusedTitle.value = {}
     opened = stored = { ...sent, ID0: form.ID0 }
     return true
+  }
+
+  async function saveAndClose() {
+    if (await save()) question.answer(form.ID0)
   }
 
   /** Stores a new element and goes on editing it, since its sounds and pictures need one that is stored. Returns whether it is. */

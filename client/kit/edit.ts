@@ -23,7 +23,7 @@ export interface EditOptions<R extends Row> {
  * })`. A refused save leaves the form as it was typed.
  */
 export function useEdit<R extends Row>({ blank, fields, missing, insert, update }: EditOptions<R>) {
-  const question = useQuestion(() => changedBody(form, opened, sentFields))
+  const question = useQuestion(() => changedBody(form, opened, sentFields), save)
   const form = reactive({ ...blank }) as R
   /** the record edited, 0 for a new one; its ID in the form may be changed */
   const ID0 = ref(0)
