@@ -14,12 +14,7 @@ class Canvas {
   getContext = () => ({
     canvas: this,
     drawImage() {},
-    getImageData: () => {
-      const data = new Uint8Array(4 * this.width * this.height).fill(content.isOpaque ? 255 : 0)
-      // These are more colours than a PNG can number.
-      for (let i = 0; i < 300; i++) data.set([i, i >> 8], 4 * i)
-      return { data }
-    },
+    getImageData: () => ({ data: new Uint8Array(4 * this.width * this.height).fill(content.isOpaque ? 255 : 0) }),
   })
   async convertToBlob({ type = 'image/png', quality = 1 } = {}) {
     const isCompressed = content.types.includes(type)
@@ -30,23 +25,17 @@ class Canvas {
 beforeAll(() => void vi.stubGlobal('OffscreenCanvas', Canvas))
 afterAll(() => void vi.unstubAllGlobals())
 
-const file = (isPhoto: boolean, bytesPerPixel: number) => ({ origin: { isPhoto, bytesPerPixel } })
-const plain = { isPhoto: false }
+const photo = { isPhoto: true }
 const seeThrough = { isOpaque: false }
 const safari = { isOpaque: false, types: ['image/jpeg'] }
 
 test.each<[string, Partial<typeof content>, Encoding, type: string, maxBytes: number]>([
-  ['a photo keeps its size', {}, file(true, 0.2), 'jpeg', 240_000],
-  ['a photo that was compressed hard is not spoilt further', {}, file(true, 0.01), 'jpeg', 70_000],
-  ['a photo with a hole keeps its size too', seeThrough, file(true, 0.2), 'webp', 240_000],
-  ['a photo that was saved as a PNG stays one', {}, file(false, 1.2), 'png', 1.2e6],
-  ['a photo that was saved with a palette becomes one', {}, file(false, 0.5), 'jpeg', 400_000],
-  ['a picture of the screen that shows a photo becomes one', {}, {}, 'jpeg', 400_000],
-  ['a drawing becomes a PNG', plain, {}, 'png', 100_000],
-  ['what is transparent becomes a PNG', seeThrough, {}, 'png', 1.2e6],
-  ['a download has no losses', {}, { ...file(true, 0.2), isLossless: true }, 'png', 1.2e6],
-  ['what is too large for a PNG is compressed', {}, { ...file(false, 1.2), maxBytes: 600_000 }, 'jpeg', 600_000],
-  ['what is still too large gets fewer pixels', {}, { ...file(true, 0.2), maxBytes: 20_000 }, 'jpeg', 20_000],
+  ['a photo stays one', {}, photo, 'jpeg', 400_000],
+  ['a photo with a hole is compressed too', seeThrough, photo, 'webp', 400_000],
+  ['a drawing becomes a PNG', { isPhoto: false }, {}, 'png', 100_000],
+  ['a download has no losses', {}, { ...photo, isLossless: true }, 'png', 1.2e6],
+  ['what is too large for a PNG is compressed', {}, { maxBytes: 600_000 }, 'jpeg', 600_000],
+  ['what is still too large gets fewer pixels', {}, { ...photo, maxBytes: 20_000 }, 'jpeg', 20_000],
   ['Safari makes a smaller PNG of what is transparent', safari, { maxBytes: 1e6 }, 'png', 1e6],
 ])('%s', async (_, shown, encoding, type, maxBytes) => {
   content = { isPhoto: true, isOpaque: true, types: ['image/jpeg', 'image/webp'], ...shown }

@@ -22,37 +22,22 @@ export function createContext({ width, height }: Size) {
   return canvas.getContext('2d', { willReadFrequently: true })!
 }
 
-/** The file that a picture was made from. */
-export interface Origin {
-  /** It was compressed with losses, as cameras do. */
-  isPhoto: boolean
-  bytesPerPixel: number
-}
+const photos = new WeakSet<object>()
+export const isPhoto = (picture: object) => photos.has(picture)
 
-/** A photo takes so many times the bytes as a JPEG than in a newer format, or it loses more each time that it is edited. */
-const jpegRatio = 1.6
-
-const origins = new WeakMap<object, Origin>()
-export const originOf = (picture: object) => origins.get(picture)
-
-/** Notes that a picture was made from another one, whose file it replaces. */
-export function followOrigin<Picture extends Drawable>(picture: Picture, origin?: Origin) {
-  if (origin) origins.set(picture, origin)
+/** Notes that a picture was made from a photo, whose file it replaces. */
+export function markPhoto<Picture extends Drawable>(picture: Picture) {
+  photos.add(picture)
   return picture
 }
 
 /** Loads and decodes a picture off the main thread. Only an image element can show SVG, and it runs no scripts. */
 export async function loadPicture(source: string | Blob): Promise<Drawable> {
-  const isSnapshot = typeof source === 'string' && source.startsWith('data:')
-  const content = await (typeof source === 'string' && !isSnapshot ? fetchFile(source) : toBlob(source))
+  const content = await (typeof source === 'string' && !source.startsWith('data:') ? fetchFile(source) : toBlob(source))
   try {
     const isDrawing = content.type.startsWith('image/svg')
     const picture = await (isDrawing ? loadImage(await toDataUrl(content)) : createImageBitmap(content))
-    const isPhoto = /jpeg|webp|avif/.test(content.type)
-    // The browser makes a PNG of whatever it captures, which says nothing of what it shows.
-    if (isSnapshot && !isPhoto) return picture
-    const bytes = content.size * (/webp|avif/.test(content.type) ? jpegRatio : 1)
-    return followOrigin(picture, { isPhoto, bytesPerPixel: bytes / (picture.width * picture.height) })
+    return /jpeg|webp|avif/.test(content.type) ? markPhoto(picture) : picture
   } catch (error) {
     throw new UnreadableFile(error)
   }
