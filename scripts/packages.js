@@ -48,14 +48,15 @@ export function replaceFolder(finished, present) {
   rmSync(old, { recursive: true, force: true })
 }
 
-/** Installs the packages beside the present ones. Returns whether that succeeded. */
+/** Installs the packages beside the present ones. Returns whether that succeeded. Whoever has some isn't kept waiting for the network. */
 export async function install() {
   console.log('正在下载和安装程序包，需要几分钟……')
   const place = `${folder}.new`
   rmSync(place, { recursive: true, force: true })
   mkdirSync(place)
   for (const file of ['package.json', 'package-lock.json']) copyFileSync(file, join(place, file))
-  const succeeded = await runTool(`npm ci ${quietly}`, { cwd: place, env, stdio: 'ignore' })
+  const retries = hasPackages() ? '--fetch-retries=0' : ''
+  const succeeded = await runTool(`npm ci ${quietly} ${retries}`, { cwd: place, env, stdio: 'ignore' })
   if (succeeded) replaceFolder(join(place, folder), folder)
   rmSync(place, { recursive: true, force: true })
   return succeeded
