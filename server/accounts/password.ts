@@ -8,7 +8,7 @@ import {
   scrypt,
   timingSafeEqual,
 } from 'node:crypto'
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { limitConcurrency } from '../services/limitConcurrency'
@@ -47,7 +47,10 @@ export function openKeyPair(folder: string) {
   const file = join(folder, keyFileName)
   if (!existsSync(file)) {
     const { privateKey } = generateKeyPairSync('rsa', { modulusLength: 2048 })
-    writeFileSync(file, privateKey.export({ type: 'pkcs8', format: 'pem' }), { mode: 0o600 })
+    // It gets its name when it is whole on the disk: no server starts with a key that a power failure has left empty.
+    const part = `${file}.part`
+    writeFileSync(part, privateKey.export({ type: 'pkcs8', format: 'pem' }), { mode: 0o600, flush: true })
+    renameSync(part, file)
   }
   const key = createPrivateKey(readFileSync(file))
   return {

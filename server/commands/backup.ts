@@ -1,4 +1,5 @@
 // `npm run backup -- FOLDER` copies the data folder, also while the server runs.
+import { spawnSync } from 'node:child_process'
 import {
   chmodSync,
   copyFileSync,
@@ -143,6 +144,8 @@ const named = store.allNamedFiles()
 store.close()
 // Where the backup is copied over the folder of a killed server, this replaces the changes that belong to the old database.
 writeFileSync(join(target, `${storeFileName}-wal`), '', { mode: 0o600 })
+// Otherwise a power failure could leave an empty file in the place of the last backup's database.
+spawnSync('sync')
 renameSync(snapshot, join(target, storeFileName))
 
 // What has been deleted since the last backup goes from this one too, or a restored server would still serve it.

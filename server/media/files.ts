@@ -121,8 +121,7 @@ export const storeContent = (
 ) =>
   inWorkFolder(folder, async (workFolder) => {
     const file = join(workFolder, 'content')
-    await writeFile(file, content, { mode })
-    await flushToDisk(file)
+    await writeFile(file, content, { mode, flush: true })
     const Filename = digest + newName() + extension
     renameSync(file, mediaPath(folder, Filename))
     return Filename
