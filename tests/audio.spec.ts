@@ -283,7 +283,7 @@ test('a lesson file refuses a sound that browsers cannot play', async ({ page, s
   await expect(page.getByText('还没有声音')).toBeVisible()
 })
 
-test('of many titles those that fail are named with the reason, and the rest is offered after the page was closed', async ({
+test('of many titles those that fail are named with the reason, and one tap speaks them again', async ({
   page,
   post,
   signIn,
@@ -302,7 +302,7 @@ test('of many titles those that fail are named with the reason, and the rest is 
 
   // What fails is spoken by the next tap, once it is shorter. On a phone, too, the notice leaves the commands beside it in place.
   await page.setViewportSize({ width: 390, height: 760 })
-  await page.reload()
+  await page.keyboard.press('Escape')
   const notice = page.getByRole('alert')
   await expect(notice).toHaveText('《春天》1 行没有声音')
   const commands = page.locator('.toolbar .tool')

@@ -5,10 +5,6 @@ import type { LessonSource } from '../core/lessonSource'
 
 vi.mock('../core/common', () => ({ common: { userID: 1 } }))
 vi.mock('../core/api/au', () => ({ getAudioset: async () => undefined }))
-vi.mock('../core/leftWork', () => ({
-  putLeft: async () => {},
-  deleteLeft: async () => {},
-}))
 vi.mock('../kit/messages', () => ({ notifySuccess: vi.fn() }))
 const { report } = await import('../core/report')
 const { mayLeave } = await import('../core/unsaved')

@@ -4,10 +4,7 @@ import { type Audioset, soundKept, spokenSettings } from '../../records/speech'
 import { getAudioset } from '../core/api/au'
 import { Refused } from '../core/api/http'
 import { common } from '../core/common'
-import { newKey } from '../core/api/writeKeys'
-import { deleteLeft, findLeft, putLeft, takeLeft } from '../core/leftWork'
 import type { LessonSource } from '../core/lessonSource'
-import * as serverLessons from '../core/serverLessons'
 import { holdWork } from '../core/unsaved'
 import { notifySuccess } from '../kit/messages'
 import { soundInSlot } from './slot'
@@ -33,9 +30,6 @@ interface Task {
 export interface SpeechRun extends Task {
   /** of the lesson */
   title: string
-  /** of its copy on this device, and whose it is */
-  id: string
-  owner: number
   /** the number of titles that are spoken, or have got another sound meanwhile */
   done: number
   failures: { line: Line; msg: string }[]
@@ -54,53 +48,10 @@ export const endedRuns = shallowReactive(new Map<number, number>())
 
 export const isBeingSpoken = (lid: number) => speechRuns.some((run) => run.isRunning && run.lid === lid)
 
-function dropRun(run: SpeechRun) {
+export function removeRun(run: SpeechRun) {
   run.isRunning = false
   const index = speechRuns.indexOf(run)
   if (index >= 0) speechRuns.splice(index, 1)
-}
-
-export function removeRun(run: SpeechRun) {
-  dropRun(run)
-  deleteLeft(run.id).catch(console.warn)
-}
-
-/** What a run leaves on this device, in case the page is closed before its end */
-type Left = Omit<Task, 'source'> & Pick<SpeechRun, 'title'>
-
-function addRun(task: Task, state: Partial<SpeechRun>): SpeechRun {
-  const copy = { id: newKey(), owner: common.userID }
-  const run: SpeechRun = shallowReactive({ title: '', ...task, ...copy, done: 0, failures: [], isRunning: true, ...state })
-  speechRuns.push(run)
-  return run
-}
-
-async function keepRun({ source, id, owner, lid, pid, lessonaudioid, title, lines: all }: SpeechRun, signedOut = false) {
-  // An open lesson file is kept by itself. Its designer offers to speak what is silent.
-  if (source.isFile) return
-  const lines = all.map(({ ID, Auid, Title, Aufilename }) => ({ ID, Auid, Title, Aufilename }))
-  const content: Left = { lid, pid, lessonaudioid, title, lines }
-  await putLeft({ id, kind: 'speech', owner, signedOut, content })
-}
-
-/** Lists what the user's runs had not spoken when their page was closed, so that one tap goes on with it. */
-export async function resumeRuns() {
-  const user = common.userID
-  // Those of whoever has signed out wait for him.
-  const before = speechRuns.slice()
-  before.forEach(dropRun)
-  for (const run of before) await keepRun(run, true)
-  for (const work of user ? await findLeft<Left>('speech', user) : [])
-    await takeLeft(work, async ({ lines, ...left }) => {
-      const rows = await serverLessons.getItems({ lid: left.lid, pid: left.pid }, left.lessonaudioid)
-      const sounds = new Map(rows.map(({ ID, Aufilename }) => [ID, Aufilename]))
-      const unspoken = lines.filter(({ ID, Aufilename }) => sounds.get(ID) === Aufilename)
-      if (!unspoken.length || common.userID !== user) return
-      const failures = unspoken.map((line) => ({ line, msg: '网页关闭时还没有合成' }))
-      await keepRun(
-        addRun({ ...left, source: serverLessons, lines: unspoken }, { title: left.title, failures, isRunning: false }),
-      )
-    })
 }
 
 /**
@@ -108,7 +59,8 @@ export async function resumeRuns() {
  * meanwhile, left alone.
  */
 export async function speakTitles(task: Task): Promise<number> {
-  const run = addRun(task, {})
+  const run: SpeechRun = shallowReactive({ ...task, title: '', done: 0, failures: [], isRunning: true })
+  speechRuns.push(run)
   void nameRun(run)
   await speakAll(run)
   endedRuns.set(run.lid, (endedRuns.get(run.lid) ?? 0) + 1)
@@ -122,8 +74,6 @@ export async function speakTitles(task: Task): Promise<number> {
 async function nameRun(run: SpeechRun) {
   const lessons = await run.source.getLessonList({ id: run.lid }).catch(() => [])
   run.title = lessons.find(({ ID }) => ID === run.lid)?.Title ?? ''
-  // A private window has no room for it.
-  if (speechRuns.includes(run)) await keepRun(run).catch(console.warn)
 }
 
 async function speakAll(run: SpeechRun) {
@@ -135,7 +85,7 @@ async function speakAll(run: SpeechRun) {
     const spoken: Line[] = []
     for (const [index, line] of pending.entries()) {
       // Nobody speaks on in the name of a user who has signed out.
-      if (common.userID !== user) dropRun(run)
+      if (common.userID !== user) removeRun(run)
       if (!run.isRunning) return
       try {
         if (await speak(run, line, body)) spoken.push(line)

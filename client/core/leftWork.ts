@@ -15,7 +15,7 @@ export interface LeftWork<Content = unknown> {
   /** It says nothing of the work. */
   id: IDBValidKey
   /** `lessonPage` and `medium` are parts of `lessons`, which names them. */
-  kind: 'reading' | 'exercise' | 'board' | 'speech' | 'lessons' | 'lessonPage' | 'medium' | 'taken'
+  kind: 'reading' | 'exercise' | 'board' | 'lessons' | 'lessonPage' | 'medium' | 'taken'
   owner: number
   /** the lesson that it was done in, see `lessonPlace` */
   place?: string
@@ -23,8 +23,6 @@ export interface LeftWork<Content = unknown> {
   page: string
   /** Its owner left it open when he signed out. */
   signedOut?: boolean
-  /** the browser page that has offered to go on with it */
-  offeredBy?: string
   /** when it was stored */
   time: number
   content: Content
@@ -64,10 +62,7 @@ export const getLeft = async <Content>(id: LeftWork['id']) =>
   (await works.run<LeftWork<Content> | undefined>((waiting) => waiting.get(id)))?.content
 export const deleteLeft = (id: LeftWork['id']) => works.run((waiting) => waiting.delete(id))
 
-/**
- * Returns one person's work of a kind, the latest last, everywhere or in one place. What this page has offered to go on with there
- * comes alone.
- */
+/** Returns one person's work of a kind, the latest last, everywhere or in one place. */
 export async function findLeft<Content = unknown>(
   kind: LeftWork['kind'],
   owner: number,
@@ -77,8 +72,6 @@ export async function findLeft<Content = unknown>(
   const all: LeftWork<Content>[] = await works.run((waiting) => waiting.index(indexName).getAll(range))
   // It takes seconds to learn that a page is still open, so only those are asked about that matter.
   const found = place ? all.filter((work) => work.place === place) : all
-  const offered = place ? found.filter(({ offeredBy }) => offeredBy === pageName) : []
-  if (offered.length) return offered
   const areLeft = await Promise.all(found.map(({ page }) => !page || isClosed(page)))
   return found.filter((_, i) => areLeft[i])
 }
@@ -104,7 +97,7 @@ async function take<Content>(left: LeftWork<Content & Left>, id = left.id) {
   await change(left, (work, waiting) => {
     content = written.length ? { ...work.content, notes: [...(work.content.notes ?? []), ...written] } : work.content
     waiting.delete(left.id)
-    waiting.put({ ...work, id, page: pageName, offeredBy: undefined, content })
+    waiting.put({ ...work, id, page: pageName, content })
     waiting.delete(oldMarks())
     if (left.page) waiting.put(recordOf({ id: takenFrom(left.page), kind: 'taken', owner: left.owner, content: true }))
   })
@@ -246,25 +239,10 @@ export function lessonCopy<Content extends Left>(kind: 'reading' | 'exercise', {
   }
 }
 
-/** Returns whether this page may offer to go on with some work. Of several windows that open together, one does. */
-async function takeOffer(left: LeftWork): Promise<boolean> {
-  if (left.offeredBy && left.offeredBy !== pageName && !(await isClosed(left.offeredBy))) return false
-  let isTaken = false
-  await change(left, (work, waiting) => {
-    if (work.offeredBy !== left.offeredBy) return
-    isTaken = true
-    waiting.put({ ...work, offeredBy: pageName })
-  })
-  return isTaken
-}
-
 /** Returns an offer of what the user has left, if it is not that of the screen that is already open. */
 export async function findOffer(): Promise<Left['offer']> {
   const kinds = ['reading', 'exercise', 'lessons'] as const
   const left = await Promise.all(kinds.map((kind) => findLeft<Left>(kind, common.userID)))
-  for (const work of left.flat()) {
-    const { offer } = work.content
-    if (offer && !location.hash.startsWith(`#${offer.path}`) && (await takeOffer(work))) return offer
-  }
-  return undefined
+  const offers = left.flat().flatMap(({ content }) => content.offer ?? [])
+  return offers.find(({ path }) => !location.hash.startsWith(`#${path}`))
 }

@@ -1,6 +1,5 @@
 import { nextTick, watch } from 'vue'
 import type { Router } from 'vue-router'
-import { resumeRuns } from '../audio/speechRuns'
 import { isAnswering } from '../core/api/connection'
 import { common } from '../core/common'
 import { findOffer } from '../core/leftWork'
@@ -29,7 +28,6 @@ export async function startApp(router: Router) {
   watch(
     () => common.userID,
     (user, before) => {
-      resumeRuns().catch(console.error)
       // Who signs out leaves, and the next page asks.
       if (user || !before) offerLeftWork(router).catch(console.error)
     },
