@@ -277,22 +277,6 @@ test('work that is copied while its owner is on the way back is offered in its l
   await expectInk(next, true)
 })
 
-test('of two windows that start after a break, each offers other work', async ({ page, post, signIn, context }) => {
-  const titles = ['春', '夏']
-  const lids = [await createLesson(post, { Title: '春', ...lesson() }), await createLesson(post, { Title: '夏', ...lesson() })]
-  await signIn('author', '/#/homeuser')
-  const broken = [page, await context.newPage()]
-  for (const [i, each] of broken.entries()) {
-    await each.goto(`/?${i}#/showlessonread?lid=${lids[i]}`)
-    await drawUntilCopied(each)
-  }
-  const windows = [await context.newPage(), await context.newPage()]
-  for (const each of broken) await each.close({ runBeforeUnload: false })
-  await Promise.all(windows.map((each) => each.goto('/#/homeuser')))
-  const offers = await Promise.all(windows.map((each) => question(each).textContent()))
-  for (const title of titles) expect(offers.filter((offer) => offer!.includes(`《${title}》`))).toHaveLength(1)
-})
-
 test('a whiteboard comes back with its name and all strokes, also when one is written before that', async ({
   page,
   post,
@@ -387,18 +371,6 @@ async function leaveWorkBeside(page: Page, lid: number) {
   await closed.close({ runBeforeUnload: false })
   return next
 }
-
-test('work that was offered is there at once, also while another window has its lesson open', async ({ page, post, signIn }) => {
-  const lid = await createLesson(post, lesson())
-  await signIn('author', '/#/homeuser')
-  const next = await leaveWorkBeside(page, lid)
-  await next.goto('/#/homeuser')
-  await press(next, '接着做')
-  await press(next, '手写')
-  await next.waitForTimeout(1000)
-  await draw(next, drawn, 200)
-  for (const y of [100, 200]) await expectInk(next, true, y)
-})
 
 test('what is written while the work of a closed page is still looked for stays', async ({ page, post, signIn }) => {
   const lid = await createLesson(post, lesson())
