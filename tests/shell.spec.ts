@@ -67,6 +67,16 @@ for (const [who, greeting] of [
   })
 }
 
+test('each screen has another background', async ({ page, signIn }) => {
+  await page.addInitScript(() => void (Math.random = () => 0))
+  await signIn('author', '/#/kidmgmt')
+  const background = page.locator('.screen-frame > .background')
+  const first = await background.getAttribute('src')
+  await page.getByRole('link', { name: '课程', exact: true }).click()
+  await expect(page).toHaveURL(/homeuser/)
+  await expect(background).not.toHaveAttribute('src', first!)
+})
+
 test('a save whose sign-in has ended goes on after the password, and who declines can sign in anew', async ({
   page,
   people,

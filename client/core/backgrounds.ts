@@ -12,7 +12,12 @@ async function readBackgrounds(userid: number) {
   return own.length ? own : getPictures({ tid: common.homepicsysID }, config)
 }
 
-/** Loads the user's own backgrounds, or the home folder's where he has none, in a new random order. */
+/** Puts the backgrounds into a new random order. Each screen does so when it opens, and shows the first. */
+export function shuffleBackgrounds() {
+  rootWindow.pvBackground = shuffled(rootWindow.pvBackground)
+}
+
+/** Loads the user's own backgrounds, or the home folder's where he has none. */
 export async function loadBackgrounds() {
   const id = common.userID
   const pictures = await readBackgrounds(id)
