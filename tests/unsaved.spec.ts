@@ -337,6 +337,33 @@ async function saveResult(page: Page) {
   await expect(page.getByText('成绩保存成功！')).toBeVisible()
 }
 
+async function leaveAndSave(page: Page) {
+  await press(page, '返回')
+  await expect(question(page)).toContainText('还没有保存')
+  await press(page, '保存')
+  await expect(page.getByText('成绩保存成功！')).toBeVisible()
+}
+
+for (const [way, save] of Object.entries({ 保存成绩: saveResult, 返回: leaveAndSave }))
+  test(`${way} waits until the work of a closed page is back`, async ({ page, post, signIn, context }) => {
+    const lid = await createLesson(post, lesson())
+    await signIn('author', `/#/showlessonread?lid=${lid}`)
+    await press(page, '手写')
+    await draw(page)
+    await page.close({ runBeforeUnload: false })
+
+    const next = await context.newPage()
+    // On a slow network the code that draws the strokes comes late.
+    await next.route(/pageBitmap/, (route) => setTimeout(() => route.continue(), 3000))
+    const asked = next.waitForRequest(/pageBitmap/)
+    await next.goto('/#/homeuser')
+    await press(next, '接着做')
+    await asked
+    await save(next)
+    const [{ Result }] = await post('author', 'lesson/getresults', { body: { lessonid: lid } })
+    expect(JSON.parse(Result).handpic[0]).toContain('data:image/png')
+  })
+
 test('two windows write in one lesson, neither takes the work of the other, and both save their own', async ({
   page,
   post,

@@ -4,7 +4,7 @@ import { common } from './common'
 import { deviceStore, indexName } from './deviceStore'
 import { sourceOnScreen } from './lessonSource'
 import { announcePage, forgetClosedPages, isClosed, pageName } from './openPages'
-import { copyUnsaved, isUnsaved, leaveWork } from './unsaved'
+import { copyUnsaved, holdWork, isUnsaved, leaveWork } from './unsaved'
 
 /*
  * What waits on this device: work that its owner left open when he signed out, or that was unsaved when the page was closed. What
@@ -195,7 +195,8 @@ export function workCopy<Content extends Left>(of: Pick<LeftWork, 'kind' | 'owne
         await goOn(content)
       }
       isResuming = false
-      await copyUnsaved()
+      // A copy waits until all is back.
+      void copyUnsaved()
     },
     /** Stores a copy. `read` returns what holds at least all that was merged before it is called. */
     async put(read: () => Content | Promise<Content>) {
@@ -220,6 +221,14 @@ export function workCopy<Content extends Left>(of: Pick<LeftWork, 'kind' | 'owne
 /** A lesson file has the IDs of the server that it came from. */
 export const lessonPlace = (id: number, inFile = sourceOnScreen().isFile) => `${inFile ? 'file' : 'server'} ${id}`
 
+/** the search for what an earlier page has left in the lesson on screen, until that is shown again */
+let returning: Promise<unknown> | undefined
+let isFound = false
+/** Resolves when it is there again. What is opened before would hide it. */
+export const leftIsBack = async () => returning?.catch(() => undefined)
+// Every save and every way out waits for it too.
+holdWork({ goesWith: 'screen', name: () => '上次做的', isUnsaved: () => isFound, settle: async () => returning })
+
 /** Returns the copy of what somebody does in a lesson. `resume` passes on what an earlier page has left. */
 export function lessonCopy<Content extends Left>(kind: 'reading' | 'exercise', { ID, Title }: Pick<Lesson, 'ID' | 'Title'>) {
   const owner = common.userID
@@ -231,10 +240,15 @@ export function lessonCopy<Content extends Left>(kind: 'reading' | 'exercise', {
     ...copy,
     isOf: (lesson: Pick<Lesson, 'ID'>) => lessonPlace(lesson.ID) === place && common.userID === owner,
     offer: { name: `在《${Title}》里做的`, path },
-    async resume(goOn: (content: Content) => unknown) {
-      const left = (await findLeft<Content>(kind, owner, place)).at(-1)
-      // It would replace what was done meanwhile, so it waits for the next start.
-      if (left && !isUnsaved('screen')) await copy.resume(left, goOn)
+    resume(goOn: (content: Content) => unknown) {
+      const find = async () => {
+        const left = (await findLeft<Content>(kind, owner, place)).at(-1)
+        // It would replace what was done meanwhile, so it waits for the next start.
+        if (!left || isUnsaved('screen')) return
+        isFound = true
+        await copy.resume(left, goOn).finally(() => (isFound = false))
+      }
+      return (returning = find())
     },
   }
 }
