@@ -54,19 +54,14 @@ export async function copyProgress() {
 
 export const forgetProgress = async () => copy?.forget()
 
-let resumed: Promise<unknown> | undefined
-
-/** Resolves when what an earlier page has left is there again. What is opened before would hide it. */
-export const progressResumed = async () => resumed?.catch(() => undefined)
-
 /**
  * Brings back what was unsaved when the page was closed. It is still unsaved. `goOn` draws the strokes that were noted since the
  * last copy, and shows where the child was, before all of it is copied again.
  */
 export const resumeProgress = (goOn: (notes: object[]) => Promise<unknown>) =>
-  (resumed = progressCopy().resume(async ({ getstars, result, handpic, Shown, saveKey, opened, notes = [] }) => {
+  progressCopy().resume(async ({ getstars, result, handpic, Shown, saveKey, opened, notes = [] }) => {
     Object.assign(reading, { getstars, result, handpic, saveKey: saveKey ?? reading.saveKey })
     savedResults.opened = opened
     showAsWorkedOn({ Shown })
     await goOn(notes)
-  }))
+  })
