@@ -511,7 +511,6 @@ test('what a child writes on a writing area at once is on the sheet that opens, 
   await expect(board(page)).toBeVisible()
   await write(140, 4)
   await page.locator('.sheet-view:not(.dialog-fade-enter-active *)').waitFor()
-  await expect(board(page).locator('.writing-model')).toHaveText('春')
   await press(page, '展开工具')
   await setNumbers(page, { 缩放比例: 1 })
   const strokes: Spot[] = [50, 100, 140].flatMap((top): Spot[] => [[52, top], [100, top], [148, top]])

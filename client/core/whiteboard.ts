@@ -21,10 +21,6 @@ export interface AnswerOpening {
   pixelsPerMm: number
   /** the picture beneath the writing */
   underlay: string
-  /** what is to be written, since the dialog covers the page */
-  task: string
-  /** the text that the empty area shows, which stays behind the writing */
-  model: string
   /** Gets the writing after each change: a PNG data URL, or '' when it was taken back. */
   write(url: string): void
   /** Gets the sheet, a `Raster`, as soon as it is there. What is still written on the page goes there too. */

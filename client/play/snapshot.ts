@@ -194,7 +194,7 @@ export async function snapshot(element: HTMLElement, { scale, region, exclude = 
     : await snapdom.toCanvas(element, {
         scale: fitted,
         dpr: 1,
-        exclude: ['.film-sound', ...exclude],
+        exclude: ['.film-sound', '.hand-face > .blank', ...exclude],
         filter: (node) => !(atBack as Element[]).includes(node),
         filterMode: 'remove',
         embedFonts: true,
