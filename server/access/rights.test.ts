@@ -15,6 +15,10 @@ const reaches = (reach: Reach, who: Person, owner: Person) =>
   (reach === 'family' && owner.Pid === who.ID) ||
   (reach === 'parent' && owner.ID === who.Pid)
 
+/** An empty list tells nobody whether he may read it. */
+const hint = (reply: unknown) =>
+  Array.isArray(reply) && !reply.length ? ' (a line for a list has to create a record that is listed)' : ''
+
 test('every endpoint has its handler and its line', () => {
   expect(Object.keys(server.endpoints).toSorted()).toEqual(endpointNames.toSorted())
   expect(Object.keys(rights).toSorted()).toEqual(endpointNames.toSorted())
@@ -43,7 +47,7 @@ test.for(Object.entries(rights))('%s', async ([endpoint, [asGuest, asStudent, as
         reply?.code === undefined ? reply !== '' && reply?.length !== 0 : reply.code === 0 || reply.msg === expectedRefusal
       const expected = reaches(reach, who, owner)
       if (allowed !== expected || (!expected && changed))
-        wrong.push(`${name} on a record of ${whose}: ${JSON.stringify(reply)}${changed ? ', changed' : ''}`)
+        wrong.push(`${name} on a record of ${whose}: ${JSON.stringify(reply)}${changed ? ', changed' : ''}${hint(reply)}`)
     }
   }
   expect(wrong).toEqual([])
