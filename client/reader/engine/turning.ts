@@ -11,8 +11,8 @@ import type { ReaderState } from './state'
 export interface TurningHost {
   /** Is called at the end of a lesson that is not played in a film. */
   lessonDone(): void
-  /** Opens the film's next or previous lesson. */
-  turnFilm(step: 1 | -1): void
+  /** Opens the film's next or previous lesson. `byItself`: nobody has asked for it. */
+  turnFilm(step: 1 | -1, byItself?: boolean): void
   /** Scrolls to the page's top, and shows its films from their beginning. */
   pageEntered(): void
 }
@@ -121,7 +121,7 @@ export function createTurning(state: ReaderState, { host, happen, mode, showPage
       state.repeatP = common.repeatP
       forget(reading.lesson!.itemvs!)
       enterPage(1, { isStart: true })
-    } else if (common.filmlist) host.turnFilm(1)
+    } else if (common.filmlist) host.turnFilm(1, !byUser)
     // The child may have ended it in the middle of a sentence.
     else happen({ what: 'finished' })
   }
