@@ -242,26 +242,6 @@ test('an exercise without a summary ends with its last step: the results are sav
   expect(others).toEqual([])
 })
 
-test('a child who ends an exercise with 完成 is asked nothing, and his results are saved', async ({
-  page,
-  people,
-  post,
-  setSteps,
-  signIn,
-}) => {
-  const lid = await createLesson(post, stepLesson(question('甲', ['天']), question('乙', ['人'])))
-  await setSteps(lid, { ...onlyReview, Skipable: 1 })
-  await post('author', 'selectlesson/insertselectlesson', { body: { ids: lid, userid: people.student.ID } })
-  await signIn('student', `/#/showlessonreme?lid=${lid}&from=homekid`)
-  await view(page, card(page, '错'))
-  await tap(page, '下一个环节')
-  await tap(page, '完成')
-  await expect(page).toHaveURL(/#\/homekid/)
-  await expect(page.getByText('成绩保存成功！')).toBeVisible()
-  const records = await post('author', 'lesson/getresults', { body: { userid: people.student.ID, lessonid: lid } })
-  expect(records).toMatchObject([{ Finished: 1 }])
-})
-
 /** Closes a page once its work is copied to the device, and goes on with that in another. */
 async function closeAndGoOn(page: Page) {
   const { copied } = await copyWork(page)

@@ -131,7 +131,6 @@ export function createExercise(lesson: Lesson, settings: Lessonstep, dialogs: Di
 
   /** The end of the exercise saves its results where the child may not skip; elsewhere they are offered to be saved. */
   function end(): void {
-    saver.isFinished = true
     if (!settings.Skipable && saver.canSave) void saver.saverecord()
   }
 

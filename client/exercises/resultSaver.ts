@@ -24,8 +24,6 @@ export function createResultSaver({ ID: lessonid, itemvs = [] }: Lesson, results
   const hasFailed = ref(false)
   /** the key of the next save, until that is answered; it is copied with the results */
   const saveKey = ref(newKey())
-  /** The child has come to the end of the lesson. */
-  const isFinished = ref(false)
   const recording = shallowRef<Recording>()
   const canSave = computed(() => common.role !== roles.guest && !sourceOnScreen().isFile)
 
@@ -35,7 +33,7 @@ export function createResultSaver({ ID: lessonid, itemvs = [] }: Lesson, results
     const shown = JSON.stringify(askedQuestions(itemvs, mistakes))
     let isSaved = false
     try {
-      const work = { userid: common.userID, lessonid, result, shown, finished: Number(isFinished.value), savekey: saveKey.value }
+      const work = { userid: common.userID, lessonid, result, shown, savekey: saveKey.value }
       isSaved = notifyResultSaved(await insertResult(work))
       saveKey.value = newKey()
     } finally {
@@ -58,9 +56,7 @@ export function createResultSaver({ ID: lessonid, itemvs = [] }: Lesson, results
   /** Resolves when nothing is being recorded or saved any more. */
   async function settle() {
     await recording.value?.settle()
-    // A child who can't read yet is not asked whether to keep what he has finished.
-    if (isFinished.value && isUnsaved.value && common.role === roles.student) await saverecord()
     await saving.value
   }
-  return reactive({ canSave, isUnsaved, isSaving, hasFailed, isFinished, saveKey, recording, settle, saverecord })
+  return reactive({ canSave, isUnsaved, isSaving, hasFailed, saveKey, recording, settle, saverecord })
 }
