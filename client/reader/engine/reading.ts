@@ -29,8 +29,6 @@ const initialProgress = () => ({
   shown: {} as ShownPages,
   /** the words that the result on screen was made with, where the lesson may have others now */
   words: {} as ShownWords,
-  /** The lesson was played to its end. */
-  isFinished: false,
   /** how far the content is moved, as fractions of the page */
   positionLeft: 0,
   positionTop: 0,

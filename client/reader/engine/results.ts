@@ -93,7 +93,7 @@ function progressToSave() {
     positiontop: reading.positionTop,
     heightscale: common.heightscale / 100,
   }
-  return { result: JSON.stringify(progress), pages: Pages, shown: whatWasShown(), finished: Number(reading.isFinished) }
+  return { result: JSON.stringify(progress), pages: Pages, shown: whatWasShown() }
 }
 
 const writings = (result: Readresult['result']): Drawings => Object.fromEntries(result.map(({ id, pic }) => [id, pic]))
