@@ -85,7 +85,6 @@ export const endpointNames = [
   'lesson/getlessons',
   'lesson/getlessonvoiceids',
   'lesson/getresults',
-  'lesson/getstudentprogress',
   'lesson/insertitem',
   'lesson/insertlesson',
   'lesson/insertresult',

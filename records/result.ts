@@ -21,22 +21,12 @@ export const result = {
    * of every other; '' in older records
    */
   Shown: '',
-  /** 1: he has played the lesson to its end */
-  Finished: 0,
   Cdate: null as string | null,
 }
 
 /** The server also keeps which save of the client's work a record holds, so that work without an answer replaces its own record. */
 export interface SavedWork {
   savekey?: string
-}
-
-/** How far a student is with a lesson: when he finished it, and when he last saved something in it, null for never. */
-export interface StudentProgress {
-  ID: number
-  Realname: string
-  finished: string | null
-  saved: string | null
 }
 
 /** The fields that replies add: the lesson's title, type and icon. */

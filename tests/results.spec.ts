@@ -157,24 +157,6 @@ test('what a child has answered stands there again when he goes on after a close
   await expectAnswers(page)
 })
 
-test('a teacher who stands in a lesson finds who has finished it, and opens his record', async ({
-  page,
-  people,
-  post,
-  signIn,
-}) => {
-  const lid = await createLesson(post, { Title: '第一课', itemvs: [lessonPage({ elements: [element({ Title: '花' })] })] })
-  const userid = people.student.ID
-  await post('author', 'selectlesson/insertselectlesson', { body: { ids: lid, userid } })
-  await post('student', 'lesson/insertresult', { body: { lessonid: lid, title: '一', result: '{}', finished: 1 } })
-  await signIn('author', `/#/userkidlesson?id=${userid}&realname=小明`)
-  await expect(tile(page, '第一课').getByText(/^\d+月\d+日学完$/)).toBeVisible()
-  await page.goto(`/#/showlessonread?lid=${lid}`)
-  await click(page, '查看成绩')
-  await page.getByRole('button', { name: /^小明\s+\d+月\d+日学完$/ }).click()
-  await expect(page.getByText(/^姓名：小明/)).toBeVisible()
-})
-
 test('a record of a page lesson keeps the words of the pages on which the child has worked', async ({
   page,
   people,

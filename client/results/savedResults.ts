@@ -2,8 +2,7 @@ import { type Item, itemReplyFields, newElement, newPage } from '../../records/i
 import { item0ReplyFields, type Item0 } from '../../records/item0'
 import type { Lesson } from '../../records/lesson'
 import { mediaKinds } from '../../records/media'
-import type { AskedAnswer, AskedQuestion, Mistakes, Result, Stepresult, StudentProgress } from '../../records/result'
-import { parseTime } from '../core/dates'
+import type { AskedAnswer, AskedQuestion, Mistakes, Result, Stepresult } from '../../records/result'
 
 /** Returns the entries of a saved record, or undefined if its text is damaged. The server stores it unread. */
 export function parseStepresults(text: string): Stepresult[] | undefined {
@@ -82,12 +81,6 @@ export function questionsOf({ itemvs = [] }: Lesson, record: Pick<Result, 'Shown
     ...itemvs.filter(({ ID }) => !record.Pages || given.has(ID) || done.has(ID)).map(named),
     ...gone.map((ID): Item => ({ ...blankQuestion, ID, Title: '（这道题已经删除）' })),
   ]
-}
-
-/** Returns how far a student is with a lesson, in a few words; '' if he has saved nothing in it. */
-export function progressText({ finished, saved }: Pick<StudentProgress, 'finished' | 'saved'>) {
-  if (finished) return `${parseTime(finished, 'M月D日')}学完`
-  return saved ? '还没学完' : ''
 }
 
 /** Returns the first record of each lesson, in their order. */

@@ -1,19 +1,16 @@
 import { shallowRef } from 'vue'
 import type { LocationQueryRaw, Router } from 'vue-router'
 import { lessonTypes } from '../../records/lesson'
-import type { Result } from '../../records/result'
 import { type CatalogueLesson, selectedLessons } from '../catalogue/catalogueLessons'
 import type { CatalogueCommand, CatalogueFolders } from '../catalogue/catalogueTabs'
 import { chooseIfAny, doUnselect, idsOf, notifyReply } from '../catalogue/lessonCommands'
 import type { Target } from '../catalogue/targetTabs'
 import type TreeSelect from '../catalogue/TreeSelect.vue'
-import { getResultList } from '../core/api/lesson'
 import { insertSelectlesson, moveSelectlesson } from '../core/api/selectlesson'
 import { getSysList } from '../core/api/sys'
 import { getUsertree } from '../core/api/user'
 import { notifyError } from '../kit/messages'
 import type { MenuRules } from '../lessons/lessonMenu'
-import { progressText } from '../results/savedResults'
 
 type Lessons = readonly CatalogueLesson[]
 
@@ -55,16 +52,6 @@ export async function loadAssignments(
   const loadMarks = async () => (assignedIDs.value = new Set(idsOf(await selectedLessons(userid, ''))))
   void loadMarks()
 
-  /** His records, newest first. Without them the catalogue only lacks its marks. */
-  const records = shallowRef<Result[]>([])
-  const loadRecords = async () => (records.value = await getResultList({ userid }, { background: true }))
-  void loadRecords().catch(console.warn)
-  function progressIn({ ID }: CatalogueLesson) {
-    const ofLesson = records.value.filter(({ Lessonid }) => Lessonid === ID)
-    const finished = ofLesson.find(({ Finished }) => Finished)?.Cdate ?? null
-    return progressText({ finished, saved: ofLesson[0]?.Cdate ?? null }) || undefined
-  }
-
   /** Asks for one of the student's folders and puts the lessons there. Returns whether it did, or undefined if none was chosen. */
   async function putInFolder(lessons: Lessons, write: typeof insertSelectlesson, action: string) {
     const folder = await chooseIfAny(treeSelect, await folders.load(), '', true)
@@ -91,7 +78,6 @@ export async function loadAssignments(
       name: 'first',
       title: '已选课程',
       folders,
-      mark: progressIn,
       loadLessons: (searchText, folder) => selectedLessons(userid, searchText, folder),
       emptyText: () => '这里还没有课程。到“平台课程”或“制作课件”里选中几课，再点“选择”吧！',
       commands: [

@@ -1,6 +1,5 @@
 import { lessonTypes } from '../../records/lesson'
 import { templateKinds } from '../../records/template'
-import { roles } from '../../records/user'
 import type { Rights, Fixture } from '../testing/rights'
 import { newItem, newLesson } from './itemTree'
 
@@ -77,12 +76,6 @@ export default {
 
   'lesson/getdeletioneffects':          ['no', 'no',     'own',    'all', (fixture) => ({ body: [own(fixture).lesson] })],
   'lesson/getresults':                  ['no', 'own',    'family', 'all', (fixture) => (result(fixture), { body: { userid: fixture.owner.ID } })],
-  'lesson/getstudentprogress':          ['no', 'no',     'own',    'own', (fixture) => {
-    const { lesson } = own(fixture)
-    const Userid = fixture.context.tables.users.insert({ Role: roles.student, Pid: fixture.owner.ID })
-    fixture.context.tables.selectlessons.insert({ Userid, Lessonid: lesson })
-    return { body: { lessonid: lesson } }
-  }],
   'lesson/getresultlesson':             ['no', 'own',    'family', 'all', (fixture) => {
     const lessonid = own(fixture).lesson
     fixture.context.tables.results.insert({ Userid: fixture.owner.ID, Lessonid: lessonid, Result: '[]' })

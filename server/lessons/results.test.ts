@@ -133,19 +133,6 @@ test('whoever has paid for a lesson keeps his records after its year, and no way
   results.remove(results.ids({}))
 })
 
-test('a teacher sees how far each of her students is with a lesson, and nothing of others', async () => {
-  const { student, strangerStudent } = people
-  const progress = () => call(author, 'lesson/getstudentprogress', { body: { lessonid } })
-  for (const { ID: Userid } of [student, strangerStudent]) context.tables.selectlessons.insert({ Userid, Lessonid: lessonid })
-  const { ID, Realname } = context.tables.users.get(student.ID)!
-  expect(await progress()).toEqual([{ ID, Realname, finished: null, saved: null }])
-  const [Monday, Tuesday] = ['2026-12-28T00:00:00.000Z', '2026-12-29T00:00:00.000Z']
-  results.insert({ Userid: ID, Lessonid: lessonid, Finished: 1, Cdate: Monday })
-  results.insert({ Userid: ID, Lessonid: lessonid, Cdate: Tuesday })
-  expect(await progress()).toEqual([{ ID, Realname, finished: Monday, saved: Tuesday }])
-  results.remove(results.ids({}))
-})
-
 test("a lesson file has the records of the student that it is made for, if they are the teacher's to read", async () => {
   results.insert({ Userid: people.student.ID, Lessonid: lessonid, Title: '小明', Result: '{}' })
   const file = (userid: number) => call(author, 'lesson/downloadlesson', { body: [lessonid], query: { rst: 1, userid } })

@@ -1,6 +1,6 @@
 import type { DeletionEffects } from '../../records/lesson'
 import type { Body, ServerReply } from '../../records/record'
-import { freeTitle, type Result, type SavedResult, type SavedWork, type StudentProgress } from '../../records/result'
+import { freeTitle, type Result, type SavedResult, type SavedWork } from '../../records/result'
 import { contains } from '../../records/search'
 import type { ServerContext } from '../db/context'
 import { authors, type Caller, type Call, done, type Endpoints, members, refuse, refused } from '../http/endpoint'
@@ -32,7 +32,7 @@ export function resultEndpoints(context: ServerContext): Endpoints {
     const owner = number(body.userid) || user.ID
     if (!keepsResultsOf(context, user, owner)) refuse('没有权限查看学习记录！')
     const lesson = number(body.lessonid)
-    const sql = `SELECT ID, Userid, Cid, Lessonid, Title, Pages, Finished, Cdate FROM result
+    const sql = `SELECT ID, Userid, Cid, Lessonid, Title, Pages, Cdate FROM result
       WHERE Userid = @owner AND @lesson IN (0, Lessonid) ORDER BY Cdate DESC, ID DESC`
     const rows = store.db.prepare(sql).all({ owner, lesson }) as Omit<Result, 'Result' | 'Shown'>[]
     const types = idsOf(body.ltypes)
@@ -50,15 +50,6 @@ export function resultEndpoints(context: ServerContext): Endpoints {
     }
     // A result may have megabytes of drawings.
     return new BatchedList([...listed.keys()], (ids) => Promise.all(ids.map(read)), lesson ? 1 : batchSizes.smallRows)
-  }
-
-  /** Returns how far the caller's students are with a lesson that they were given, or have saved something in. */
-  function getStudentProgress({ user, body }: Call<Keys<'lessonid'>>) {
-    const sql = `SELECT user.ID, Realname, max(CASE WHEN Finished THEN result.Cdate END) AS finished, max(result.Cdate) AS saved
-      FROM user LEFT JOIN result ON Userid = user.ID AND Lessonid = @lesson
-      WHERE Pid = @teacher AND (result.ID OR user.ID IN (SELECT Userid FROM selectlesson WHERE Lessonid = @lesson))
-      GROUP BY user.ID`
-    return store.db.prepare(sql).all({ lesson: number(body.lessonid), teacher: user.ID }) as StudentProgress[]
   }
 
   /** Returns how many people have bought lessons, and how many results of other users go when the caller deletes them. */
@@ -101,10 +92,9 @@ export function resultEndpoints(context: ServerContext): Endpoints {
         const unanswered = Savekey ? results.ids({ ...own, Savekey }) : []
         const [opened] = [...unanswered, ...results.ids({ ...own, ID: number(body.id), Title, Cdate: text(body.cdate) })]
         const before = opened ? results.get(opened) : undefined
-        const Finished = Number(!!before?.Finished || number(body.finished) === 1)
         const Shownfile = findEqual() || ownShownfile
         const texts = { Result: '', Filename, Shown: Shownfile ? '' : Shown, Shownfile }
-        const record = { ...own, ...texts, Cid: user.ID, Savekey, Pages, Finished, Cdate: new Date().toISOString() }
+        const record = { ...own, ...texts, Cid: user.ID, Savekey, Pages, Cdate: new Date().toISOString() }
         const title = before ? before.Title : freeTitle(Title, titlesOf(own))
         if (opened) results.update(opened, record)
         return done('', { id: opened ?? results.insert({ ...record, Title: title }), title, cdate: record.Cdate })
@@ -128,7 +118,6 @@ export function resultEndpoints(context: ServerContext): Endpoints {
   return {
     'lesson/getdeletioneffects': { roles: authors, handler: getDeletionEffects },
     'lesson/getresults': { roles: members, handler: getResults },
-    'lesson/getstudentprogress': { roles: authors, handler: getStudentProgress },
     'lesson/insertresult': { roles: members, handler: insertResult },
     'lesson/deleteresult': { roles: members, handler: ({ user, body }: Call<Keys<'id'>>) => deleteResults(user, idsOf(body.id)) },
     'lesson/deleteresults': { roles: members, handler: ({ user, body }) => deleteResults(user, idsOf(body)) },

@@ -2,7 +2,7 @@ import type { Item, item } from '../../../records/item'
 import type { Item0, item0 } from '../../../records/item0'
 import { type DeletionEffects, type Lesson, type lesson, type LessonTile, wholeLesson, wholeTile } from '../../../records/lesson'
 import { type Body, type ListPage, type PageQuery, pick } from '../../../records/record'
-import type { Result, SavedResult, SavedWork, StudentProgress } from '../../../records/result'
+import type { Result, SavedResult, SavedWork } from '../../../records/result'
 import { common } from '../common'
 import { type FileImport, importForm, lessonFolders, systemFolders } from './folders'
 import { type Background, download, type Fields, type Filter, form, isRefusal, list, post, read, write } from './http'
@@ -169,7 +169,6 @@ export const deleteLessonvoiceid = (lid: number, voiceid: number) =>
 /** `ltypes`: comma list of lesson types. With an `id` only that record has its `Result`. */
 export const getResultList = (filter: Filter<'id' | 'userid' | 'lessonid' | 'ltitle' | 'ltypes'>, config?: Background) =>
   list<Result>('lesson/getresults', filter, undefined, config)
-export const getStudentProgress = (lessonid: number) => list<StudentProgress>('lesson/getstudentprogress', { lessonid })
 /**
  * With the `id` and `cdate` of the own result that the student went on with, it is replaced unless it was changed since. So is what
  * a save with the same `savekey` has stored, and each save is a write of its own: who takes back a stroke may send the first again.
