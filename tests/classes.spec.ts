@@ -249,9 +249,14 @@ test('an administrator makes a department and gives it a master', async ({ page,
   await node(page, '春苗小学').hover()
   await click(page, '管理员')
   const masters = dialog(page, '春苗小学_机构管理员')
-  // 确定 adds the chosen user even without 添加.
   await pickUser(page, masters.getByLabel('管理员ID'), people.author.Username)
+  await press(masters, '添加')
+  // Who was only looked up isn't in the list, and becomes nothing.
+  await pickUser(page, masters.getByLabel('管理员ID'), people.administrator.Username)
   await close(masters)
+  expect(
+    await post('author', 'dept/getmasters', { query: { deptid: (await post('author', 'dept/getdepts'))[0].ID } }),
+  ).toMatchObject([{ ID: people.author.ID }])
   expect(await post('author', 'dept/getdepts')).toMatchObject([{ Title: '春苗小学' }])
 })
 
