@@ -157,7 +157,6 @@ export const endpointNames = [
   'selectcartoon/getselectcartoons',
   'selectcartoon/insertselectcartoon',
   'selectlesson/deleteselectlessons',
-  'selectlesson/getformerstudents',
   'selectlesson/getselectlesson',
   'selectlesson/getselectlessons',
   'selectlesson/insertselectlesson',

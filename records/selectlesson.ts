@@ -8,19 +8,10 @@ export const selectlesson = {
   /** a folder of the system table */
   Treeid: 0,
   Lessonid: 0,
-  /** who put it there; it is open for as long as he, or the author of the user's family, may give it */
+  /** who put it there: the author of the user's family, or an administrator; it is open for as long as either may give it */
   Giverid: 0,
   /** comma list of the pages or questions that the student does NOT get */
   Itemids: '',
-}
-
-/** A student who has left a teacher and still has lessons of his. */
-export interface FormerStudent {
-  ID: number
-  Realname: string
-  /** the assignments, and the titles of their lessons */
-  ids: number[]
-  titles: string[]
 }
 
 /** The fields of the lesson that replies add; `Cid` is its author. */

@@ -114,25 +114,6 @@ test('of nine items she unticks two: he gets seven, and she still gets nine', as
   expect([await titles('student'), await titles('author')]).toEqual(['一三四五六七九', '一二三四五六七八九'])
 })
 
-test('a teacher takes her lessons back from a student who has left her', async ({ page, people, signIn, post }) => {
-  const { student } = people
-  const lid = await createLesson(post, { Title: '小河', itemvs: onePage('河水清清') })
-  await post('author', 'selectlesson/insertselectlesson', { body: { ids: lid, userid: student.ID } })
-  const { id: other } = await post('administrator', 'user/insertuser', { body: { username: 'wangli', realname: '王丽' } })
-  await post('administrator', 'user/updateuser', { body: { pid: other }, query: { id0: student.ID } })
-  const title = async () => (await post('student', 'lesson/getlesson', { body: { id: lid } })).Title
-  expect(await title()).toBe('小河')
-
-  await signIn('author', '/#/kidmgmt')
-  await expect(page.getByText(`${student.Realname}换了老师，还在学您的 1 门课程。`)).toBeVisible()
-  await expectAccessible(page)
-  await click(page, '收回')
-  await expect(page.getByText(`${student.Realname}以后不能再学：小河。`)).toBeVisible()
-  await click(page, '确定')
-  await expect(page.getByText('收回成功！')).toBeVisible()
-  expect(await title()).toBeUndefined()
-})
-
 test('quota moves from the teacher to her student, and never beyond what she has', async ({ page, people, signIn, post }) => {
   const { author, student } = people
   const setDrawings = (who: 'administrator' | 'author', id0: number, aipic: number) =>
@@ -162,7 +143,9 @@ test('quota moves from the teacher to her student, and never beyond what she has
 
   await tile(page, student.Realname).click()
   await click(page, '删除')
-  await expect(page.getByText(`还有11幅智能绘画额度，这些额度会还给您。确认要删除 "姓名=${student.Realname}"`)).toBeVisible()
+  await expect(
+    page.getByText(`还有11幅智能绘画额度，这些额度将会被一起删除无法恢复！确认要删除 "姓名=${student.Realname}"`),
+  ).toBeVisible()
 })
 
 test('the player and the editors lead back to the same student, tab, folder, page and search', async ({

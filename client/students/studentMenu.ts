@@ -19,9 +19,9 @@ export function studentScreens(router: Router, { ID, Realname: realname }: User)
   ].map(({ label, icon, path, query }) => ({ label, icon, run: () => router.push({ path, query }) }))
 }
 
-/** Returns the question before a student is deleted. It tells which quotas come back from him. */
+/** Returns the question before a student is deleted. It tells which quotas go with him. */
 export function deleteQuestion({ Realname, Aipic, Aitoken }: User): string {
-  const returned = (amount: number, quota: string) =>
-    amount > 0 ? `您要删除的用户还有${amount}${quota}额度，这些额度会还给您。` : ''
-  return `${returned(Aitoken, '字智能解答')}${returned(Aipic, '幅智能绘画')}确认要删除 "姓名=${Realname}" 的数据吗？`
+  const lost = (amount: number, quota: string) =>
+    amount > 0 ? `您要删除的用户还有${amount}${quota}额度，这些额度将会被一起删除无法恢复！` : ''
+  return `${lost(Aitoken, '字智能解答')}${lost(Aipic, '幅智能绘画')}确认要删除 "姓名=${Realname}" 的数据吗？`
 }

@@ -47,28 +47,22 @@ test('the media of a page belong to its lesson: whoever made it loses them with 
   expect(await allowed(author)).toEqual([true, true, true, true, true, true])
 })
 
-test('a student who changes teachers keeps his lessons, and the former one can take them back', async () => {
-  const [given, older, filmed, own] = [lessonOf(author), lessonOf(author), lessonOf(author), lessonOf(stranger)]
+test('a student who changes teachers loses the private lessons of the former one, and keeps his records', async () => {
+  const [given, filmed, own] = [lessonOf(author), lessonOf(author), lessonOf(stranger)]
   await give(author, given, student.ID)
-  // An older version didn't store who gave a lesson.
-  selectlessons.insert({ Userid: student.ID, Lessonid: older })
   films.insert({ Userid: student.ID, Lids: String(filmed) })
+  await call(student, 'lesson/insertresult', { body: { lessonid: given, result: '[]' } })
+  const titles = (who: typeof author) => Promise.all([given, filmed, own].map((id) => titleFor(who, id)))
+  expect(await titles(student)).toEqual(['春', '春', undefined])
+
   await call(administrator, 'user/updateuser', { query: { id0: student.ID }, body: { pid: stranger.ID } })
   await give(stranger, own, student.ID)
-
-  const lessonIDs = [given, older, filmed, own]
-  const titles = (who: typeof author) => Promise.all(lessonIDs.map((id) => titleFor(who, id)))
-  expect(await titles(student)).toEqual(['春', '春', '春', '春'])
-  expect(await titles(stranger)).toEqual([undefined, undefined, undefined, '春'])
-  await call(student, 'lesson/insertresult', { body: { lessonid: given, result: '[]' } })
-  const ofResult = { body: { userid: student.ID, lessonid: given } }
-  expect(await call(stranger, 'lesson/getresultlesson', ofResult)).toMatchObject({ code: 1 })
-
-  const rows = selectlessons.ids({ Userid: student.ID })
-  expect(await call(author, 'selectlesson/deleteselectlessons', { body: rows })).toMatchObject({ code: 1 })
-  const back = selectlessons.ids({ Userid: student.ID, Lessonid: [given, older, filmed] })
-  expect(await call(author, 'selectlesson/deleteselectlessons', { body: back })).toMatchObject({ code: 0 })
-  expect(await titles(student)).toEqual([undefined, undefined, undefined, '春'])
+  expect(await titles(student)).toEqual([undefined, undefined, '春'])
+  expect(await titles(stranger)).toEqual([undefined, undefined, '春'])
+  for (const who of [student, stranger])
+    expect(await call(who, 'lesson/getresultlesson', { body: { userid: student.ID, lessonid: given } })).toMatchObject({
+      ID: given,
+    })
   await call(administrator, 'user/updateuser', { query: { id0: student.ID }, body: { pid: author.ID } })
 })
 
@@ -101,8 +95,8 @@ test('a page that was withheld from a student is not in what he downloads from a
   const lid = lessonOf(author)
   const [page] = ['一', '二'].map((Title) => newItem(context, { ...author, device: 0 }, { Lid: lid, Title }))
   const folder = await call(author, 'user/getusertree2', { body: { id: author.ID } })
-  selectlessons.insert({ Userid: author.ID, Lessonid: lid, Treeid: folder, Giverid: author.ID })
-  selectlessons.insert({ Userid: student.ID, Lessonid: lid, Itemids: String(page), Giverid: author.ID })
+  selectlessons.insert({ Userid: author.ID, Lessonid: lid, Treeid: folder })
+  selectlessons.insert({ Userid: student.ID, Lessonid: lid, Itemids: String(page) })
   const share = { askwhat: 2, status: 1, title: '春', userid: student.ID, cid: author.ID, treeid: folder }
   expect(await call(author, 'share/insertshare', { body: share })).toMatchObject({ code: 0 })
   const file = await call(student, 'lesson/downloadlesson', { body: [lid] })

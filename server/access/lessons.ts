@@ -57,11 +57,10 @@ const sharers = `SELECT share.Cid FROM share CROSS JOIN selectlesson kept ON kep
 
 /** Each query selects the users who passed the lesson on to `me`. That counts for as long as one of them may give it. */
 const givers = [
-  // A favourite, or an assignment to him or to one of his students: given by the family's author, or else by `Giverid`. What a
-  // student has from a former teacher stays his own, and isn't opened to the new one.
+  // A favourite, or an assignment to him or to one of his students: given by the family's author, or by an administrator.
   `SELECT value FROM user holder CROSS JOIN selectlesson s ON s.Userid = holder.ID AND s.Lessonid = l.ID,
-    json_each(json_array(iif(holder.Pid, holder.Pid, holder.ID), s.Giverid)) WHERE holder.ID = me.ID
-    OR holder.Pid = me.ID AND value IN (SELECT ID FROM user WHERE ID = me.ID OR Role = ${roles.administrator})`,
+    json_each(json_array(iif(holder.Pid, holder.Pid, holder.ID), s.Giverid)) WHERE (holder.ID = me.ID OR holder.Pid = me.ID)
+    AND (key = 0 OR value IN (SELECT ID FROM user WHERE Role = ${roles.administrator}))`,
   // A film of his or of one of his students: made by the family's author.
   `SELECT iif(holder.Pid, holder.Pid, holder.ID) FROM user holder CROSS JOIN film f ON f.Userid = holder.ID
     WHERE (holder.ID = me.ID OR holder.Pid = me.ID) AND instr(',' || f.Lids || ',', ',' || l.ID || ',')`,

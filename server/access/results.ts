@@ -1,6 +1,5 @@
 // Permissions on results: the saved records of what a user did in a lesson.
 import type { ServerContext } from '../db/context'
-import type { Account } from '../db/tables'
 import { type Caller, refuse } from '../http/endpoint'
 import { isMasterOf } from './classes'
 import { mayPlay } from './lessons'
@@ -9,14 +8,6 @@ import { actsFor } from './users'
 /** A user's results are read and deleted by those who act for him, and by the masters of his classes. */
 export const keepsResultsOf = (context: ServerContext, user: Caller, owner: number) =>
   actsFor(context, user, owner) || isMasterOf(context, user, owner)
-
-/** The teacher of a student has no right to the lessons of a former one. A master of one of his classes opens those too. */
-const isClosedTo = (context: ServerContext, user: Caller, student: Account, Lessonid: number) =>
-  student.Pid === user.ID &&
-  !isMasterOf(context, user, student.ID) &&
-  context.tables.selectlessons
-    .where({ Userid: student.ID, Lessonid })
-    .some(({ Giverid }) => ![0, student.ID, student.Pid].includes(Giverid))
 
 /**
  * Returns the user as whom the caller reads the lesson of somebody's results: himself if he may play it, else their owner, for
@@ -27,7 +18,7 @@ export function readerOfResults(context: ServerContext, user: Caller, owner: num
   if (mayPlay(context, user, [lesson])) return user
   const account = context.tables.users.get(owner)
   const hasResults = context.tables.results.ids({ Userid: owner, Lessonid: lesson }).length > 0
-  if (!account || !hasResults || isClosedTo(context, user, account, lesson)) refuse('没有权限使用该课程！')
+  if (!account || !hasResults) refuse('没有权限使用该课程！')
   return { ID: account.ID, Role: account.Role, device: 0 }
 }
 

@@ -1,6 +1,5 @@
 // Permissions on what is set for a student or a lesson: learning steps and films.
 import type { Film } from '../../records/film'
-import type { selectlesson } from '../../records/selectlesson'
 import type { ServerContext } from '../db/context'
 import { type Caller, refuse } from '../http/endpoint'
 import { mayChangeLessons } from './lessons'
@@ -14,10 +13,6 @@ export function checkKeepsSettings(
 ) {
   if (!(Userid ? actsFor(context, user, Userid) : mayChangeLessons(context, user, [Lessonid]))) refuse('没有权限！')
 }
-
-/** An assignment is removed by those who act for its student, and by whoever gave it, also after the student has left him. */
-export const mayTakeBack = (context: ServerContext, user: Caller, { Userid, Giverid }: typeof selectlesson) =>
-  actsFor(context, user, Userid) || Giverid === user.ID
 
 /** Returns a film of the caller or of somebody he acts for. A missing film and a foreign one get the same refusal. */
 export function filmOrRefuse(context: ServerContext, user: Caller, id: number): Film {

@@ -21,24 +21,3 @@ export function setQuotas({ tables: { users } }: ServerContext, caller: Caller, 
     if (isParent) users.update(giver.ID, { [quota]: remaining })
   }
 }
-
-/**
- * Gives what is left of a student's quotas back to his parent, before the student leaves him. What he had brought along stays
- * his: a teacher may have become a student by a mistyped number.
- */
-export function returnQuotas({ tables: { users } }: ServerContext, { ID, Pid }: Account) {
-  const [student, parent] = [users.get(ID), users.get(Pid)]
-  if (!student || !parent) return
-  const brought = student.Ownquotas.split(',').map(Number)
-  quotas.forEach((quota, i) => {
-    const own = Math.min(student[quota], brought[i] ?? 0)
-    users.update(Pid, { [quota]: parent[quota] + student[quota] - own })
-    users.update(ID, { [quota]: own })
-  })
-}
-
-/** Notes what an account brings along to its new parent. */
-export function keepOwnQuotas({ tables: { users } }: ServerContext, id: number) {
-  const account = users.get(id)!
-  users.update(id, { Ownquotas: account.Pid ? quotas.map((quota) => account[quota]).join() : '' })
-}

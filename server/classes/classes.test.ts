@@ -65,7 +65,7 @@ test('a master opens the lesson of a result as its owner has it, and gets no oth
   const lessonid = newLesson(server.context, maker, { Title: '家里的课' })
   const [first] = ['一', '二'].map((Title) => newItem(server.context, maker, { Lid: lessonid, Title }))
   const userid = id('strangerStudent')
-  tables.selectlessons.insert({ Userid: userid, Lessonid: lessonid, Giverid: id('stranger'), Itemids: String(first) })
+  tables.selectlessons.insert({ Userid: userid, Lessonid: lessonid, Itemids: String(first) })
   const { id: request } = await apply('strangerStudent')
   const opened = async () => (await call('author', 'lesson/getresultlesson', { userid, lessonid })).itemvs?.length
   await answer('author', request, agreed)

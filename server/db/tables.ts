@@ -28,8 +28,6 @@ const account = {
   Password: '',
   /** comma list of the browsers that last signed in, as hashes */
   Browsers: '',
-  /** comma list of the quotas that a student had before his parent gave him any, in the order of `quotas` */
-  Ownquotas: '',
   /** roots of his lesson folders and of his favourites in the system table */
   Usertree: 0,
   Usertree2: 0,

@@ -1,7 +1,6 @@
 import type { ServerContext } from '../db/context'
 import type { Person, Rights } from '../testing/rights'
 import { feeKinds } from '../../records/lesson'
-import { roles } from '../../records/user'
 
 /** A lesson in a folder of the owner's. */
 function assign({ context, owner }: { context: ServerContext; owner: Person }) {
@@ -10,14 +9,11 @@ function assign({ context, owner }: { context: ServerContext; owner: Person }) {
   return { lesson, row: selectlessons.insert({ Userid: owner.ID, Lessonid: lesson }) }
 }
 
-const leftStudent = ({ context }: { context: ServerContext }) => context.tables.users.insert({ Role: roles.student, Pid: 999 })
-
 export default {
   //                                  guest student author    administrator
   'share/getsharetrees1':             ['no', 'own', 'family', 'all', ({ owner }) => ({ query: { userid: owner.ID } })],
   'selectlesson/getselectlessons':    ['no', 'own', 'family', 'all', (fixture) => (assign(fixture), { body: { userid: fixture.owner.ID } })],
   'selectlesson/getselectlesson':     ['no', 'own', 'family', 'all', (fixture) => ({ body: { id: assign(fixture).row } })],
-  'selectlesson/getformerstudents':   ['no', 'no',  'own',    'no',  (fixture) => (fixture.context.tables.selectlessons.update(assign(fixture).row, { Giverid: fixture.owner.ID, Userid: leftStudent(fixture) }), {})],
   'selectlesson/updateselectlesson':  ['no', 'no',  'family', 'all', (fixture) => ({ body: { itemids: '1' }, query: { id0: assign(fixture).row } })],
   'selectlesson/insertselectlesson':  ['no', 'no',  'family', 'all', (fixture) => ({ body: { userid: fixture.owner.ID, ids: assign(fixture).lesson } })],
   'selectlesson/moveselectlesson':    ['no', 'no',  'family', 'all', (fixture) => ({ body: { userid: fixture.owner.ID, ids: assign(fixture).lesson } })],

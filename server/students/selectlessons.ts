@@ -2,7 +2,7 @@ import { favouriteRoot } from '../../records/folders'
 import type { Lesson } from '../../records/lesson'
 import { fieldsOf } from '../../records/record'
 import { contains } from '../../records/search'
-import { type FormerStudent, type Selectlesson, selectlessonReplyFields } from '../../records/selectlesson'
+import { type Selectlesson, selectlessonReplyFields } from '../../records/selectlesson'
 import type { ServerContext } from '../db/context'
 import { authors, type Call, done, type Endpoints, members, refuse, transactional } from '../http/endpoint'
 import { idsOf, int, type Keys } from '../http/values'
@@ -10,7 +10,6 @@ import { favouriteRootsOf, folderTree, ownerOfFolder } from '../db/folderTrees'
 import { sharersOf } from '../access/classes'
 import { closedLessons, heldLessons, mayGive } from '../access/lessons'
 import { lessonsForReply } from '../lessons/replies'
-import { mayTakeBack } from '../access/students'
 import { actsFor } from '../access/users'
 import { checkReadsFolders } from '../access/sys'
 import { roles } from '../../records/user'
@@ -101,21 +100,9 @@ export function favouriteEndpoints(context: ServerContext): Endpoints {
 
   function deleteSelectlessons({ user, body }: FolderCall) {
     const rows = selectlessons.where({ ID: idsOf(body) })
-    if (!rows.every((row) => mayTakeBack(context, user, row))) refuse('没有权限！')
+    if (!rows.every((row) => actsFor(context, user, row.Userid))) refuse('没有权限！')
     selectlessons.remove(rows.map((row) => row.ID))
     return done(`移除了${rows.length}门课程！`)
-  }
-
-  /** Returns the students who have left the caller and still have lessons of his own, which he can take back. */
-  function getFormerStudents({ user }: Call): FormerStudent[] {
-    const given = selectlessons.where({ Giverid: user.ID }).filter(({ Userid }) => !actsFor(context, user, Userid))
-    const own = lessons.where({ ID: given.map(({ Lessonid }) => Lessonid), Cid: user.ID })
-    const titles = new Map(own.map(({ ID, Title }) => [ID, Title]))
-    const rows = given.filter(({ Lessonid }) => titles.has(Lessonid))
-    return tables.users.where({ ID: rows.map(({ Userid }) => Userid) }).map(({ ID, Realname }) => {
-      const ofStudent = rows.filter(({ Userid }) => Userid === ID)
-      return { ID, Realname, ids: ofStudent.map((row) => row.ID), titles: ofStudent.map((row) => titles.get(row.Lessonid)!) }
-    })
   }
 
   /** Returns an assignment of somebody the caller acts for. */
@@ -162,7 +149,6 @@ export function favouriteEndpoints(context: ServerContext): Endpoints {
     'share/getsharetrees1': { roles: members, handler: getSharetrees },
     'selectlesson/getselectlessons': { roles: members, handler: getSelectlessons },
     'selectlesson/getselectlesson': { roles: members, handler: getSelectlesson },
-    'selectlesson/getformerstudents': { roles: authors, handler: getFormerStudents },
     'selectlesson/updateselectlesson': transactional(context, authors, updateSelectlesson),
     'selectlesson/insertselectlesson': transactional(context, authors, insertSelectlesson),
     'selectlesson/moveselectlesson': transactional(context, authors, moveSelectlesson),

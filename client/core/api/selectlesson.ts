@@ -1,12 +1,11 @@
 import type { Body } from '../../../records/record'
-import type { FormerStudent, Selectlesson } from '../../../records/selectlesson'
+import type { Selectlesson } from '../../../records/selectlesson'
 import { common } from '../common'
 import { type Filter, list, read, write } from './http'
 
 export const getSelectlessonList = (filter: Filter<'userid' | 'ltype' | 'ltitle'>, treeid: number) =>
   list<Selectlesson>('selectlesson/getselectlessons', filter, { treeid })
 export const getSelectlesson = (id: number) => read<Selectlesson>('selectlesson/getselectlesson', { id })
-export const getFormerStudents = () => list<FormerStudent>('selectlesson/getformerstudents')
 /** `itemids0` is the list that was changed to `itemids`. */
 export const updateSelectlesson = (body: Body<Selectlesson> & { itemids0: string }, id0: number) =>
   write('selectlesson/updateselectlesson', body, { id0 })
