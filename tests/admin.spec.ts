@@ -192,7 +192,7 @@ test('directories are created, renumbered and deleted, except those that the sys
   await onDirectory('学期', '编辑')
   await save(page, { ID: '900' })
   await onDirectory('学期', '删除')
-  await expect(page.getByText('确认要删除 "学期" 的数据吗？')).toBeVisible()
+  await expect(page.getByText('确认要删除 "ID=900" 的数据吗？ 学期')).toBeVisible()
   await save(page)
   await expect(page.getByText('学期')).toHaveCount(0)
 

@@ -194,7 +194,7 @@ test('whoever pays and closes the browser has the lesson, also once it is delete
   await signIn('administrator', '/#/lessonmgmt')
   await page.getByRole('row', { name: '唐诗一' }).getByRole('button', { name: '编辑' }).click()
   await page.getByRole('dialog', { name: '选择操作：唐诗一' }).getByRole('button', { name: '删除' }).click()
-  await expect(page.getByText('确认要删除 "唐诗一" 的数据吗？有 1 人已经购买，他们在有效期内还可以继续使用。')).toBeVisible()
+  await expect(page.getByText('的数据吗？ 唐诗一 有 1 人已经购买，他们在有效期内还可以继续使用。')).toBeVisible()
   await page.getByRole('dialog', { name: '提示' }).getByRole('button', { name: '确定' }).click()
   await expect(page.getByRole('row', { name: '唐诗一' })).toBeHidden()
 

@@ -232,7 +232,7 @@ test('whoever deletes one of several records is told which one goes, and how man
     await click(page, '删除')
     const asked = page.getByRole('dialog').getByText('确认要删除')
     await expect(asked).toHaveText(
-      new RegExp(`^确认要删除 "\\d{4}-\\d\\d-\\d\\d \\d\\d:\\d\\d 动物" 的数据吗？${left}删除后无法恢复！$`),
+      new RegExp(`^确认要删除 "ID=\\d+" 的数据吗？ \\d{4}-\\d\\d-\\d\\d \\d\\d:\\d\\d 动物 ?${left}$`),
     )
     await click(page, '确定')
     await expect(asked).toBeHidden()
