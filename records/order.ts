@@ -6,6 +6,12 @@ export const seqStep = 10
 /** Returns the `Seq` that sorts a new record between `record` and the next one, or first without a record. */
 export const seqAfter = (record?: { Seq: number }) => (record ? record.Seq + seqStep / 2 : 0)
 
+/**
+ * Returns the `Seq` that a new or edited record has until all are numbered again. It stands after `previous`, or else before the
+ * record that has its `number`. Without a number it stands last.
+ */
+export const seqAt = (number = Infinity, previous?: { Seq: number }) => (previous ? seqAfter(previous) : number - 0.5)
+
 export type Ordered = Pick<Item0, 'Pid' | 'Static' | 'Seq'>
 export type Edge = 'Left0' | 'Top0'
 

@@ -37,11 +37,11 @@ const editRow = (page: Page, title: string) =>
   page.getByRole('row', { name: title }).getByRole('button', { name: '编辑', exact: true }).click()
 
 test('questions and pages are made behind the one ticked', async ({ page, signIn, createLesson, itemsOf }) => {
-  for (const [type, title, content, more] of [
+  for (const [type, title, content] of [
     [3, '题目', '答案'],
-    [7, '页面', '说明', { seq: 0 }],
+    [7, '页面', '说明'],
   ] as const) {
-    const { lid, ids } = await createLesson(type, 2, more)
+    const { lid, ids } = await createLesson(type, 2)
     await signIn('author', `/#/itemmgmt?lid=${lid}`)
     await tick(page, ids[0]!)
     await click(page, '新建')
@@ -56,12 +56,12 @@ test('questions and pages are made behind the one ticked', async ({ page, signIn
   }
 })
 
-test('a page that is given the number of another takes its place', async ({ page, signIn, createLesson, itemsOf }) => {
+test('a page that is given the number of another stands before it', async ({ page, signIn, createLesson, itemsOf }) => {
   const { lid } = await createLesson(lessonTypes.combined, 3)
   await signIn('author', `/#/itemmgmt?lid=${lid}`)
   for (const [number, titles] of [
-    ['30', '春1 春3 春2'],
     ['10', '春2 春1 春3'],
+    ['30', '春1 春2 春3'],
   ] as const) {
     await editRow(page, '春2')
     await page.getByText('更多设置').click()

@@ -140,7 +140,7 @@ export function detailFields(lesson: LessonForm, isAdministrator: boolean): Fiel
     slider('说明文字行高', 'Lheight6', 0, 3, 0.01, hasNotes),
     ...border('Txtb', inBox),
     '管理',
-    { label: '顺序', field: 'Seq', as: 'digits', hint: '填10排第1，填20排第2，填30排第3' },
+    { label: '顺序', field: 'Seq', as: 'digits' },
     { label: 'ID', field: 'ID', as: 'digits', fixed: () => !isAdministrator, when: ({ ID0 }) => isAdministrator || ID0 > 0 },
   ]
 }

@@ -5,7 +5,7 @@ import type { FileItem } from '../../records/lessonFile'
 import { lessonstep } from '../../records/lessonstep'
 import { uses } from '../../records/item0'
 import { idsIn } from '../../records/links'
-import { seqAfter, seqStep } from '../../records/order'
+import { seqAt, seqStep } from '../../records/order'
 import { describeMissing } from '../../records/pageRange'
 import { followsWriting } from '../../records/slots'
 import { freeTitle, result, resultReplyFields } from '../../records/result'
@@ -95,7 +95,7 @@ export const fileLessons: LessonSource = {
     if (!original) siblingsOf(item).push(item)
     assignFields(item, body, itemFields)
     const previous = siblingsOf(item).find(({ ID }) => ID === media?.afterid)
-    if (previous) item.Seq = seqAfter(previous)
+    item.Seq = seqAt(body.seq === undefined ? undefined : item.Seq, previous)
     if (createitem0 && !item.Pid) item.itemvs.push(newCover(item))
     reuseMedia(item, media)
     renumberLesson(lessonOf(item.Lid))
@@ -106,6 +106,7 @@ export const fileLessons: LessonSource = {
     const follows = followsWriting(item.Autxt, !!item.Aufilecontent, item.Title)
     const follows0 = followsWriting(item.Autxt0, !!item.Aufilecontent0, item.Content)
     assignFields(item, body, itemFields)
+    if (body.seq !== undefined) item.Seq = seqAt(item.Seq)
     if (follows && body.title !== undefined && body.autxt === undefined) item.Autxt = item.Title
     if (follows0 && body.content !== undefined && body.autxt0 === undefined) item.Autxt0 = item.Content
     assignLayouts(body.layouts ?? [])

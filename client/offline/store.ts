@@ -2,7 +2,6 @@ import { shallowRef } from 'vue'
 import { withChildren } from '../../records/copies'
 import type { FileLesson, FileItem } from '../../records/lessonFile'
 import { bySeq, seqsInOrder, seqStep } from '../../records/order'
-import { linkAfter } from '../../records/pageLinks'
 import { toFieldValue, type ServerReply } from '../../records/record'
 import { isReported } from '../core/api/http'
 import { Explained } from '../core/Explained'
@@ -78,21 +77,8 @@ export function assignFields(record: object, body: object, blank: object) {
   }
 }
 
-/** The pages of each lesson in the order in which they were last numbered. */
-const numberedPages = new WeakMap<FileLesson, readonly number[]>()
-
-/**
- * Numbers a lesson's pages, and on every page the elements of each use, 10, 20, 30, and sorts their lists to match. It is called
- * after every change of pages, and lets links to page numbers follow them.
- */
+/** Numbers a lesson's pages, and on every page the elements of each use, 10, 20, 30, and sorts their lists to match. */
 export function renumberLesson(lesson: FileLesson) {
   for (const parent of [lesson, ...lesson.itemvs]) parent.itemvs = parent.itemvs.toSorted(bySeq)
   for (const [item, Seq] of seqsInOrder(withChildren(lesson.itemvs))) item.Seq = Seq
-
-  const after = lesson.itemvs.map(({ ID }) => ID)
-  const before = numberedPages.get(lesson) ?? after
-  numberedPages.set(lesson, after)
-  if (before.join() === after.join()) return
-  for (const { itemvs } of lesson.itemvs.filter(({ ID }) => before.includes(ID)))
-    for (const element of itemvs) element.Link = linkAfter(element.Link, before, after)
 }

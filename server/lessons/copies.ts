@@ -15,8 +15,7 @@ import { type Caller, type Call, done, refuse } from '../http/endpoint'
 import { keepReply } from '../http/firstReplies'
 import { int, number, text } from '../http/values'
 import { type Fields, newItem, newLesson, relink } from './itemTree'
-import { nextSeq } from './order'
-import { followPages, pageIDs } from './pageLinks'
+import { nextSeq, pageIDs } from './order'
 import { itemsForReply, lessonsForReply } from './replies'
 import { copySoundEffects } from './soundEffects'
 import { authorOfUnfinished, makeInPieces } from './unfinished'
@@ -177,7 +176,7 @@ export const addInPieces = <T>(
     const { Lid, Seq } = destinationOf()
     // Others may have appended pages meanwhile.
     if (Seq === 0) tables.items.updateWhere({ Lid: temporary, Pid: 0 }, { Seq: nextSeq(context, { Lid, Pid: 0 }) })
-    followPages(context, [Lid], () => tables.items.updateWhere({ Lid: temporary }, { Lid }))
+    tables.items.updateWhere({ Lid: temporary }, { Lid })
     tables.lessonaudios.updateWhere({ Lessonid: temporary }, { Lessonid: Lid })
     tables.lessons.remove([temporary])
     checkLessonSize(context, Lid)

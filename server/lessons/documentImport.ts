@@ -8,7 +8,6 @@ import { authors, type Call, done, type Endpoint, type Endpoints, refuse } from 
 import { type Keys, number, text } from '../http/values'
 import { renumberLesson } from './order'
 import { newBackground, newItem, newLesson } from './itemTree'
-import { followPages } from './pageLinks'
 import { checkFilesInFolder, mayChangeLessons } from '../access/lessons'
 import { countPdfPages, renderPdfPages, presentationToPdf } from '../services/documents'
 import { inWorkFolder } from '../services/workFolder'
@@ -79,10 +78,8 @@ export function documentImportEndpoints(context: ServerContext): Endpoints {
     editableLesson(call)
     return storeUploads(context, call, [mediaKinds.picture, mediaKinds.video], (stored) => {
       const Lid = editableLesson(call)
-      followPages(context, [Lid], () => {
-        for (const [index, file] of stored.entries())
-          addPage(call, { Lid, Title: titleOfUpload(call.files[index]!), Seq: insertionSeq(call) }, file, defaultNumbering)
-      })
+      for (const [index, file] of stored.entries())
+        addPage(call, { Lid, Title: titleOfUpload(call.files[index]!), Seq: insertionSeq(call) }, file, defaultNumbering)
       renumberLesson(context, Lid)
       return done()
     })
@@ -123,10 +120,8 @@ export function documentImportEndpoints(context: ServerContext): Endpoints {
     editableLesson(call)
     return renderDocument(call, format, [{ Pagefrom: Number(pagefrom), Pageto: Number(pageto) }], (images) => {
       const Lid = editableLesson(call)
-      followPages(context, [Lid], () => {
-        for (const { page, file } of images)
-          addPage(call, { Lid, Title: `${titleOfUpload(call.files[0]!)}_${page}`, Seq: insertionSeq(call) }, file, numbering)
-      })
+      for (const { page, file } of images)
+        addPage(call, { Lid, Title: `${titleOfUpload(call.files[0]!)}_${page}`, Seq: insertionSeq(call) }, file, numbering)
       renumberLesson(context, Lid)
     })
   }

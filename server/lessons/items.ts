@@ -1,6 +1,6 @@
 import type { Item } from '../../records/item'
 import { type Item0, uses } from '../../records/item0'
-import { seqAfter } from '../../records/order'
+import { seqAt } from '../../records/order'
 import type { Body } from '../../records/record'
 import { followsWriting } from '../../records/slots'
 import type { ServerContext } from '../db/context'
@@ -22,7 +22,7 @@ import {
   mayPlay,
 } from '../access/lessons'
 import { inBody, listed } from '../http/idReaders'
-import { followPages, pageIDs, relinkCopies } from './pageLinks'
+import { renumberLesson } from './order'
 import { itemsForReply } from './replies'
 import { type ReuseKey, reuseMedia } from './reuseMedia'
 import { arePresent } from './unfinished'
@@ -51,29 +51,28 @@ export function itemEndpoints(context: ServerContext): Endpoints {
     )
   }
 
-  /** Creates an item, and lets links to page numbers follow their pages. */
-  const insertInOrder: typeof insertItem = (call) =>
-    followPages(context, number(call.body.pid) ? [] : [number(call.body.lid)], () => insertItem(call))
-
   /** Creates an item, or with `copyof` a copy of another, with its media in every voice. The body's fields win. */
   function insertItem({ user, body, query }: Call<ItemBody, 'pointspeed' | 'createitem0' | 'copyof' | 'afterid' | ReuseKey>) {
     const form = writableFields(user, items, body)
     const [Lid, Pid] = [number(body.lid), number(body.pid)]
-    const previous = items.get(int(query.afterid))
-    if (previous?.Lid === Lid && previous.Pid === Pid) form.Seq = seqAfter(previous)
     if (!lessons.get(Lid) || (Pid && !isPageOf(context, Pid, Lid))) refuse('课程或页面不存在！')
     if (form.ID && items.isTaken(form.ID)) refuse('ID已存在！', 'ID')
     const original = int(query.copyof)
     checkCopies(user, [original], Lid)
+    // Two items of an uploaded lesson may have one number, with no room between them.
+    if (query.afterid) renumberLesson(context, Lid)
+    form.Seq = seqAt(form.Seq, items.where({ ID: int(query.afterid), Lid, Pid })[0])
     const copied = inOnePiece(copyItems(context, user, [original], { Lid, Pid })).get(original)
     if (copied) {
       items.update(copied, form)
+      renumberLesson(context, Lid)
       if (form.ID) changeID(copied, form.ID)
       return done('', { id: form.ID || copied, copied: true })
     }
     const id = newItem(context, user, { ...items.fields({ Pointspeed: query.pointspeed }), ...form, Lid, Pid })
     if (query.createitem0 === 'true' && !Pid) newBackground(context, user, items.get(id)!)
     reuseMedia(context, id, query)
+    renumberLesson(context, Lid)
     return done('', { id })
   }
 
@@ -81,7 +80,11 @@ export function itemEndpoints(context: ServerContext): Endpoints {
   function updateItem({ user, body, query }: Call<ItemBody & Companions, 'id0' | ReuseKey>) {
     const item = items.get(number(query.id0)) ?? refuse('记录不存在！')
     const form = writableFields(user, items, body)
-    followPages(context, item.Pid ? [] : [item.Lid], () => items.update(item.ID, form))
+    if (form.Seq === undefined) items.update(item.ID, form)
+    else {
+      items.update(item.ID, { ...form, Seq: seqAt(form.Seq) })
+      renumberLesson(context, item.Lid)
+    }
     updateSpeechText(item.Auid, item.Title, form.Title, body.autxt)
     updateSpeechText(item.Auid0, item.Content, form.Content, body.autxt0)
     updateLayouts(context, user, body.layouts)
@@ -108,8 +111,7 @@ export function itemEndpoints(context: ServerContext): Endpoints {
   }
 
   function deleteItems({ body }: Call) {
-    const ids = idsOf(body)
-    followPages(context, lessonsOf(context, ids), () => removeItems(context, ids))
+    removeItems(context, idsOf(body))
     return done('删除成功！')
   }
 
@@ -128,7 +130,6 @@ export function itemEndpoints(context: ServerContext): Endpoints {
   function copy(call: Call, destinationOf: DestinationReader) {
     const ids = idsOf(call.body)
     const sources = lessonsOf(context, ids)
-    const sourcePages = sources.length === 1 ? pageIDs(context, sources[0]!) : []
     const checkedDestination = () => {
       if (!arePresent(context, sources)) refuse(sourceGone)
       const destination = destinationOf(context, call)
@@ -143,7 +144,6 @@ export function itemEndpoints(context: ServerContext): Endpoints {
         const copies = ids.flatMap((id) => newIDs.get(id) ?? [])
         if (!copies.length) refuse('没有可以复制的项目！')
         if (copies.length < ids.length) refuse(sourceGone)
-        relinkCopies(context, items.get(copies[0]!)!.Lid, sourcePages, newIDs)
         return done(String(copies[0]), { id: copies[0] })
       },
     )
@@ -151,7 +151,7 @@ export function itemEndpoints(context: ServerContext): Endpoints {
 
   return {
     'lesson/getitems': { roles: everyone, handler: getItems },
-    'lesson/insertitem': editsLesson(context, inBody('lid'), insertInOrder),
+    'lesson/insertitem': editsLesson(context, inBody('lid'), insertItem),
     'lesson/updateitem': editsLesson(
       context,
       lessonsBy(context, ({ body, query }: Call<Companions, 'id0'>) => [...idsOf(query.id0), ...idsInRows(body.layouts)]),

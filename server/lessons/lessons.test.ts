@@ -245,6 +245,13 @@ test('elements are numbered by kind, or by position', async () => {
   expect(seqs()).toEqual([30, 10, 20, 10])
 })
 
+test('a new page follows another although an uploaded lesson gave all its pages one number', async () => {
+  const pages = [made.page, await make('lesson/insertitem', { lid: made.lesson, pid: 0, title: '三' })]
+  for (const ID of pages) items.update(ID, { Seq: 0 })
+  await call(author, 'lesson/insertitem', { body: { lid: made.lesson, pid: 0, title: '二' }, query: { afterid: made.page } })
+  expect(items.where({ Lid: made.lesson, Pid: 0 }).map(({ Title, Seq }) => Title + Seq)).toEqual(['一10', '二20', '三30'])
+})
+
 test('a style is applied to the elements of the same answer kind', async () => {
   const sizes = () => items.where({ Pid: made.page }, 'ID').map(({ Fsize0, Correct }) => [Fsize0, Correct])
   const style = { pid: made.page, lid: made.lesson, correct: answerKinds.right, fsize0: 7 }

@@ -28,6 +28,10 @@ export const renumberByPosition = (
   descending: boolean,
 ) => saveSeqs(context, seqsByPosition(readOrderRows(context, 'Pid', pageID), from, to, edge, descending))
 
+/** Returns the IDs of a lesson's pages or questions in their order. */
+export const pageIDs = ({ store }: ServerContext, lesson: number) =>
+  store.db.prepare('SELECT ID FROM item WHERE Lid = ? AND Pid = 0 ORDER BY Seq, ID').pluck().all(lesson) as number[]
+
 /** Returns the `Seq` after the last of a lesson's pages, or of a page's elements. */
 export const nextSeq = ({ store }: ServerContext, { Lid, Pid }: { Lid: number; Pid: number }) => {
   const last = store.db.prepare(`SELECT coalesce(max(Seq), 0) FROM item WHERE ${Pid ? 'Pid = ?' : 'Pid = 0 AND Lid = ?'}`).pluck()

@@ -85,6 +85,13 @@ type IDs = Record<'lesson' | 'P' | 'Q' | 'a' | 'b' | 'c' | 'v' | 'x', number>
  */
 const cases: [name: string, change: (source: LessonSource, ids: IDs) => Promise<ServerReply>, outline: string][] = [
   ['a page moves', (s, { Q }) => s.updateItem({ seq: 5 }, Q), 'Q: x | P: a b c v(a;b)'],
+  ['a page that is given a taken number stands before', (s, { Q }) => s.updateItem({ seq: 10 }, Q), 'Q: x | P: a b c v(a;b)'],
+  ['its own number changes nothing', (s, { P }) => s.updateItem({ seq: 10 }, P), 'P: a b c v(a;b) | Q: x'],
+  [
+    'so does a new page',
+    (s, { lesson }) => s.insertItem({ lid: lesson, pid: 0, title: 'R', seq: 20 }),
+    'P: a b c v(a;b) | R:  | Q: x',
+  ],
   ['an element moves between two others', (s, { c }) => s.updateItem({ seq: '15' }, c), 'P: a c b v(a;b) | Q: x'],
   ['elements are ordered from left to right', (s, { P }) => s.updateSeq(P, 10, 30, 0, 0), 'P: c b a v(a;b) | Q: x'],
   ['elements are ordered from bottom to top', (s, { P }) => s.updateSeq(P, 10, 30, 1, 1), 'P: b c a v(a;b) | Q: x'],
@@ -101,7 +108,7 @@ const cases: [name: string, change: (source: LessonSource, ids: IDs) => Promise<
   ['an element loses its dependents', (s, { a }) => s.updateItem({ did: '' }, a), 'P: a b c v(;b) | Q: x'],
   [
     'an element that becomes static makes nothing appear',
-    (s, { a }) => s.updateItem({ static: uses.static }, a),
+    (s, { a }) => s.updateItem({ static: uses.static, seq: 5 }, a),
     'P: b c a(;) v(;b) | Q: x',
   ],
   [
@@ -172,43 +179,6 @@ describe.each(sources)('$name', ({ source, insertPage, keptSounds }) => {
     for (const list of [pages, ...pages.flatMap(({ itemvs = [], itemvstatics = [] }) => [itemvs, itemvstatics])])
       expect(list.map(({ Seq }) => Seq)).toEqual([10, 20, 30, 40].slice(0, list.length))
   })
-
-  /** A page of contents links to itself, P, Q and a page that is still to come. */
-  test.each<[name: string, change: (ids: IDs & { contents: number }) => unknown, links: string]>([
-    ['a page comes between', ({ lesson }) => source.insertItem({ lid: lesson, pid: 0, title: 'R', seq: 25 }), '1 2 4 9'],
-    ['a page is copied there', ({ lesson, Q }) => source.copyItem([Q], lesson, 15), '1 3 4 9'],
-    ['the pages change places', ({ Q }) => source.updateItem({ seq: 15 }, Q), '1 3 2 9'],
-    ['a page goes', ({ P }) => source.deleteItems([P]), '1 【原第2页】 2 9'],
-    ['an element comes', ({ lesson, P }) => source.insertItem({ lid: lesson, pid: P, title: 'd', seq: 5 }), '1 2 3 9'],
-    [
-      'it is copied with one of them',
-      ({ lesson, contents, Q }) => source.copyItem([contents, Q], lesson, 0),
-      '1 2 3 9 | 4 2 5 9',
-    ],
-    [
-      'it is copied with one of them to another lesson',
-      async ({ contents, Q, lesson }) => {
-        const other = await emptyLesson()
-        await source.copyItem([contents, Q], other, 0)
-        expect(await linksIn(other)).toBe('1 【原第2页】 2 9')
-        return source.getLesson(lesson)
-      },
-      '1 2 3 9',
-    ],
-  ])('links to page numbers lead to the same pages when %s', async (_, change, links) => {
-    const { lesson } = ids
-    const { id: contents } = await source.insertItem({ lid: lesson, pid: 0, title: '目录', seq: 1 })
-    for (const link of ['1', '2', '3', '9'])
-      await source.insertItem({ lid: lesson, pid: contents, title: link, link, static: uses.static, seq: 10 * Number(link) })
-    await readPages(lesson)
-    await change({ ...ids, contents: contents! })
-    expect(await linksIn(lesson)).toBe(links)
-  })
-  const linksIn = async (lesson: number) =>
-    (await readPages(lesson))
-      .filter(({ Title }) => Title === '目录')
-      .map(({ itemvstatics = [] }) => itemvstatics.map(({ Link }) => Link).join(' '))
-      .join(' | ')
 
   test('the text to be spoken follows what is written, until it is spoken', async () => {
     const read = async () => (await readPages(ids.lesson))[0]!.itemvs![0]!

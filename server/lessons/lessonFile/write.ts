@@ -3,7 +3,6 @@ import { Readable } from 'node:stream'
 import { usedVoiceIDs } from '../../../records/copies'
 import { lessonTypes } from '../../../records/lesson'
 import { itemFiles, lessonFiles, pictureSlots } from '../../../records/lessonFile'
-import { linkAfter } from '../../../records/pageLinks'
 import { withheldItems } from '../../access/lessons'
 import type { ServerContext } from '../../db/context'
 import { type Caller, refuse } from '../../http/endpoint'
@@ -13,7 +12,8 @@ import { mediaPath } from '../../media/files'
 import { mimeTypeOf } from '../../media/mimeTypes'
 import { filesIn, readLessonTree, type ItemTree, readTrees } from '../copies'
 import type { Fields } from '../itemTree'
-import { pageIDs } from '../pageLinks'
+import { pageIDs } from '../order'
+import { linkAmong } from '../pageLinks'
 import { textsOf } from '../resultTexts'
 import { arePresent } from '../unfinished'
 
@@ -143,7 +143,7 @@ function* visiblePages(context: ServerContext, user: Caller, lesson: number, pag
   for (const page of pages) {
     if (withheld.includes(page.ID)) continue
     if (visible.length < all.length)
-      for (const element of page.itemvs!) element.Link = linkAfter(text(element.Link), all, visible, '')
+      for (const element of page.itemvs!) element.Link = linkAmong(text(element.Link), all, visible)
     yield page
   }
 }
