@@ -56,10 +56,6 @@ export const showsText = (context: ElementContext, element: Traits) =>
 export const showsPicture = (context: ElementContext, element: Traits) =>
   element.Static !== uses.hand && hasPicture(displayOf(context, element))
 
-/** An answer of an exercise has no picture while its lesson shows only texts. */
-export const isPictureHidden = (context: ElementContext, element: Traits) =>
-  !context.onPage && context.lessonType !== lessonTypes.fillIn && !showsPicture(context, element)
-
 /** The element is a text that stays silent although its page is read aloud: it is static, or has no voice yet. */
 export const isSilent = (context: ElementContext, element: Item0) =>
   context.reading &&
