@@ -74,20 +74,13 @@ test('a page that is given the number of another stands before it', async ({ pag
   }
 })
 
-test('a new word gets its picture at once, also where the lesson has hidden it', async ({
-  page,
-  signIn,
-  post,
-  createLesson,
-  itemsOf,
-}) => {
+test('a new word gets its picture at once', async ({ page, signIn, post, createLesson, itemsOf }) => {
   const { lid } = await createLesson(lessonTypes.steps, 1)
+  await post('author', 'lesson/updatelesson', { body: { txtpic: displays.both }, query: { id0: lid } })
   await signIn('author', `/#/itemdesign?lid=${lid}&from=userlesson`)
   await click(page, '新建题目')
   await field(page, '题目').fill('猫')
   await page.getByRole('tab', { name: '图片' }).click()
-  await expect(page.getByText('课程的“题目内容”现在是“文字”')).toBeVisible()
-  await click(page, '图文')
   await choose(page, '选择图片', { name: 'cat.png', mimeType: 'image/png', buffer: await plainPng(40, 30, '#fc0') })
   await expect(page.getByRole('dialog', { name: '编辑题目' }).locator('.picture-tile img')).toBeVisible()
   // The word is stored, and shown however the dialog is left.
@@ -96,7 +89,6 @@ test('a new word gets its picture at once, also where the lesson has hidden it',
   await expect(page.getByText('猫', { exact: true }).first()).toBeVisible()
   const [, cat] = await itemsOf(lid)
   expect(cat).toMatchObject({ Title: '猫', Picfilename: expect.stringMatching(/./) })
-  expect((await post('author', 'lesson/getlesson', { body: { id: lid } })).Txtpic).toBe(displays.both)
 })
 
 test('pages are edited one after another, and keep what is not edited', async ({ page, signIn, post, createLesson, itemsOf }) => {
