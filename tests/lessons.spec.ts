@@ -167,32 +167,27 @@ test('a refused save keeps what was typed', async ({ page, signIn, people, post,
   await expect(title).toHaveValue('乙')
 })
 
-test('lessons turned sideways together differ in nothing else from before', async ({ page, signIn, post, fillFolder }) => {
-  const { folder, ids } = await fillFolder(2, { orient: orientations.landscape })
-  const different = {
-    orient: 2,
-    type: lessonTypes.steps,
-    feeid: feeKinds.premium,
-    price: 50,
-    protect: 1,
-    agefrom: 5,
-    fsize1: 0.5,
-  }
-  await post('administrator', 'lesson/updatelesson', { body: different, query: { id0: ids[1]! } })
-  const read = (): Promise<Lesson[]> => post('administrator', 'lesson/getlessons', { body: { classify: folder } })
-  const before = await read()
+test('lessons that are edited together get the look of the first, and keep their own type and price', async ({
+  page,
+  signIn,
+  post,
+  fillFolder,
+}) => {
+  const { folder, ids } = await fillFolder(2, { fsize1: 33 })
+  const own = { type: lessonTypes.steps, feeid: feeKinds.premium, price: 50 }
+  await post('administrator', 'lesson/updatelesson', { body: { ...own, fsize1: 5, protect: 1 }, query: { id0: ids[1]! } })
   await signIn('administrator', '/#/lessonmgmt')
   for (const id of ids) await tick(page, id)
   await choose(page, '批量', '批量编辑')
   await expectAccessible(page)
-  await click(page, '批量更新')
-  await expect(page.getByText('请先修改要更新的设置！')).toBeVisible()
   await page.getByText('横屏').click()
-  // The style tab is looked at, and writes nothing.
-  await page.getByRole('tab', { name: '文字' }).click()
   await click(page, '批量更新')
   await expect(page.getByRole('dialog')).toBeHidden()
-  expect(await read()).toEqual(before.map((lesson) => ({ ...lesson, Orient: orientations.landscape })))
+  const look = { Fsize1: 33, Protect: 0, Orient: orientations.landscape }
+  expect(await post('administrator', 'lesson/getlessons', { body: { classify: folder } })).toMatchObject([
+    { ...look, Title: '第1课', Type: lessonTypes.combined, Feeid: feeKinds.free },
+    { ...look, Title: '第2课', Type: lessonTypes.steps, Feeid: feeKinds.premium, Price: 50 },
+  ])
 })
 
 test('the way back from a lesson finds the folder, the page and its size again', async ({ page, signIn, people, fillFolder }) => {

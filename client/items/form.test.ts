@@ -44,10 +44,11 @@ test('a page is saved with a height that suits it, and trying another kind of pa
   expect([saved([0, 300], 1), saved([0, 300], 1, 0), saved([1, 300], 0), saved([1, 300], 0, 1)]).toEqual([100, 300, 141, 300])
 })
 
-test('a new page takes over only what its dialog shows at once', () => {
-  const form = Object.assign(edited(), { Ano: 1, Txtbwidth: 3, Bgheight: 141, Fsize3: 40, Staytime: 9, Picfilename: '/1.png' })
+test('a new page takes over the style of the one shown before, and neither its words nor its pictures', () => {
+  const style = { Ano: 1, Txtbwidth: 3, Bgheight: 60, Fsize3: 40, Indent: 2, Lheight: 1.8 }
+  const form = Object.assign(edited(), style, { Staytime: 9, Picfilename: '/1.png' })
   resetForNew(form, { Lid: 3, Seq: 25 })
-  expect(form).toEqual({ ...newForm(), Lid: 3, Seq: 25, Type: pageTypes.reading, Ano: 1 })
+  expect(form).toEqual({ ...newForm(), ...style, Lid: 3, Seq: 25, Type: pageTypes.reading })
   for (const key of ['auid', 'autxt', 'ucolor']) expect(insertBody(form)).not.toHaveProperty(key)
 })
 

@@ -1,6 +1,6 @@
 import { clamp } from '../../records/clamp'
 import { isFixedPage, type Item, item, itemReplyFields } from '../../records/item'
-import { fieldsOf, pick, toBody } from '../../records/record'
+import { fieldsOf, isOneOf, pick, toBody } from '../../records/record'
 import { speechText } from '../audio/slot'
 
 /** A page or question as its dialog edits it. `ID` is null until it is created. */
@@ -45,18 +45,22 @@ export function toForm(row: Item): Omit<ItemForm, 'createitem0'> {
 
 export const newForm = (): ItemForm => ({ ...toForm(blank), ID: null, createitem0: false })
 
-/** What a new item takes over from the one edited before. The dialog shows all of it at once. */
-const keptFields = ['Type', 'Ano', 'createitem0'] as const
-export const resetForNew = (form: ItemForm, initial: Pick<Item, 'Lid' | 'Seq'>) =>
-  Object.assign(form, newForm(), pick(form, keptFields), initial)
-
 /** The server or a separate dialog writes these fields. */
 const notSent: string[] = ['Cid', 'Cdate', 'Pointspeed', 'Picid', 'Picid1']
 const updateFields = fieldsOf(item).filter((field) => !notSent.includes(field))
 
 /** The server assigns a new item its sounds and the colours of its reading progress. */
-const setByServer: string[] = ['Auid', 'Auid0', 'Ucolor', 'Ufcolor']
-const insertFields = updateFields.filter((field) => !setByServer.includes(field))
+const setByServer = ['Auid', 'Auid0', 'Ucolor', 'Ufcolor'] as const
+const insertFields = updateFields.filter((field) => !isOneOf<string>(setByServer, field))
+
+/** A new item takes over the type and style of the one shown before. These fields start anew. */
+const freshFields = [
+  ...(['ID', 'ID0', 'Cdate', 'Title', 'Content', 'Ffamily', 'Pagenum', 'Staytime', 'Staytime1', 'Txtpic'] as const),
+  ...(['Picid', 'Picid1', 'Pointspeed', ...setByServer] as const),
+  ...fieldsOf(itemReplyFields),
+]
+export const resetForNew = (form: ItemForm, initial: Pick<Item, 'Lid' | 'Seq'>) =>
+  Object.assign(form, pick(newForm(), freshFields), initial)
 
 /** Converts the form back to the stored record's format. */
 export const toRecord = (form: ItemForm) => ({

@@ -1,7 +1,7 @@
 import { type Lesson, lesson, lessonReplyFields } from '../../records/lesson'
-import { fieldsOf, pick, toBody } from '../../records/record'
+import { fieldsOf, isOneOf, pick, toBody } from '../../records/record'
 import { templateFields } from '../../records/template'
-import { changedFields, sharedValues } from '../kit/changes'
+import { changedFields } from '../kit/changes'
 
 /** A lesson as its dialogs edit it: the age range is one pair, and a new lesson has no ID. */
 export type LessonForm = Omit<Lesson, 'ID'> & { ID: number | string | null; Age: [number, number] }
@@ -15,26 +15,31 @@ export function toForm(row: Lesson): LessonForm {
 }
 
 export const newForm = (): LessonForm => ({ ...toForm(blank), ID: null })
-/** What a new lesson takes over from the one edited before. The dialog shows all of it at once. */
-const keptFields = ['Type', 'Txtpic', 'Txtpic0', 'Txtpic6', 'Age'] as const
+/** A new lesson takes over the type and style of the one shown before. These fields start anew. */
+const freshFields = [
+  ...(['ID', 'Title', 'Content', 'Cdate', 'Quo', 'Col1', 'Col2'] as const),
+  ...(['Auidc', 'Auidf', 'Auidp', 'Aufilenamec', 'Aufilenamef', 'Aufilenamep'] as const),
+  ...(['Feeid', 'Price', 'Ownerid', 'Ownername', 'Protect'] as const),
+]
 export const resetForNewLesson = (form: LessonForm, initial: Partial<LessonForm>) =>
-  Object.assign(form, newForm(), pick(form, keptFields), initial)
-
-/** Returns the settings that the lessons have in common. The others are null. */
-export const toSharedForm = (lessons: readonly Lesson[]): LessonForm => sharedValues(lessons.map(toForm))
+  Object.assign(form, pick(newForm(), freshFields), initial)
 
 /** The server writes these, or a dialog of their own does. */
 const unsentFields: string[] = ['Cid', 'Cdate', 'Valid', 'Voiceids', 'Picid0', 'Picid1']
 const sentFields = fieldsOf(lesson).filter((field) => !unsentFields.includes(field))
 
-/** These fields stay as they are when many lessons are edited at once. */
-const individualFields: string[] = ['ID', 'Title', 'Classify', 'Seq', 'Content']
-const sharedFields = sentFields.filter((field) => !individualFields.includes(field))
+/**
+ * What many lessons don't take over from the first of them: their own fields, and those that change only where the administrator
+ * has changed them. A sound effect may be one that only the first lesson has.
+ */
+const ownFields: string[] = ['ID', 'Title', 'Classify', 'Seq', 'Content']
+const decidedFields = ['Type', 'Feeid', 'Price', 'Ownerid', 'Auidc', 'Auidf', 'Auidp'] as const
+const sharedFields = sentFields.filter((field) => !isOneOf<string>([...ownFields, ...decidedFields], field))
 
 const styles = new Set([...templateFields.lessonTexts, ...templateFields.lessonPictures])
 const styleFields = ['Txtpic', 'Txtpic0', 'Txtpic6', 'Orient', 'Col1', 'Col2', ...styles] as const
 
-const withAges = (form: LessonForm) => ({ ...form, Agefrom: form.Age?.[0], Ageto: form.Age?.[1] })
+const withAges = (form: LessonForm) => ({ ...form, Agefrom: form.Age[0], Ageto: form.Age[1] })
 
 /** Returns the request body that creates a lesson. */
 export const lessonBody = (form: LessonForm) => toBody(withAges(form), sentFields)
@@ -42,12 +47,15 @@ export const lessonBody = (form: LessonForm) => toBody(withAges(form), sentField
  * Returns the request body that saves what was changed since the form was opened. An age range is sent as a whole: halves of two
  * ranges could end before they begin.
  */
-export function changedBody(form: LessonForm, opened: LessonForm, toMany: boolean) {
-  const changed = changedFields(form, opened, ['Age', ...(toMany ? sharedFields : sentFields)])
+export function changedBody(form: LessonForm, opened: LessonForm) {
+  const changed = changedFields(form, opened, ['Age', ...sentFields])
   return toBody(
     withAges(form),
     changed.flatMap((field) => (field === 'Age' ? (['Agefrom', 'Ageto'] as const) : field)),
   )
 }
+/** Returns the request body that gives many lessons the settings in the form, which was opened with the first of them. */
+export const batchBody = (form: LessonForm, opened: LessonForm) =>
+  toBody(withAges(form), [...sharedFields, ...changedFields(form, opened, decidedFields)])
 /** Returns the request body that saves only the styles. */
 export const styleBody = (form: LessonForm) => toBody(form, styleFields)
