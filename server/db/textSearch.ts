@@ -1,19 +1,23 @@
-// The rule of `contains` in records/search.ts for SQL. SQLite's own LIKE and lower() know only A to Z, and a function of ours would
-// take several times as long as GLOB, which accepts alternatives for each character.
+import type { Database } from 'better-sqlite3'
+import { contains } from '../../records/search'
 
-/** SQLite refuses longer patterns. */
-const maxLength = 1000
+/** Nobody types more of what he looks for, and each further letter costs time with every long text. */
+const maxLength = 50
 
-/** Greek has two small letters for one capital. */
-const sigmas = 'Σσς'
-
-function eitherCase(character: string): string {
-  if (sigmas.includes(character)) return `[${sigmas}]`
-  const cases = new Set([character, character.toLowerCase(), character.toUpperCase()])
-  // A few letters, such as ß, have a pair of letters as their capital.
-  const letters = [...cases].filter((letter) => [...letter].length === 1)
-  return letters.length > 1 || '*?['.includes(character) ? `[${letters.join('')}]` : character
+/** SQLite's own `lower` knows only A to Z. It is fast, and enough for Chinese and English. */
+function isFolded(typed: string) {
+  const others = typed.replace(/[a-z]/gi, '')
+  return others.toLowerCase() === others.toUpperCase()
 }
 
-/** Returns the pattern of the fields that contain a text: `Title GLOB @title`, with `{ title: containing('apple') }`. */
-export const containing = (typed: string) => `*${[...typed.trim()].slice(0, maxLength).map(eitherCase).join('')}*`
+/** Defines the SQL function for what SQLite's own can't compare. */
+export const defineContains = (db: Database) =>
+  db.function('contains', { deterministic: true }, (text, typed) => Number(contains(String(text ?? ''), String(typed))))
+
+/** Returns the SQL condition that a column contains what was typed, by the rule of `contains`, and the value of its parameter. */
+export function containing(column: string, parameter: string, typed: string): [condition: string, value: string] {
+  const part = [...typed.trim()].slice(0, maxLength).join('')
+  return isFolded(part)
+    ? [`instr(lower(${column}), ${parameter})`, part.toLowerCase()]
+    : [`contains(${column}, ${parameter})`, part]
+}

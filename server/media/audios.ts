@@ -37,9 +37,10 @@ export function audioEndpoints(context: ServerContext): Endpoints {
 
   function getAudios({ user, body }: Call<Keys<'tid' | 'title' | 'timbreid'>>) {
     if (number(body.timbreid)) return withUrls(tables.audios.where({ Timbreid: timbreOrRefuse(context, user, body.timbreid).ID }))
-    const sql = `SELECT * FROM audio WHERE Tid = @tid AND Title GLOB @title
+    const [isTitled, title] = containing('Title', '@title', text(body.title))
+    const sql = `SELECT * FROM audio WHERE Tid = @tid AND ${isTitled}
       AND (@role = ${roles.administrator} OR ${isUsable('audio')}) ORDER BY Seq, ID`
-    const values = { tid: number(body.tid), title: containing(text(body.title)), role: user.Role, me: user.ID }
+    const values = { tid: number(body.tid), title, role: user.Role, me: user.ID }
     return withUrls(store.db.prepare(sql).all(values) as Audio[])
   }
 

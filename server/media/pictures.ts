@@ -30,8 +30,9 @@ export function pictureEndpoints(context: ServerContext): Endpoints {
   /** Returns the matching records for a reply, with their files as URLs. */
   function list(condition: string, values: Record<string, unknown>, { title, seq }: Keys<'title' | 'seq'>) {
     const order = Number(seq) === 1 ? 'Seq DESC, ID DESC' : 'Seq, ID'
-    const sql = `SELECT * FROM picture WHERE (${condition}) AND Title GLOB @title ORDER BY ${order}`
-    return (store.db.prepare(sql).all({ ...values, title: containing(text(title)) }) as Picture[]).map(withUrls)
+    const [isTitled, typed] = containing('Title', '@title', text(title))
+    const sql = `SELECT * FROM picture WHERE (${condition}) AND ${isTitled} ORDER BY ${order}`
+    return (store.db.prepare(sql).all({ ...values, title: typed }) as Picture[]).map(withUrls)
   }
 
   function getPictures({ user, body }: Call<Keys<DestinationKey | 'lid' | 'title' | 'seq'>>) {
