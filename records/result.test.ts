@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { noAnswers, remapResult } from './result'
+import { givenAnswers, noAnswers, remapResult } from './result'
 
 const newIDs = new Map([1, 2, 3, 4].map((id) => [id, id + 100]))
 const remapped = (Shown: object) => JSON.parse(remapResult({ Result: '{}', Shown: JSON.stringify(Shown) }, newIDs).Shown)
@@ -45,5 +45,21 @@ test('an older record stays as it is, and so does a damaged one', () => {
   expect(remapResult({ Result: '{', Shown: JSON.stringify({ answers: noAnswers }) }, newIDs)).toMatchObject({
     Result: '{',
     Shown: '',
+  })
+})
+
+test('a record gives back answers and nothing else that its student has written into it', () => {
+  const shown = (answers: object) => givenAnswers({ Shown: JSON.stringify({ answers }) })
+  expect(shown({ changed: [null, [1, { Title: '鸟', Url: 'https://example.com', Correct: '1' }], [2, null]] })).toEqual({
+    ...noAnswers,
+    changed: [
+      [1, { Title: '鸟' }],
+      [2, {}],
+    ],
+  })
+  expect(shown({ chosen: 7, filled: [null, 3], matched: [[4, 'all'], 5] })).toEqual({
+    ...noAnswers,
+    filled: [3],
+    matched: [[4, []]],
   })
 })

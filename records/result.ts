@@ -182,11 +182,33 @@ export function shownPages(record: Pick<Result, 'Shown'>): ShownPages {
 export const shownWords = (record: Pick<Result, 'Shown'>): ShownWords =>
   Object.fromEntries(Object.entries(parseShown(record).words ?? {}).filter(([, text]) => typeof text === 'string'))
 
+const idsIn = (list: unknown) => (Array.isArray(list) ? list : []).filter((id): id is number => typeof id === 'number')
+const pairsIn = (list: unknown) =>
+  (Array.isArray(list) ? list : []).filter(
+    (pair): pair is [number, unknown] => Array.isArray(pair) && typeof pair[0] === 'number',
+  )
+
+/** Returns what an answer has and nothing else: with other fields of an element, a student could put a link before his teacher. */
+function answerIn(value: unknown): AnsweredElement {
+  const { Title, Correct, picture } = (value ?? {}) as Record<keyof AnsweredElement, unknown>
+  return {
+    ...(typeof Title === 'string' && { Title }),
+    ...(typeof Correct === 'number' && { Correct }),
+    ...(typeof picture === 'number' && { picture }),
+  }
+}
+
 /** Returns what the student has answered, nothing for an older or damaged record. */
 export function givenAnswers(record: Pick<Result, 'Shown'>): GivenAnswers {
-  const answers: Partial<GivenAnswers> = parseShown(record).answers ?? {}
-  const lists = Object.keys(noAnswers).map((key) => [key, answers[key as keyof GivenAnswers] ?? []])
-  return lists.every(([, list]) => Array.isArray(list)) ? Object.fromEntries(lists) : noAnswers
+  const { chosen, filled, changed, matched, gone }: Partial<Record<keyof GivenAnswers, unknown>> =
+    parseShown(record).answers ?? {}
+  return {
+    chosen: idsIn(chosen),
+    filled: idsIn(filled),
+    changed: pairsIn(changed).map(([id, answer]) => [id, answerIn(answer)]),
+    matched: pairsIn(matched).map(([id, others]) => [id, idsIn(others)]),
+    gone: idsIn(gone),
+  }
 }
 
 /** Elements that are missing among the new ones drop out. */
