@@ -120,6 +120,13 @@ test('whatever is known of an account is set or searched by, or else refused', a
   for (const secret of [{ password: '1' }, { USERTREE: 1 }]) expect(await find(secret)).toMatchObject({ code: 1 })
 })
 
+test('a student searches his own account, never that of his teacher', async () => {
+  users.update(author.ID, { Telephone: '13800000000' })
+  const find = (body: object) => call(student, 'user/getusers', { query: { searchChildren: 'false' }, body })
+  expect(await find({})).toMatchObject([{ ID: student.ID }])
+  expect(await find({ telephone: '138' })).toEqual([])
+})
+
 const list = (query: Record<string, string>, username: string) =>
   call(administrator, 'user/getusers', { query, body: { username } })
 const names = (found: { Username: string }[]) => found.map((user) => user.Username)

@@ -88,14 +88,15 @@ export function userEndpoints(context: ServerContext): Endpoints {
   function getUsers({ user, body, query }: Call<Body<User>, 'searchChildren' | 'seq' | 'showTree'>) {
     // Nobody searches by what no reply shows, such as passwords.
     if (fieldsOf(users.fields(body)).some((field) => !(field in blank))) refuse('没有权限！')
-    // Without `searchChildren` only parents are searched, and their students are added.
+    // Only accounts that the caller may read are searched, or the rows found would tell what the others hold.
+    const readable = user.Role === roles.administrator ? 'true' : `${user.ID} IN (ID, Pid)`
+    // Without `searchChildren` they are those at the top, and their students are added.
     const parentsOnly = query.searchChildren === 'false'
-    const matches = users.searchIDs(body, 'ID', parentsOnly ? 'Pid = 0' : 'true')
+    const matches = users.searchIDs(body, 'ID', parentsOnly ? `${readable} AND (Pid = 0 OR ID = ${user.ID})` : readable)
     const order = query.seq === '1' ? 'Seq DESC, ID DESC' : 'Seq, ID'
     const sql = `WITH matching(ID) AS (SELECT value FROM json_each(@matches)) SELECT ID, Pid FROM user
-      WHERE (ID IN matching OR ${parentsOnly} AND Pid IN matching) AND (@me IN (ID, Pid) OR ${user.Role === roles.administrator})
-      ORDER BY ${order}`
-    const found = store.db.prepare(sql).all({ matches: JSON.stringify(matches), me: user.ID }) as Pick<User, 'ID' | 'Pid'>[]
+      WHERE ID IN matching OR ${parentsOnly} AND Pid IN matching ORDER BY ${order}`
+    const found = store.db.prepare(sql).all({ matches: JSON.stringify(matches) }) as Pick<User, 'ID' | 'Pid'>[]
 
     const showTree = query.showTree === 'true'
     const isFound = new Set(found.map(({ ID }) => ID))
