@@ -20,11 +20,13 @@ export const lessonsOf = ({ store }: ServerContext, items: readonly number[]) =>
     .pluck()
     .all(JSON.stringify(items)) as number[]
 
-/** Turns a reader of item IDs into a reader of the IDs of their lessons. */
+/** Turns a reader of item IDs into a reader of the IDs of their lessons. With no ID there would be no right to check. */
 export const lessonsBy =
   <C extends Call>(context: ServerContext, items: IDReader<C>): IDReader<C> =>
-  (call) =>
-    lessonsOf(context, items(call))
+  (call) => {
+    const ids = items(call)
+    return ids.length ? lessonsOf(context, ids) : refuse('请求格式错误！')
+  }
 
 /*
  * The rule, as SQL conditions on the lesson `l` and a user `u`. Each list holds alternatives, and a new way to a lesson is

@@ -37,7 +37,9 @@ export function logEndpoints({ store, tables: { logs, users, lessons } }: Server
   const list =
     (Played: number) =>
     ({ body }: Call<Body<Log>>) =>
-      new BatchedList(logs.searchIDs({ ...body, Played }, `ID DESC LIMIT ${maxLogRows}`), (ID) => logs.where({ ID }, 'ID DESC'))
+      new BatchedList(logs.searchIDs({ ...body, played: Played }, `ID DESC LIMIT ${maxLogRows}`), (ID) =>
+        logs.where({ ID }, 'ID DESC'),
+      )
 
   const insertLog = ({ user, body }: Call<Body<Log>>) => insertRow(logs, { ...logs.fields(body), Cid: user.ID })
   const updateLog = ({ body, query }: Call<Body<Log>, 'id0'>) => updateRow(store, logs, int(query.id0), logs.fields(body))

@@ -13,7 +13,7 @@ import { Misses } from '../http/guesses'
 import { int, type Keys, text } from '../http/values'
 import { sharesForReply, shareTree } from './shareReplies'
 
-type ShareCall = Call<Body<Share> & Keys<'ID' | 'adate'>, 'id0' | 'userid'>
+type ShareCall = Call<Body<Share> & Keys<'adate'>, 'id0' | 'userid'>
 type Request = typeof share
 
 /** The search conditions that are no columns of the table. */
@@ -124,7 +124,7 @@ export function shareEndpoints(context: ServerContext): Endpoints {
   }
 
   function getShare({ user, body }: ShareCall) {
-    const request = shares.get(int(body.ID))
+    const request = shares.get(int(body.id))
     return request && isParty(context, user, request) ? sharesForReply(context, user, [request])[0] : ''
   }
 

@@ -150,6 +150,10 @@ test.each([
   expect(await send(values)).toMatchObject({ code: 1, msg: expect.stringContaining('分几次') })
   const text = JSON.stringify({ '\\"': values })
   expect(await send(text)).toBe(text.length)
+  // Where a text is read as a list, its commas count too.
+  const ids = Array.from({ length: 30_000 }, (_, i) => i + 1).join()
+  const listed = await call(people.student, 'lesson/deleteresult', { body: { id: ids } })
+  expect(listed).toMatchObject({ code: 1, msg: expect.stringContaining('分几次') })
 })
 
 test('an unexpected error tells nothing of what happened, and its log nothing of what was sent', async () => {

@@ -18,6 +18,7 @@ import { receiveInTurn } from './largeRequests'
 import { isUnconvertible, withFewValues } from './limits'
 import { endIfSilent } from './silence'
 import { senderOf, turnsOf, workFor } from './turns'
+import { withPlainKeys } from './values'
 
 declare module 'fastify' {
   interface FastifyRequest {
@@ -90,9 +91,10 @@ export function serveEndpoints(app: FastifyInstance, context: ServerContext, end
       return workFor(sender, () => firstReplies.find(write)) ?? unknown
     }
     const form = request.isMultipart() ? await readMultipart(request, context) : undefined
+    const body = form?.body ?? request.body ?? {}
     const call: Call = {
       user: request.caller,
-      body: form?.body ?? request.body ?? {},
+      body,
       query: firstValues(request.query),
       files: form?.files ?? [],
       ip: request.ip,
@@ -102,7 +104,8 @@ export function serveEndpoints(app: FastifyInstance, context: ServerContext, end
     }
     let reply: unknown
     try {
-      if (isUnconvertible(call.body)) throw new InvalidValue()
+      if (isUnconvertible(body)) throw new InvalidValue()
+      call.body = withPlainKeys(body)
       const run = () => endpoints[endpoint]!.handler(call)
       const runOnce = () => (key ? (firstReplies.find(write) ?? firstReplies.run(write, run)) : run())
       reply = await workFor(sender, () => sender.turns.take(runOnce))

@@ -1,6 +1,7 @@
 import type { Readable } from 'node:stream'
 import { maxJsonValues } from '../../records/limits'
 import { Refusal } from './endpoint'
+import { tooManyValues } from './values'
 
 const [quote, backslash, comma, brace, bracket] = Buffer.from('"\\,{[')
 
@@ -28,7 +29,7 @@ export async function* withFewValues(body: Readable) {
   const count = countValues()
   try {
     for await (const chunk of body.iterator({ destroyOnReturn: false })) {
-      if (count(chunk) > maxJsonValues) throw new Refusal('一次发送的内容太多，请分几次进行！')
+      if (count(chunk) > maxJsonValues) throw new Refusal(tooManyValues)
       yield chunk
     }
   } finally {

@@ -1,5 +1,6 @@
 import { afterAll, beforeEach, expect, test } from 'vitest'
 import { lessonRoot, pictureFolders } from '../../records/folders'
+import { uses } from '../../records/item0'
 import { feeKinds, lessonTypes } from '../../records/lesson'
 import { templateKinds } from '../../records/template'
 import type { ApiRequest, Credentials } from '../testing/callApi'
@@ -9,7 +10,7 @@ import { newItem, newLesson } from './itemTree'
 const { context, people, call, close } = await startTestServer()
 afterAll(close)
 const { author, stranger, guest } = people
-const { lessons, pictures, lessonsteps, templates } = context.tables
+const { audios, items, lessons, pictures, lessonsteps } = context.tables
 
 /** The ID of a lesson that only its author may read. */
 let secret: number
@@ -55,31 +56,27 @@ test("a lesson shows no media of other users: neither as a sound effect, nor by 
   for (const body of [{ tid: 0 }, { userid: 1 }]) expect(await call(guest, 'pic/getpictures', { body })).toEqual([])
 })
 
-test('a field named twice, in different letters, makes no record for others', async () => {
-  await call(stranger, 'template/updatetemplate', { body: { type: templateKinds.lesson, title: '红', cid: 1, CID: author.ID } })
-  expect(templates.where({}).map(({ Cid }) => Cid)).toEqual([stranger.ID])
-  await call(stranger, 'au/updateaudioset', { body: { userid: 1, USERID: author.ID, txt: '你好' } })
-  expect(await call(author, 'au/getaudioset')).toMatchObject({ Userid: author.ID, Txt: '' })
+test('a request that names a key twice, in different letters, is refused: one would be checked and the other used', async () => {
+  for (const [endpoint, body] of [
+    ['template/updatetemplate', { type: templateKinds.lesson, title: '红', cid: 1, CID: author.ID }],
+    ['share/getshares', { deptid: 1, DEPTID: 2 }],
+    ['lesson/getlessons', { Content: '天', content: '' }],
+    ['item/updateitem0positions', [{ id: 1, ID: 2 }]],
+  ] as const)
+    expect(await call(stranger, endpoint, { body }), endpoint).toMatchObject({ code: 1, msg: '请求格式错误！' })
   await upload({ Title: '步', lessonsteps: [{ Lessonid: 1, LESSONID: secret }] })
   expect(lessonsteps.where({}).map(({ Lessonid }) => lessons.get(Lessonid)!.Title)).toEqual(['步'])
 })
 
-test('a condition named twice, in different letters, finds no record of others', async () => {
-  const { depts, deptmasters, pays, shares } = context.tables
-  const [own, foreign] = [1, 2].map(() => depts.insert({}))
-  deptmasters.insert({ Deptid: own, Userid: stranger.ID })
-  shares.insert({ Deptid: foreign, Userid: author.ID })
-  pays.insert({ Userid: author.ID, Lessonid: secret })
-  const lid = newLesson(context, { ...stranger, device: 0 }, {})
-  newItem(context, { ...author, device: 0 }, { Lid: secret })
-  for (const [endpoint, body] of [
-    ['share/getshares', { deptid: own, DEPTID: foreign }],
-    ['pay/getpays', { userid: stranger.ID, USERID: author.ID }],
-    ['lesson/getitems', { lid, LID: secret }],
-    ['lesson/getlessons', { cid: stranger.ID, CID: author.ID }],
-    ['user/getusers', { id: stranger.ID, ID: author.ID }],
-  ] as const)
-    expect(await call(stranger, endpoint, { body }), endpoint).toEqual([])
+test('a request that names no page or voice of its author changes nothing of others', async () => {
+  const page = newItem(context, { ...author, device: 0 }, { Lid: secret, Static: uses.static, Seq: 7 })
+  const [sound, slot] = ['a.mp3', 'b.mp3'].map((Filename) => audios.insert({ Filename }))
+  audios.update(sound!, { Alterid: slot, Lessonaudioid: -5 })
+  await call(stranger, 'lesson/updateitemseq', { query: { itemid: 0, seqfrom: 0, seqto: 99 } })
+  await call(stranger, 'lesson/updateitemdid', { body: { id: page + 1, pid: 0, did: [page] } })
+  await call(stranger, 'lessonaudio/setdefaultlessonaudio', { body: { id: -5 } })
+  expect(items.get(page)).toMatchObject({ Seq: 7, Mid: '' })
+  expect(audios.get(slot!)!.Filename).toBe('b.mp3')
 })
 
 test('a search tells nothing about the texts of a lesson that the caller may not play', async () => {

@@ -42,7 +42,8 @@ export function voiceEndpoints(context: ServerContext): Endpoints {
 
   /** Swaps the sounds of a version with those of the default voice, in every slot for which the version has one. */
   function swapWithDefault({ body }: VoiceCall) {
-    for (const variant of audios.where({ Lessonaudioid: int(body.id) || refuse('声音不存在！') })) {
+    const { ID } = lessonaudios.get(int(body.id)) ?? refuse('声音不存在！')
+    for (const variant of audios.where({ Lessonaudioid: ID })) {
       const slot = audios.get(variant.Alterid)
       if (!slot || !variant.Filename) continue
       audios.update(slot.ID, pick(variant, ['Filename', 'Txt', 'Written']))
