@@ -574,4 +574,9 @@ test('what a child writes into a writing area is in his record, where his teache
 
   await signIn('author', `/#/showlessonread?lid=${lid}&from=kidmgmt&userid=${people.student.ID}`)
   expect((await inspect(page, (await writing.getAttribute('src'))!, [[50, 50], [200, 120], [200, 50]])).ink).toEqual([true, true, false])
+  // Without the record, what was written stays for the next one.
+  await press(page, '查看成绩')
+  await press(page, '不选')
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await expect(writing).toBeVisible()
 })

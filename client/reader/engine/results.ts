@@ -152,10 +152,10 @@ watch(
   },
 )
 
-/** Puts a saved result on screen; without one it clears the handwriting and the answers, and leaves the stars as they are. */
+/** Puts a saved result on screen; without one it clears the drawings and the answers, and leaves stars and writing. */
 function restoreProgress(saved?: Result) {
-  Object.assign(reading, { result: [], handpic: {} })
-  Object.assign(reading.saved, { result: [], handpic: {}, answers: noAnswers })
+  reading.handpic = {}
+  Object.assign(reading.saved, { handpic: {}, answers: noAnswers })
   showAsWorkedOn(saved ?? { Shown: '' })
   savedResults.opened = saved && pick(saved, ['ID', 'Userid', 'Title', 'Cdate'])
   reading.saveKey = newKey()
@@ -203,14 +203,15 @@ export function createResultStore(source: LessonSource, userid: number, lessonid
 
   /**
    * Saves the progress, shows the outcome, and returns whether all is stored. The progress counts as unsaved until the server has
-   * confirmed it, and so does what is written meanwhile.
+   * confirmed it, and so does what is written meanwhile. `chosen` is replaced if it has the title.
    */
-  async function save(title: string): Promise<boolean> {
+  async function save(title: string, chosen?: Opened): Promise<boolean> {
     finishDrawing()
     const isComplete = await settleWork('screen')
     const sent = noteProgress()
-    const { opened, student } = savedResults
-    const replaced = opened && { id: opened.ID, cdate: opened.Cdate }
+    const { student, opened } = savedResults
+    const before = chosen ?? opened
+    const replaced = before && { id: before.ID, cdate: before.Cdate }
     const work = { userid: common.userID, lessonid, title, savekey: reading.saveKey }
     const reply = await source.insertResult({ ...work, ...replaced, ...progressToSave() })
     const { id, title: Title = title, cdate: Cdate = null } = reply
