@@ -320,7 +320,7 @@ test('a film keeps what was done when it goes on by itself, and asks when somebo
   expect(await page.evaluate(() => localStorage.getItem('filmlist'))).toBe(`${second},${first}`)
 })
 
-test('saving under another name leaves the record alone that the lesson was opened with', async ({
+test('a record is replaced when its name is chosen, after a question, and stays when another name is', async ({
   page,
   post,
   people,
@@ -341,6 +341,17 @@ test('saving under another name leaves the record alone that the lesson was open
   await saveAs()
   const [second, unchanged, ...more] = await results()
   expect([second.Title, unchanged, more]).toEqual(['乙', first, []])
+
+  await button(page, '保存成绩').click()
+  await page.getByLabel('记录标题').fill('甲')
+  for (const choice of ['不替换', '替换']) {
+    await button(page, '确定').click()
+    expect(await results()).toEqual([second, first])
+    await button(page, choice).click()
+  }
+  await expect(page.getByLabel('记录标题')).toBeHidden()
+  const [replaced, ...others] = await results()
+  expect([replaced.ID, replaced.Title, others]).toEqual([first.ID, '甲', [second]])
 })
 
 test('a record keeps its page height to itself, and stars that no record holds are not dropped unasked', async ({
