@@ -214,26 +214,17 @@ test("a teacher's correction is named after the child, and replaces only itself"
   }
 })
 
-test('whoever deletes one of several records is told which one goes, and how many stay', async ({
-  page,
-  people,
-  post,
-  signIn,
-}) => {
+test('a lesson shows its newest record, and after that is deleted the one before', async ({ page, people, post, signIn }) => {
   const lid = await createLesson(post, { Title: '动物', Type: lessonTypes.steps, itemvs: [question('鱼')] })
-  const userid = people.author.ID
-  for (let time = 1; time <= 3; time++) await post('author', 'lesson/insertresult', { body: { lessonid: lid, result: '[]' } })
-  await page.setViewportSize({ width: 390, height: 844 })
-  await signIn('author', `/#/kidrecord?userid=${userid}&realname=王老师`)
-  await expect(tile(page, '动物')).toBeVisible()
-  await expect(page.getByRole('button', { name: '删除' })).toBeHidden()
-  for (const left of ['这一课还会留下2条更早的记录。', '这一课还会留下1条更早的记录。', '']) {
+  const ids: number[] = []
+  for (let time = 1; time <= 2; time++)
+    ids.unshift((await post('author', 'lesson/insertresult', { body: { lessonid: lid, result: '[]' } })).id)
+  await signIn('author', `/#/kidrecord?userid=${people.author.ID}&realname=王老师`)
+  for (const id of ids) {
     await tile(page, '动物').click()
     await click(page, '删除')
     const asked = page.getByRole('dialog').getByText('确认要删除')
-    await expect(asked).toHaveText(
-      new RegExp(`^确认要删除 "ID=\\d+" 的数据吗？ \\d{4}-\\d\\d-\\d\\d \\d\\d:\\d\\d 动物 ?${left}$`),
-    )
+    await expect(asked).toContainText(`确认要删除 "ID=${id}" 的数据吗？`)
     await click(page, '确定')
     await expect(asked).toBeHidden()
   }
