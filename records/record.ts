@@ -55,8 +55,8 @@ export interface UnknownWrite extends ServerReply {
   received: number
 }
 
-/** Which page of a list is wanted, counted from 1, and the field by which the whole list is sorted. */
-export type PageQuery = { page: number; size: number; sort?: string; descending?: 0 | 1 }
+/** Which page of a list is wanted, counted from 1. */
+export type PageQuery = { page: number; size: number }
 
 /** One page of a list, and how many rows the whole list has. */
 export interface ListPage<R> {

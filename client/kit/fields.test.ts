@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { readColour, writeColour } from './colour'
 import { digits } from './fields'
-import { sortRows } from '../../records/sorting'
+import { sortRows } from './sorting'
 
 vi.mock('../core/rootWindow', () => ({}))
 const { swipeDirection } = await import('./swipe')

@@ -106,8 +106,9 @@ test('the page asked for is kept until the list is there, and never lies beyond 
   await list.load()
   expect([list.currentPage, ids(list.rows)]).toEqual([2, [3, 4]])
 
+  // Sorting moves no row to another page.
   list.order = { field: 'Title', descending: false }
-  expect(ids(list.rows)).toEqual([2, 1])
+  expect(ids(list.rows)).toEqual([4, 3])
 })
 
 test('a server turns the pages by what was asked last, and ticked rows of other pages are kept', async () => {

@@ -5,7 +5,7 @@ import { type Body, fieldsOf, isDone, type ListPage, type PageQuery, type Server
 import { isReported } from '../core/api/http'
 import { askAbout, type Decision, type Named, nameOf, notifyResult, notifyWarning } from './messages'
 import { announceTurn } from './turn'
-import { type Order, sortRows } from '../../records/sorting'
+import { type Order, sortRows } from './sorting'
 
 export interface Row extends Named {
   children?: Row[]
@@ -74,11 +74,11 @@ export function useList<R extends Row, F extends object>(options: ListOptions<R,
     get: () => Math.min(chosenPage.value, pages.value),
     set: (page) => (chosenPage.value = clamp(page, 1, pages.value)),
   })
-  const ordered = computed(() => (order.value ? sortRows(pvData.value, order.value) : pvData.value))
-  /** the page shown */
+  /** The page shown. Sorting it moves no row to another page. */
   const rows = computed(() => {
     const end = currentPage.value * pagesize.value
-    return found.value === undefined ? ordered.value.slice(end - pagesize.value, end) : pvData.value
+    const page = found.value === undefined ? pvData.value.slice(end - pagesize.value, end) : pvData.value
+    return order.value ? sortRows(page, order.value) : page
   })
 
   const byID = computed(() => new Map(withChildren(pvData.value).map((row) => [row.ID, row])))
@@ -98,8 +98,7 @@ export function useList<R extends Row, F extends object>(options: ListOptions<R,
 
   function read() {
     const { filter, seq } = asked
-    const sorting = order.value && ({ sort: String(order.value.field), descending: order.value.descending ? 1 : 0 } as const)
-    const page = { page: chosenPage.value, size: pagesize.value, ...sorting }
+    const page = { page: chosenPage.value, size: pagesize.value }
     return options.search ? options.search(toBody(filter, fieldsOf(filter)), seq, page) : options.load!(filter, seq, page)
   }
 
@@ -130,7 +129,7 @@ export function useList<R extends Row, F extends object>(options: ListOptions<R,
     await request(asked.seq, asked.filter)
     if (state.value === 'failed') pvData.value = []
   }
-  if (options.load ?? options.search) watch([chosenPage, pagesize, order], turnPage)
+  if (options.load ?? options.search) watch([chosenPage, pagesize], turnPage)
 
   function handleSearch() {
     untickAll()

@@ -51,8 +51,6 @@ test('a page of a list comes with the number of all rows, and the last one in th
   expect(await read({ page: 2 })).toEqual([3, 0])
   expect(await read({ page: 9 })).toEqual([3, 0])
   expect(await read({ page: 1, seq: 1 })).toEqual([3, 0, 2])
-  expect(await read({ page: 1, sort: 'Title', descending: 1 })).toEqual([3, 0, 2])
-  expect(await read({ page: 2, sort: 'Realname' })).toEqual([3, 0])
   expect(await read({ page: 1 }, { title: '没有' })).toEqual([0])
   // What a lesson's hidden text holds doesn't show in the number either.
   lessons.updateWhere({ ID: ids }, { Classify: lessonRoot, Feeid: feeKinds.premium })

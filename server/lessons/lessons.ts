@@ -38,7 +38,7 @@ import { limitConcurrency } from '../services/limitConcurrency'
 import { grantedLessonsSql } from '../access/grants'
 import { inBody, inQuery, listed } from '../http/idReaders'
 import { addPictureSlots } from '../media/slots'
-import { lessonsForReply, addItemTitles, itemTreeForReply, sortLessons } from './replies'
+import { lessonsForReply, addItemTitles, itemTreeForReply } from './replies'
 import { withPageLinks } from './pageLinks'
 import { deleteLessons } from './soldLessons'
 import { arePresent } from './unfinished'
@@ -75,9 +75,7 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
     const among = isUnfiled ? `${visible} AND Classify IN (0, ${roots.join()})` : visible
     const found = lessons.searchIDs(conditions, query.seq === '1' ? 'Seq DESC, ID DESC' : undefined, among)
     const secret = lessons.fields(body).Content ? withSecretContent(context, user, found) : new Set()
-    const readable = found.filter((ID) => !secret.has(ID))
-    const field = text(query.sort) as keyof Lesson
-    return field ? sortLessons(context, readable, { field, descending: query.descending === '1' }, user) : readable
+    return found.filter((ID) => !secret.has(ID))
   }
 
   function getLessons(call: LessonSearch) {

@@ -1,8 +1,6 @@
 import { type ElementList, elementLists, type Item } from '../../records/item'
 import { type Item0, item0ReplyFields } from '../../records/item0'
-import { type Lesson, lesson, lessonReplyFields } from '../../records/lesson'
-import { type Order, sortRows } from '../../records/sorting'
-import { withSecretContent } from '../access/lessons'
+import { type Lesson, lessonReplyFields } from '../../records/lesson'
 import { mayReadFolder } from '../access/sys'
 import type { ServerContext } from '../db/context'
 import { guest } from '../http/credentials'
@@ -49,19 +47,6 @@ export function lessonsForReply(context: ServerContext, lessons: object[], reade
   addNames(context, rows, reader)
   addSoundEffects(context, rows as Row[])
   return rows as Lesson[]
-}
-
-/** Returns the IDs of lessons, sorted by a field of their replies as the reader sees it. */
-export function sortLessons(context: ServerContext, ids: readonly number[], order: Order<Lesson>, reader: Caller): number[] {
-  const own = Object.hasOwn(lesson, order.field) ? `, "${order.field}"` : ''
-  const sql = `SELECT ID, Cid, Ownerid, Classify ${own} FROM lesson WHERE ID IN (SELECT value FROM json_each(?)) ORDER BY Seq, ID`
-  const rows = context.store.db.prepare(sql).all(JSON.stringify(ids)) as Lesson[]
-  addNames(context, rows, reader)
-  if (order.field === 'Content') {
-    const secret = withSecretContent(context, reader, ids)
-    for (const row of rows) if (secret.has(row.ID)) row.Content = ''
-  }
-  return sortRows(rows, order).map(({ ID }) => ID)
 }
 
 /** Adds to item rows what replies include: pictures, subtitles, and the sounds of the given voice version. */

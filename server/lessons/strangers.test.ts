@@ -93,17 +93,6 @@ test('a search tells nothing about the texts of a lesson that the caller may not
   expect(await search(guest)).toMatchObject([{ Content: '' }])
   expect(await search(guest, '人')).toEqual([])
   expect(await search(author, '人')).toMatchObject([{ Content: '人口手' }])
-
-  const known = ['一', '八'].map((Content) => lessons.insert({ ...paid, Cid: author.ID, Feeid: feeKinds.public, Content }))
-  const sorted = async (who: Credentials) => {
-    const query = { page: 1, size: 10, sort: 'Content', descending: 1 }
-    const { rows } = await call(who, 'lesson/getlessons', { query, body: { usertree: lessonRoot, type: lessonTypes.writing } })
-    return rows.map(({ ID }: { ID: number }) => [id, ...known].indexOf(ID))
-  }
-  expect([await sorted(author), await sorted(guest)]).toEqual([
-    [1, 0, 2],
-    [1, 2, 0],
-  ])
 })
 
 test("an element has no children, moves no other lesson's, and a sound has no variant in another lesson's voice", async () => {

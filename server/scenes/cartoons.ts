@@ -1,12 +1,11 @@
 import type { Cartoon } from '../../records/cartoon'
 import type { Body, PageQuery } from '../../records/record'
-import { sortRows } from '../../records/sorting'
 import { roles } from '../../records/user'
 import { mayUseScene, ownScenes, scenesChosenFor } from '../access/scenes'
 import type { ServerContext } from '../db/context'
 import { administrators, authors, type Call, done, type Endpoints, everyone, refuse, transactional } from '../http/endpoint'
 import { BatchedList, batchSizes } from '../http/largeReplies'
-import { idsOf, int, type Keys, text } from '../http/values'
+import { idsOf, int, type Keys } from '../http/values'
 import { newScene, sceneProperties, scenesForReply } from './records'
 import { downloadScenes, uploadScenes } from './sceneFile'
 
@@ -22,9 +21,7 @@ export function cartoonEndpoints(context: ServerContext): Endpoints {
     const order = query.seq === '1' ? 'Seq DESC, ID DESC' : 'Seq, ID'
     const found = cartoons.search(body, order)
     const visible = found.filter((scene) => mayUseScene(user, scene) || chosen?.has(scene.ID))
-    const field = text(query.sort) as keyof Cartoon
-    const sorted = field ? sortRows(visible as Cartoon[], { field, descending: query.descending === '1' }) : visible
-    const scenes = new Map(sorted.map((scene) => [scene.ID, scene]))
+    const scenes = new Map(visible.map((scene) => [scene.ID, scene]))
     const read = (ids: number[]) =>
       scenesForReply(
         context,
