@@ -87,7 +87,7 @@ test('administrators search everything, and a post goes with its replies', async
   await page.getByPlaceholder('内容').fill('春')
   await click(page, '搜索')
   await command(page, '春', '删除').click()
-  await expect(page.getByText(/^确认要删除 "ID=\d+" 的数据吗？ 怎么写“春”？$/)).toBeVisible()
+  await expect(page.getByText(/^确认要删除 "ID=\d+" 的数据吗？\s怎么写“春”？$/)).toBeVisible()
   await confirm(page, '警告')
   await expect(page.getByText('删除成功！')).toBeVisible()
   await page.getByPlaceholder('内容').fill('')
