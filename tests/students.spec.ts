@@ -1,4 +1,5 @@
 import type { Route } from '@playwright/test'
+import { lessonRoot } from '../records/folders'
 import { feeKinds, lessonTypes } from '../records/lesson'
 import { expectAccessible } from './accessibility'
 import { click, tile } from './actions'
@@ -112,6 +113,20 @@ test('of nine items she unticks two: he gets seven, and she still gets nine', as
   const titles = async (who: 'author' | 'student') =>
     (await post(who, 'lesson/getlesson', { body: { id } })).itemvs.map(({ Title }: { Title: string }) => Title).join('')
   expect([await titles('student'), await titles('author')]).toEqual(['一三四五六七九', '一二三四五六七八九'])
+})
+
+test('a folder of the platform opens from every tab, among the public lessons', async ({ page, people, signIn, post }) => {
+  const { id: classify } = await post('administrator', 'sys/insertsys', { body: { pid: lessonRoot, title: '古诗', dir: 1 } })
+  const create = (title: string, body: object) => post('administrator', 'lesson/insertlesson', { body: { title, ...body } })
+  await create('春晓', { classify, feeid: feeKinds.public })
+  await create('咏鹅', { classify, feeid: feeKinds.charged })
+  await create('动物', { classify: lessonRoot, feeid: feeKinds.public })
+  await signIn('author', `/#/userkidlesson?id=${people.student.ID}&realname=小明&activename=forth`)
+  await page.getByRole('tree').first().getByText('古诗').click()
+  await expect(page.getByRole('heading', { name: '古诗' })).toBeVisible()
+  await expect(page.locator('.tile .title')).toHaveText(['春晓'])
+  await click(page, '收费课程')
+  await expect(page.locator('.tile .title')).toHaveText(['咏鹅'])
 })
 
 test('quota moves from the teacher to her student, and never beyond what she has', async ({ page, people, signIn, post }) => {

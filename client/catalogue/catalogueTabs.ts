@@ -25,7 +25,7 @@ export interface CatalogueTab {
   /** A tab without folders shows the catalogue's slot of its name in their place. */
   folders?: CatalogueFolders
   /** Returns the title above the lessons. By default it is that of the chosen folder. */
-  heading?(): string
+  heading?(): string | undefined
   /** Returns all its lessons, or where an author may have thousands only those of a page. */
   loadLessons(searchText: string, folder: number, page: PageQuery): Promise<CatalogueLesson[] | ListPage<CatalogueLesson>>
   /** Returns the note for a folder without lessons. */

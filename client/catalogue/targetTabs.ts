@@ -51,13 +51,17 @@ async function addOrBuy(router: Router, target: Target, lessons: Lessons) {
   return false
 }
 
-/** Returns the tabs of a catalogue that fills a target: the target's own, then those that lessons are chosen from. */
+/**
+ * Returns the tabs of a catalogue that fills a target: the target's own, then those that lessons are chosen from. `className`
+ * returns the name of the platform's folder that is open.
+ */
 export function targetTabs(
   router: Router,
   target: Target,
   author: AuthorTabs,
   can: ReturnType<typeof lessonCommands>,
   fees: readonly Sys[],
+  className: () => string | undefined,
 ): CatalogueTab[] {
   const { play } = can
   const copy: CatalogueCommand = { ...can.copy, validate: (lessons) => protectionError(lessons, '拷贝') }
@@ -87,7 +91,7 @@ export function targetTabs(
     [feeKinds.charged]: onPlatform,
     [feeKinds.premium]: [play, buy],
   }
-  const platform = { ...author.platform, hasFeeTabs: false }
+  const platform = { ...author.platform, folders: undefined, heading: className, hasFeeTabs: false }
   const feeTab = ({ Title, Vinteger: feeid }: Sys): CatalogueTab => ({
     ...platform,
     name: Title,
