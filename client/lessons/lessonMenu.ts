@@ -32,11 +32,12 @@ export function lessonMenu(
       icon,
       run: () => router.push({ path, query: { ...returnQuery, ...query(lesson) } }),
     }))
+  const canEdit = rules.编辑?.(lesson.Type) ?? true
   const design = screens.find(({ label }) => label === '设计')
   return [
     ...(player ? [{ label: '播放', icon: IconPlay, run: () => router.push(player) }] : []),
     ...screens.filter((screen) => screen !== design),
-    { label: '编辑', icon: IconEdit, run: edit },
+    ...(canEdit ? [{ label: '编辑', icon: IconEdit, run: edit }] : []),
     ...(design ? [design] : []),
     { label: '删除', icon: IconDelete, danger: true, run: remove },
   ]

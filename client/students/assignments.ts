@@ -35,6 +35,8 @@ const screenCommands = (router: Router) =>
 
 const menuRules: MenuRules = {
   场景: (type) => type === lessonTypes.steps,
+  内容: () => true,
+  编辑: (type) => type !== lessonTypes.writing,
 }
 
 /** Returns the lessons assigned to a student, as the target of a catalogue. `showAllFolders` clears his tree's choice. */
