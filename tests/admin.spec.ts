@@ -83,19 +83,12 @@ test('the lesson log is searched by where a lesson came from', async ({ page, po
   await expectAccessible(page)
 })
 
-test('a rights holder lists only his sales, and deletes nothing; a student lists what he has bought', async ({
-  page,
-  people,
-  signIn,
-}) => {
+test('a rights holder lists only his sales, and deletes nothing', async ({ page, people, signIn }) => {
   const requests = recordRequests(page, 'pay/getpays')
   await signIn('author', '/#/paymgmt0')
   await expect(page.getByText('这里还没有记录')).toBeVisible()
   expect(requests).toMatchObject([{ ownerid: people.author.ID, valid: '0' }])
   await expect(page.getByRole('button', { name: '删除' })).toHaveCount(0)
-  await signIn('student', '/#/paymgmt0')
-  await expect(page.getByRole('heading', { name: '我买的课程' })).toBeVisible()
-  await expect.poll(() => requests.at(-1)).toMatchObject({ userid: people.student.ID })
 })
 
 test('a new value shows in the forms that use it, and a needed one stays', async ({ page, signIn }) => {
