@@ -69,11 +69,14 @@ test('a student who left his film in the fourth lesson goes on there another day
   await expect(page.getByRole('button', { name: '冬天到了' })).toBeVisible()
 })
 
-test('a new film begins with its first lesson', async ({ page, signIn, post }) => {
+test('a new film begins with the lesson that is chosen', async ({ page, signIn, post }) => {
   const ids = await createSeasons(post, [20, 0.1, 0.1, 0.1])
   const { id: filmid } = await post('author', 'film/insertfilm', { body: { title: '四季' } })
   await post('author', 'film/addfilmlessons', { body: ids, query: { filmid } })
   await signIn('author', '/#/userfilmlesson')
+  await click(page, '播放电影')
+  await expect(page.getByText('请选择课程！')).toBeVisible()
+  await tile(page, '春').click()
   await click(page, '播放电影')
   await expect(page.getByRole('button', { name: '春天到了' })).toBeVisible()
 })

@@ -59,7 +59,7 @@ export function filmPlayer(router: Router, films: Films, screen: Pick<CatalogueC
       if (decision !== 'no') return decision === 'yes' ? loop(ticked) : undefined
     }
     const resumed = resumeLesson()
-    if (!resumed) return playFrom(screen.lessons[0]!)
+    if (!resumed) return notifyError(ticked.length ? '只能选择一个课程！' : '请选择课程！')
     const question = '发现您有播放记录，如果您要从新的课程开始播放，请选择一个课程！'
     if ((await ask(question, { yes: '接续上次播放', no: '重新选择课程' })) === 'yes') await playFrom(resumed)
   }
