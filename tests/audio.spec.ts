@@ -348,6 +348,14 @@ test('a recording is replaced only after a question', async ({ page, post, signI
   await speech.getByRole('button', { name: '取消' }).click()
   await page.getByRole('button', { name: '标题语音', exact: true }).click()
   await expect(speech.getByRole('textbox', { name: '文字' })).toHaveValue('晓草')
+
+  // 确定 stores what was changed on the other tab too.
+  await speech.getByRole('tab', { name: '指读' }).click()
+  await speech.getByRole('spinbutton', { name: '指示速度' }).fill('30')
+  await speech.getByRole('tab', { name: '语音' }).click()
+  await speech.getByRole('button', { name: '确定' }).click()
+  await expect(speech).toBeHidden()
+  expect((await itemOf(lesson)).Pointspeed).toBe(30)
 })
 
 test('sounds of the library are uploaded, heard, named and removed', async ({ page, signIn, lesson }) => {
