@@ -1,7 +1,7 @@
 import type { Box } from '../kit/box'
 import type { Mark } from './paintMarks'
 import { besidePen } from './penRest'
-import { createContext, type Drawable, isPhoto, type Size } from './pictures'
+import { createContext, type Drawable, photoBytesOf, type Size } from './pictures'
 import { transformBox } from './strokes'
 
 /** The six numbers of a canvas transform. */
@@ -49,8 +49,8 @@ export class Painting implements Size {
     this.height = Math.max(1, Math.round(height))
   }
 
-  get isPhoto() {
-    return typeof this.base === 'object' && isPhoto(this.base)
+  get photoBytes() {
+    return typeof this.base === 'object' ? photoBytesOf(this.base) : undefined
   }
 
   private loadBase = async () => (typeof this.base === 'function' ? this.base() : this.base)

@@ -25,13 +25,15 @@ class Canvas {
 beforeAll(() => void vi.stubGlobal('OffscreenCanvas', Canvas))
 afterAll(() => void vi.unstubAllGlobals())
 
-const photo = { isPhoto: true }
+const photo = { photoBytes: 0.2 }
 const seeThrough = { isOpaque: false }
 const safari = { isOpaque: false, types: ['image/jpeg'] }
 
 test.each<[string, Partial<typeof content>, Encoding, type: string, maxBytes: number]>([
-  ['a photo stays one', {}, photo, 'jpeg', 400_000],
-  ['a photo with a hole is compressed too', seeThrough, photo, 'webp', 400_000],
+  ['a photo keeps its size', {}, photo, 'jpeg', 240_000],
+  ['a photo that was compressed hard is not spoilt further', {}, { photoBytes: 0.01 }, 'jpeg', 70_000],
+  ['a photo with a hole keeps its size too', seeThrough, photo, 'webp', 240_000],
+  ['a photo of a newer format sets no measure', {}, { photoBytes: Infinity }, 'jpeg', 400_000],
   ['a drawing becomes a PNG', { isPhoto: false }, {}, 'png', 100_000],
   ['a download has no losses', {}, { ...photo, isLossless: true }, 'png', 1.2e6],
   ['what is too large for a PNG is compressed', {}, { maxBytes: 600_000 }, 'jpeg', 600_000],

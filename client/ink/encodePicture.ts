@@ -3,8 +3,8 @@ import { createContext } from './pictures'
 export interface Encoding {
   /** It becomes a PNG, however large that is. */
   isLossless?: boolean
-  /** It was made from a photo, and stays one. */
-  isPhoto?: boolean
+  /** It was made from a photo, of which each pixel took so many bytes, and stays one of about that size. */
+  photoBytes?: number
   maxBytes?: number
 }
 
@@ -14,9 +14,9 @@ const qualityOfSmaller = 0.75
 
 /** Returns a picture as a PNG. A photo is compressed, and so is what is larger than `maxBytes`, which may also lose pixels. */
 export async function encodePicture(context: OffscreenCanvasRenderingContext2D, encoding: Encoding): Promise<Blob> {
-  const { isLossless, isPhoto, maxBytes = Infinity } = encoding
+  const { isLossless, photoBytes, maxBytes = Infinity } = encoding
   const { canvas } = context
-  if (isLossless || !isPhoto) {
+  if (isLossless || !photoBytes) {
     const png = await canvas.convertToBlob()
     if (isLossless || png.size <= maxBytes) return png
   }
@@ -24,11 +24,12 @@ export async function encodePicture(context: OffscreenCanvasRenderingContext2D, 
   const pixels = new Uint32Array(context.getImageData(0, 0, canvas.width, canvas.height).data.buffer)
   const type = pixels.every((pixel) => pixel >>> 24 === 255) ? 'image/jpeg' : 'image/webp'
   const compress = (quality: number, { canvas } = context) => canvas.convertToBlob({ type, quality })
+  const usualBytes = photoBytes ? 1.2 * photoBytes * pixels.length : Infinity
   let file: Blob
   for (const quality of qualities) {
     file = await compress(quality)
     // Safari makes a PNG where it is asked for a WebP.
-    if (file.size <= maxBytes || file.type !== type) break
+    if (file.size <= Math.min(usualBytes, maxBytes) || file.type !== type) break
   }
   for (let scale = 0.8; file!.size > maxBytes; scale *= 0.8) {
     const smaller = createContext({ width: canvas.width * scale, height: canvas.height * scale })

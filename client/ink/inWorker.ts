@@ -1,6 +1,6 @@
 import { runWorker } from '../core/files/worker'
 import type { Matrix, Painting } from './Painting'
-import { markPhoto, type Size } from './pictures'
+import { followPhoto, type Size } from './pictures'
 import type { Jobs } from './pixelWorker'
 // The worker is inlined, so that ink is merged also while the line is cut.
 // oxlint-disable-next-line import/default -- Vite makes this export
@@ -20,19 +20,17 @@ export async function inWorker<Job extends keyof Jobs>(
 }
 
 /** Returns a picture resized, turned or cropped. */
-export async function transformPicture(picture: Painting, size: Size, matrix: Matrix) {
-  const transformed = await inWorker('transform', picture, size, matrix)
-  return picture.isPhoto ? markPhoto(transformed) : transformed
-}
+export const transformPicture = async (picture: Painting, size: Size, matrix: Matrix) =>
+  followPhoto(await inWorker('transform', picture, size, matrix), picture.photoBytes)
 
 /** Returns a picture stretched to another size. */
 export const stretch = (picture: Painting, { width, height }: Size) =>
   transformPicture(picture, { width, height }, [width / picture.width, 0, 0, height / picture.height, 0, 0])
 
-export type FileOptions = Omit<Arguments<'encode'>[0], 'isPhoto'>
+export type FileOptions = Omit<Arguments<'encode'>[0], 'photoBytes'>
 
 /** Returns a picture as a file. */
 export async function toFile(picture: Painting, options?: FileOptions) {
-  const content = await inWorker('encode', picture, { ...options, isPhoto: picture.isPhoto })
+  const content = await inWorker('encode', picture, { ...options, photoBytes: picture.photoBytes })
   return new File([content], `temp.${content.type.replace('image/', '')}`, { type: content.type })
 }

@@ -22,12 +22,13 @@ export function createContext({ width, height }: Size) {
   return canvas.getContext('2d', { willReadFrequently: true })!
 }
 
-const photos = new WeakSet<object>()
-export const isPhoto = (picture: object) => photos.has(picture)
+/** The photos, with the bytes that each of their pixels took as a JPEG. Newer formats take fewer, and set no measure. */
+const photos = new WeakMap<object, number>()
+export const photoBytesOf = (picture: object) => photos.get(picture)
 
 /** Notes that a picture was made from a photo, whose file it replaces. */
-export function markPhoto<Picture extends Drawable>(picture: Picture) {
-  photos.add(picture)
+export function followPhoto<Picture extends Drawable>(picture: Picture, photoBytes?: number) {
+  if (photoBytes) photos.set(picture, photoBytes)
   return picture
 }
 
@@ -37,7 +38,8 @@ export async function loadPicture(source: string | Blob): Promise<Drawable> {
   try {
     const isDrawing = content.type.startsWith('image/svg')
     const picture = await (isDrawing ? loadImage(await toDataUrl(content)) : createImageBitmap(content))
-    return /jpeg|webp|avif/.test(content.type) ? markPhoto(picture) : picture
+    if (content.type === 'image/jpeg') return followPhoto(picture, content.size / (picture.width * picture.height))
+    return followPhoto(picture, /webp|avif/.test(content.type) ? Infinity : undefined)
   } catch (error) {
     throw new UnreadableFile(error)
   }
