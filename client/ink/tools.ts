@@ -88,15 +88,15 @@ export function setRuler(tools: Tools) {
   changedrawwhat(tools, 'shouxie')
 }
 
-/** The ruler lies on the sheet while its panel is open, and beside the pen only where it was switched on. */
-export const showsRuler = (tools: Tools) => tools.ruler !== rulerModes.hidden || (tools.drawwhat === '' && !isErasing(tools))
-
-/** Follows the host's tabs: the pen's, the ruler's, or another one, which hides the overlay box. */
+/**
+ * Follows the host's tabs: the pen's, the ruler's, or another one, which hides the overlay box. The ruler's brings it out, and it
+ * stays beside the pen until it is hidden there.
+ */
 export function enterPanel(tools: Tools, panel?: 'pen' | 'ruler') {
   if (panel === 'ruler') {
     leaveEraser(tools)
-    Object.assign(tools, { drawwhat: '', padShown: false })
+    Object.assign(tools, { drawwhat: '', padShown: false, ruler: rulerModes.shown })
   }
   if (panel === 'pen' && !isErasing(tools) && !usesPointerTool(tools)) resumePen(tools)
-  tools.overlayShown = panel !== undefined
+  tools.overlayShown = panel !== undefined && tools.ruler !== rulerModes.hidden
 }
