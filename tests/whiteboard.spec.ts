@@ -90,7 +90,7 @@ const editPicture = test.extend<{
     await use(async () => (await post('author', 'lesson/getlesson', { body: { id } })).itemvs[0].itemvs[0].Picfilename)
   },
 })
-const edit = (page: Page) => page.getByRole('button', { name: /^编辑 ?在白板/ }).click()
+const edit = (page: Page) => page.getByRole('dialog', { name: '编辑图片' }).getByRole('button', { name: '编辑' }).click()
 
 // prettier-ignore
 editPicture('a picture shown at half its size is saved at its own, and the lesson shows it at once', async ({ page, stored }) => {
@@ -321,13 +321,15 @@ test.extend({ deviceScaleFactor: 2 })('a sharp screen shows a turned drawing as 
 })
 
 // prettier-ignore
-test('on a large screen an empty board fills the window, a poem is pasted whole, and the ruler goes with its panel', async ({ page, signIn }) => {
+test('an empty board gets the window on request, a poem is pasted whole, and the ruler stays beside the pen', async ({ page, signIn }) => {
   await page.setViewportSize({ width: 1920, height: 1080 })
   await signIn('author')
   await press(page, '白板')
   const width = async () => (await page.locator('.sheet-view').boundingBox())!.width
-  await expect.poll(width).toBeGreaterThan(1400)
+  await expect.poll(width).toBe(400)
   await press(page, '最大化')
+  await tab(page, '调整')
+  await press(page, '基本窗口')
   await expect.poll(width).toBeGreaterThan(1500)
   await tab(page, '绘图尺')
   await expect(page.locator('.overlay-box')).toBeVisible()
@@ -348,7 +350,7 @@ test('on a large screen an empty board fills the window, a poem is pasted whole,
     )
   await expect.poll(() => Promise.all([inkIn(390, 20), inkIn(390, 130), inkIn(600, 20)])).toEqual([true, true, false])
   await tab(page, '写画')
-  await expect(page.locator('.overlay-box')).toBeHidden()
+  await expect(page.locator('.overlay-box')).toBeVisible()
 })
 
 test('a picture of a page that was drawn on and downloaded is not asked about', async ({ page, post, signIn }) => {
@@ -458,7 +460,7 @@ test('a board that reaches past its picture pads it, and its sizes come back by 
   await expect(page.getByText('上传图片成功！')).toBeVisible()
   await save(page)
   const [{ Picfilename }] = await post('author', 'whiteboard/getwhiteboards')
-  expect(await inspect(page, Picfilename, [[200, 50], [200, 100]])).toEqual({ size: [828, 900], ink: [true, false] })
+  expect(await inspect(page, Picfilename, [[200, 50], [200, 100]])).toEqual({ size: [400, 900], ink: [true, false] })
 })
 
 const writingLesson = () => {

@@ -8,7 +8,7 @@ import type { Size } from '../ink/pictures'
 import { useEdit } from '../kit/edit'
 import type { Field } from '../kit/fields'
 import { askBeforeDeleting, notifyResult } from '../kit/messages'
-import { blankSize, covers, firstSize } from './geometry'
+import { covers, defaultSize, firstSize } from './geometry'
 import { reportUpload } from './reportUpload'
 import { loaderOf, type Sheet, type SheetVersion } from './Sheet'
 
@@ -31,11 +31,11 @@ export function useBoards(newSheet: () => Sheet, room: () => Size) {
   }
 
   function storedPicture(): SheetVersion {
-    if (!current.value?.Picfilename) return { size: blankSize(room()) }
+    if (!current.value?.Picfilename) return { size: defaultSize }
     const { Picfilename, Picwidth, Picheight, Width0, Height0 } = current.value
-    const size = Picwidth && Picheight ? firstSize({ width: Picwidth, height: Picheight }, room()) : blankSize(room())
-    if (Width0 && Height0) Object.assign(size, { width: Width0, height: Height0 })
-    return { load: loaderOf(Picfilename), size }
+    const load = loaderOf(Picfilename)
+    if (Width0 && Height0) return { load, size: { width: Width0, height: Height0 } }
+    return { load, size: Picwidth && Picheight ? firstSize({ width: Picwidth, height: Picheight }, room()) : defaultSize }
   }
 
   /** Opens a saved board on a new sheet, or with null an empty sheet. A pen area that the user has set stays for a saved one. */

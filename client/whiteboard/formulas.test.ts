@@ -42,5 +42,5 @@ test.each([
   ['one as large as its page shrinks to the window', size(1000, 1400), size(1024, 768), 0.34],
   ['a phone has its tools beneath the area', size(156, 78), size(390, 844), 2.07],
 ])('%s', (_, area, window, scale) => {
-  expect(fitToWrite(area, { ...window, phone: window.width < 640 })).toBe(scale)
+  expect(fitToWrite(area, window, window.height > window.width)).toBe(scale)
 })

@@ -25,22 +25,16 @@ export const extentOf = (picture: Size, board: Box): Size => ({
   height: Math.max(picture.height, board.top + board.height),
 })
 
-/** Returns the size of an empty sheet. It fills its room, and in a small window it is only as wide. */
-export const blankSize = (room: Size): Size =>
-  room.width > defaultSize.width && room.height > defaultSize.height
-    ? { ...room }
-    : { ...defaultSize, width: Math.min(defaultSize.width, room.width) }
-
 /** Returns the size at which a picture is first shown: its own, or the one that fits the room. */
 export const firstSize = (natural: Size, room: Size): Size =>
   scaleSize(natural, Math.min(1, room.width / natural.width, room.height / natural.height))
 
-/** Pixels that the dialog needs beside a writing area, whose tools are folded into a column, or on a phone into a row. */
-const writingFrame = (phone: boolean) => (phone ? { width: 66, height: 300 } : { width: 176, height: 286 })
+/** Pixels that the dialog needs beside a writing area, whose tools are folded into a column, or in an upright window into a row. */
+const writingFrame = (isUpright: boolean) => (isUpright ? { width: 66, height: 300 } : { width: 176, height: 286 })
 
 /** Returns the zoom at which a writing area fills the dialog. */
-export function fitToWrite({ width, height }: Size, window: Size & { phone: boolean }) {
-  const frame = writingFrame(window.phone)
+export function fitToWrite({ width, height }: Size, window: Size, isUpright: boolean) {
+  const frame = writingFrame(isUpright)
   const fitted = Math.min((window.width - frame.width) / width, (window.height - frame.height) / height)
   return clamp(Math.floor(100 * fitted) / 100, 0.1, 3)
 }
