@@ -59,18 +59,12 @@ export function basicFields(lesson: LessonForm, item: ItemForm): Fields<ItemForm
   const { pages, placed, grid } = itemTraits(lesson)
   const { title, content } = itemLabels(lesson, item)
   const titleHint = () => {
-    if (placed(item)) return '页面的名字。页面上的文字和图片在“设计”里放。'
+    if (placed(item)) return '只是页面的名字。文字和图片放在页面上。'
     return grid(item) && !item.ID0 ? '答案在下一步新建。' : undefined
   }
   return [
     { label: '类型', field: 'Type', as: 'radio', sys: sysNodes.pageTypes, when: () => pages },
-    {
-      label: title,
-      field: 'Title',
-      as: 'long',
-      max: 500,
-      hint: titleHint(),
-    },
+    { label: title, field: 'Title', as: placed(item) ? 'text' : 'long', max: 500, hint: titleHint() },
     { label: content, field: 'Content', as: 'long', max: 500 },
     choice('题目内容', 'Txtpic', displayOptions, grid),
     choice('答题顺序', 'Ano', { 顺序: 1, 随机: 0 }, placed),
