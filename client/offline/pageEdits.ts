@@ -1,15 +1,15 @@
 import { withChildren } from '../../records/copies'
 import { answerKinds, displays } from '../../records/item0'
 import type { FileItem, FileLesson } from '../../records/lessonFile'
-import { seqAfter, seqAt } from '../../records/order'
+import { pageToShow, seqAfter, seqAt } from '../../records/order'
 import { type Drawings, drawingsOf, listDrawings, type Readresult } from '../../records/result'
 import { heightOf, newCover, newFileItem } from './items'
 import { putPicture } from './media'
 import type { PageImage } from './pageImage'
 import { itemOf, lessonOf, renumberLesson } from './store'
 
-/** Changes a lesson at one of its pages, and returns the page to show afterwards. */
-export type PageEdit = (lesson: FileLesson, page: FileItem) => FileItem
+/** Changes a lesson at one of its pages. */
+export type PageEdit = (lesson: FileLesson, page: FileItem) => void
 
 type Handwriting = Pick<Readresult, 'result'> & { handpic: Drawings }
 
@@ -28,16 +28,11 @@ export const insertImage =
     const cover = Object.assign(newCover(added), { Ffamily: '', Fcolor1: '#000000', Pointspeed: 1 })
     putPicture(cover, '', image)
     added.itemvs.push(cover)
-    return added
   }
 
 export const insertBlank: PageEdit = (lesson, page) => addPage(lesson, page, { Title: '空白页', Bgheight: page.Bgheight })
 
-export const removePage: PageEdit = ({ itemvs }, page) => {
-  const index = itemvs.indexOf(page)
-  itemvs.splice(index, 1)
-  return itemvs[index] ?? itemvs[index - 1]!
-}
+export const removePage: PageEdit = ({ itemvs }, page) => itemvs.splice(itemvs.indexOf(page), 1)
 
 /** Gives the element that covers the page another picture, and both its proportions. */
 export const replaceCover =
@@ -46,7 +41,6 @@ export const replaceCover =
     const cover = itemOf(coverId)
     putPicture(cover, '', image)
     page.Bgheight = cover.Height0 = heightOf(image)
-    return page
   }
 
 export const updatePage =
@@ -64,8 +58,10 @@ export function editPages(lessonId: number, pageId: number, edit: PageEdit) {
   renumberLesson(lesson)
   const before = [...lesson.itemvs]
   const pagesBefore = before.map(({ ID }) => ID)
-  const shown = edit(lesson, itemOf(pageId))
+  edit(lesson, itemOf(pageId))
   renumberLesson(lesson)
+  const pages = lesson.itemvs.map(({ ID }) => ID)
+  const number = pageToShow(pagesBefore, pages, pageId)
 
   const removed = new Set(withChildren(before.filter((page) => !lesson.itemvs.includes(page))).map(({ ID }) => ID))
   const follow = ({ handpic, result }: Handwriting): Handwriting => ({
@@ -76,14 +72,11 @@ export function editPages(lessonId: number, pageId: number, edit: PageEdit) {
     try {
       const saved: Partial<Readresult> = JSON.parse(record.Result)
       const kept = follow({ result: saved.result ?? [], handpic: drawingsOf(saved, record.Pages, pagesBefore) })
-      const { handpic, Pages } = listDrawings(
-        kept.handpic,
-        lesson.itemvs.map(({ ID }) => ID),
-      )
+      const { handpic, Pages } = listDrawings(kept.handpic, pages)
       Object.assign(record, { Result: JSON.stringify({ ...saved, result: kept.result, handpic }), Pages })
     } catch {
       continue // A damaged result stays as it is.
     }
   }
-  return { shown, number: lesson.itemvs.indexOf(shown) + 1, follow }
+  return { shown: lesson.itemvs[number - 1]!, number, follow }
 }
