@@ -1,6 +1,7 @@
 import { computed, onScopeDispose, proxyRefs, reactive, ref, shallowRef, watch } from 'vue'
 import { elementsOf } from '../../records/item'
 import type { Lesson } from '../../records/lesson'
+import { pageToShow } from '../../records/order'
 import { isDone } from '../../records/record'
 import { endedRuns } from '../audio/speechRuns'
 import { useLessonSource } from '../core/lessonSource'
@@ -49,6 +50,18 @@ export function useDesign(lid: number, itemid: number) {
     selectFirst()
   }
 
+  const pageIDs = () => pages.value.map(({ ID }) => ID)
+  /** Shows the page that `pageToShow` names after the lesson's pages have changed. */
+  const showAfter = (before: readonly number[]) => showPage(pageToShow(before, pageIDs(), Itemid.value))
+
+  /** Runs a command that may add pages. If it has, the first of them is shown. */
+  async function adding(command: () => Promise<unknown>) {
+    const before = pageIDs()
+    if (!(await command())) return
+    await load()
+    showAfter(before)
+  }
+
   /** Shows the page with an ID, and selects one of its elements. */
   function showElement(page: number, element: number) {
     void save()
@@ -65,14 +78,14 @@ export function useDesign(lid: number, itemid: number) {
   /** Reloads the lesson with the sounds of a voice version, in which the dialogs then record. */
   async function changeVoice(voice: number) {
     await save()
-    const before = currentPage.value
+    const before = pageIDs()
     const lastSave = saving
     const lesson = await source.getLesson(lid, 1, 0, 0, voice)
     // What was saved meanwhile may be missing in it.
     if (saving !== lastSave) return changeVoice(voice)
     pvData.value = lesson
     rootWindow.Lessonaudioid = voice
-    if (!pages.value.some(({ ID }) => ID === Itemid.value)) showPage(before - 1)
+    if (!pages.value.some(({ ID }) => ID === Itemid.value)) showAfter(before)
     else if (!runItem0.value) selectFirst()
   }
 
@@ -120,6 +133,7 @@ export function useDesign(lid: number, itemid: number) {
     step,
     showPage,
     showElement,
+    adding,
     load,
     changeVoice,
     save,
