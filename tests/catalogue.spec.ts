@@ -75,10 +75,16 @@ test('tab, folder, search and page of the catalogue stand in the address', async
   await expect(page.getByRole('button', { name: '批量删除' })).toBeVisible()
 })
 
-test('the first lesson of a new author gets its folder on the way, and is designed next', async ({ page, signIn }) => {
+test('the first lesson of a new author needs a folder, and is designed next', async ({ page, signIn }) => {
   await signIn('author', '/#/homeuser?treeid0=0')
-  await page.getByRole('button', { name: '新建', exact: true }).click()
-  await page.getByRole('dialog', { name: '先建一个放课程的目录' }).getByRole('button', { name: '确定' }).click()
+  const create = page.getByRole('button', { name: '新建', exact: true })
+  await create.click()
+  await expect(page.getByText('请选择一个目录！')).toBeVisible()
+  await click(page, '新建目录')
+  await page.getByLabel('名称').fill('古诗')
+  await click(page, '确定')
+  await expect(page.getByRole('treeitem', { name: '古诗' })).toHaveClass(/is-current/)
+  await create.click()
   const lesson = page.getByRole('dialog', { name: '新建课程' })
   await lesson.getByLabel('标题', { exact: true }).fill('咏鹅')
   await lesson.getByRole('button', { name: '确定' }).click()

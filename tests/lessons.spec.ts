@@ -32,18 +32,12 @@ function recordBodies(page: Page, endpoint: string) {
   return bodies
 }
 
-test('a new lesson stands behind the one ticked, in the folder chosen', async ({ page, post, signIn, people, fillFolder }) => {
+test('a new lesson stands behind the one ticked, in the folder chosen', async ({ page, signIn, people, fillFolder }) => {
   const { folder, ids } = await fillFolder(3)
-  const pid = await post('author', 'user/getusertree', { body: { id: people.author.ID } })
-  await post('author', 'sys/insertsys', { body: { pid, title: '古诗' } })
   await signIn('author', `/#/lessonmgmt?cid=${people.author.ID}`)
   const made = recordBodies(page, 'lesson/insertlesson')
   await click(page, '新建')
-  const question = page.getByRole('dialog', { name: '课程放在哪个目录？' })
-  await expect(question).toBeVisible()
-  await expectAccessible(page)
-  await question.getByRole('button', { name: '取消' }).click()
-  await expect(question).toBeHidden()
+  await expect(page.getByText('请选择一个目录！')).toBeVisible()
 
   await page.getByRole('tree').getByText('识字').click()
   await tick(page, ids[1]!)

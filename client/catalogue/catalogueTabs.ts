@@ -63,8 +63,6 @@ export interface CatalogueCommand {
 export interface CatalogueContext {
   /** The folder chosen in the open tab. */
   readonly folder: number
-  /** Opens the folder for a new lesson and returns its ID, or undefined if the author gives up choosing one. */
-  folderForNew(): Promise<number | undefined>
   /** The lessons that the open tab has loaded. */
   readonly lessons: readonly CatalogueLesson[] | undefined
   reload(): Promise<void>
@@ -93,7 +91,7 @@ export async function loadAuthorTabs(type?: number): Promise<AuthorTabs> {
       title: '制作课件',
       folders: { treeKey: 'treeid0', root: ownRoot, load: () => getOwnFolders(ownRoot, 1) },
       loadLessons: (title, classify, page) => ownLessons({ usertree: ownRoot, cid: userID, title, classify, type }, page),
-      emptyText: () => '点“新建”，做第一课吧！也可以先到“平台课程”里挑一课。',
+      emptyText: () => '选一个目录，再点“新建”，做第一课吧！也可以先到“平台课程”里挑一课。',
     },
     favourites: {
       name: 'second',

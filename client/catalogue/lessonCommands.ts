@@ -73,10 +73,10 @@ export function lessonCommands({ own, favourites }: AuthorTabs, router: Router, 
   const { treeSelect, lessonEdit, chooseCommand } = dialogs
 
   async function handleCreateLesson([first]: Lessons, catalogue: CatalogueContext) {
-    const Classify = await catalogue.folderForNew()
-    if (!Classify) return false
+    if (catalogue.folder <= 0) return notifyError('请选择一个目录！')
     const Seq = seqAfter(first?.lesson)
-    if ((await lessonEdit.create({ Classify, Seq, Txtpic: displays.text, ...options.newLesson })) !== 'yes') return
+    if ((await lessonEdit.create({ Classify: catalogue.folder, Seq, Txtpic: displays.text, ...options.newLesson })) !== 'yes')
+      return
     await catalogue.reload()
     // The new lesson is empty, so its menu opens next.
     const [created] = await getLessonTiles({ id: lessonEdit.createdID })

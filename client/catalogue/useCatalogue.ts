@@ -9,12 +9,7 @@ import { useLoadedLessons, usePagedLessons } from './lessonLists'
 import { type CatalogueQuery, useCatalogueQuery } from './useCatalogueQuery'
 
 /** The state behind `Catalogue`: the open tab, its lessons in pages, and its commands. */
-export function useCatalogue(
-  tabs: readonly CatalogueTab[],
-  from: Opener,
-  extraQuery: () => Record<string, string>,
-  chooseFolder: () => Promise<number | undefined>,
-) {
+export function useCatalogue(tabs: readonly CatalogueTab[], from: Opener, extraQuery: () => Record<string, string>) {
   const query: CatalogueQuery = useCatalogueQuery(() => tab.value.folders?.treeKey ?? 'treeid')
 
   // A name that no tab has is that of a fee kind.
@@ -74,17 +69,8 @@ export function useCatalogue(
     { immediate: true },
   )
 
-  async function folderForNew() {
-    const id = await chooseFolder()
-    if (!id || id === query.folder) return id
-    await query.changeFolder(id)
-    await reload()
-    return id
-  }
-
   const context = reactive({
     folder: computed(() => query.folder),
-    folderForNew,
     lessons,
     reload,
     untickAll: list.untickAll,
