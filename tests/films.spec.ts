@@ -38,6 +38,8 @@ test('a film begun at its third lesson plays 3, 4, 1, 2 by itself', async ({ pag
   await expectAccessible(page)
 
   const opened = recordRequests(page, 'lesson/getlesson?')
+  await click(page, '播放电影')
+  await expect(page.getByText('请选择课程！')).toBeVisible()
   await tile(page, '秋').click()
   // The box ticks the page for 不选, but not for playing.
   await page.locator('.el-checkbox').click()
