@@ -82,7 +82,7 @@ test('elements keep their order among their own kind, wherever a change puts the
   expect(titles((await firstPage()).itemvs)).toBe('树草')
   await fileLessons.updateItem({ static: uses.dynamic, seq: '15', title: '花儿' }, itemvstatics[0]!.ID)
   expect(titles((await firstPage()).itemvs)).toBe('树花儿草')
-  await fileLessons.addItems({ title: ['1,2', '3'], static: uses.dynamic, seq: 10 }, 1, ID)
+  await fileLessons.addItems({ title: ['1,2', '3'], places: [{}, { top0: 27 }], static: uses.dynamic, seq: 10 }, 1, ID)
   await fileLessons.copyItem0([tree!.ID], ID, 15)
   await fileLessons.deleteItems([grass!.ID])
   const page = await firstPage()

@@ -127,10 +127,10 @@ export const fileLessons: LessonSource = {
   copyItem: withReply((ids, Lid, Seq) => ({ id: copyItems(ids, { Lid, Pid: 0, Seq }) })),
   copyItem0: withReply((ids, Pid, Seq) => ({ msg: String(copyItems(ids, { Lid: itemOf(Pid).Lid, Pid, Seq })) })),
 
-  addItems: withReply(({ title, ...body }, Lid, Pid) => {
-    const elements = title.map((text) => {
+  addItems: withReply(({ title, places = [], ...body }, Lid, Pid) => {
+    const elements = title.map((text, i) => {
       const item = newFileItem({ Lid, Pid })
-      assignFields(item, { ...body, title: text }, itemFields)
+      assignFields(item, { ...body, ...places[i], title: text }, itemFields)
       return item
     })
     itemOf(Pid).itemvs.push(...elements)

@@ -5,7 +5,7 @@ import { idsOf, type Keys, number } from '../http/values'
 import { addInPieces, type Destination, insertItemTrees, type ItemTree, readTrees } from './copies'
 import { renumberByPosition } from './order'
 import type { ItemBody } from './items'
-import { isPageOf, newItem, setDependents } from './itemTree'
+import { isPageOf, listOf, newItem, setDependents } from './itemTree'
 import { idsInRows, updateLayouts } from './layouts'
 import { editsLesson, writableFields, lessonsBy, lessonsOf, mayChangeLessons } from '../access/lessons'
 import { inBody, inQuery } from '../http/idReaders'
@@ -70,13 +70,15 @@ export function batchEndpoints(context: ServerContext): Endpoints {
     return done()
   }
 
-  /** Creates one element per title, all with the other fields of the body. The client reads the last one's ID from `msg`. */
-  function addItems({ user, body, query }: Call<ItemBody, 'lid' | 'pid'>) {
-    const shared = { ...writableFields(user, items, body), ID: 0, Lid: number(query.lid), Pid: number(query.pid) }
-    if (!isPageOf(context, shared.Pid, shared.Lid)) refuse('页面不存在！')
+  /** Creates one element per title, each in its place and with the other fields of the body. The client reads the last one's ID from `msg`. */
+  function addItems({ user, body, query }: Call<ItemBody & Keys<'places'>, 'lid' | 'pid'>) {
+    const [page, places] = [{ ID: 0, Lid: number(query.lid), Pid: number(query.pid) }, listOf(body.places)]
+    if (!isPageOf(context, page.Pid, page.Lid)) refuse('页面不存在！')
     const titles = [body.title].flat()
     if (titles.length > maxNewElements) refuse(`一次最多新建${maxNewElements}个题目！`)
-    const ids = titles.map((Title) => newItem(context, user, { ...shared, ...items.fields({ Title }) }))
+    const ids = titles.map((title, i) =>
+      newItem(context, user, { ...writableFields(user, items, { ...body, ...places[i], title }), ...page }),
+    )
     return done(String(ids.at(-1) ?? 0))
   }
 

@@ -5,8 +5,8 @@ import { common } from '../common'
 import { type FileImport, type Import, importForm, systemFolders } from './folders'
 import { type Background, type Fields, form, write } from './http'
 
-/** Makes one element for each of the titles, otherwise like the body. `msg` is the ID of the one to select, "0" for none. */
-export const addItems = (body: Body<Item0> & { title: string[] }, lid: number, pid: number) =>
+/** Makes one element for each of the titles, in its place, otherwise like the body. `msg` is the ID of the one to select, "0" for none. */
+export const addItems = (body: Body<Item0> & { title: string[]; places?: Body<Item0>[] }, lid: number, pid: number) =>
   write('item/additems', body, { lid, pid, ...systemFolders() })
 
 /** Saves positions and sizes of elements as the designer measured them. Only the fields given change. */
