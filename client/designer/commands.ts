@@ -74,7 +74,7 @@ export function designCommands(design: Design, actions: Actions): PaneCommand[] 
         return `编辑${elementWord()}`
       },
       icon: IconEditElement,
-      when: hasElements,
+      when: () => hasPages(design) && !!design.Item,
       run: actions.editItem00,
     },
     { label: '插入', icon: IconInsert, when: () => hasPages(design) || hasElements(), run: actions.chooseImport },

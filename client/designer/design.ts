@@ -1,12 +1,13 @@
 import { computed, onScopeDispose, proxyRefs, reactive, ref, shallowRef, watch } from 'vue'
 import { elementsOf } from '../../records/item'
-import type { Lesson } from '../../records/lesson'
+import type { Item0 } from '../../records/item0'
+import { isPageLesson, type Lesson } from '../../records/lesson'
 import { pageToShow } from '../../records/order'
 import { isDone } from '../../records/record'
 import { endedRuns } from '../audio/speechRuns'
 import { useLessonSource } from '../core/lessonSource'
 import { rootWindow } from '../core/rootWindow'
-import { keepLayouts, layoutRows, layouts, withLayout } from '../elements/layouts'
+import { keepLayouts, layoutRows, layouts } from '../elements/layouts'
 import { notifyResult } from '../kit/messages'
 import type { Face } from '../play/styles'
 
@@ -17,8 +18,8 @@ export function useDesign(lid: number, itemid: number) {
   const pvData = shallowRef<Lesson | null>(null)
   /** the current page is held by ID, so that it survives the insertion of pages before it */
   const Itemid = ref(itemid)
-  /** the selected element, the face that the arrow keys move, and whether the user selected it */
-  const selection = reactive({ ID: 0, face: 0 as Face, byUser: false })
+  /** the element that the user selected last, maybe on another page, and the face that the arrow keys move */
+  const selection = reactive({ ID: 0, face: 0 as Face })
   /** IDs of elements that are not drawn */
   const hiddenitem0s = ref<number[]>([])
 
@@ -27,27 +28,31 @@ export function useDesign(lid: number, itemid: number) {
   const currentPage = computed(() => Math.max(1, pages.value.findIndex(({ ID }) => ID === Itemid.value) + 1))
   const Item = computed(() => pages.value[currentPage.value - 1])
   const elements = computed(() => (Item.value ? elementsOf(Item.value) : []))
-  const runItem0 = computed(() => elements.value.filter(({ ID }) => ID === selection.ID).map(withLayout)[0])
+  const isSelected = ({ ID }: Item0) => ID === selection.ID
+  /** The selected element, on which the commands work. It is always marked: the steps of an exercise mark none. */
+  const runItem0 = computed(() =>
+    pvData.value && isPageLesson(pvData.value.Type)
+      ? elements.value.find((element) => isSelected(element) && !hiddenitem0s.value.includes(element.ID))
+      : undefined,
+  )
+  const select = (id: number, face: Face = 0) => Object.assign(selection, { ID: id, face })
 
-  const select = (id: number, face: Face = 0) => Object.assign(selection, { ID: id, face, byUser: true })
-  const selectFirst = () => Object.assign(selection, { ID: elements.value[0]?.ID ?? 0, face: 0, byUser: false })
-
-  /** Returns the element that a new one follows: the one that the user has selected, or else the last one read or seen. */
-  const previous = () =>
-    selection.byUser ? runItem0.value : [Item.value?.itemvs?.at(-1), Item.value?.itemvstatics?.at(-1)].find(Boolean)
+  /** Returns the element that a new one follows: the selected one, or else the last one read or seen. */
+  const previous = () => runItem0.value ?? Item.value?.itemvs?.at(-1) ?? Item.value?.itemvstatics?.at(-1)
+  /** Returns the element whose settings a new one takes over. */
+  const model = () => pages.value.flatMap(elementsOf).find(isSelected) ?? previous()
 
   /** Selects the next or previous element in reading order, wrapping around at the ends. */
   function step(by: 1 | -1) {
     const order = elements.value.toSorted((a, b) => a.Seq - b.Seq || a.ID - b.ID)
-    const index = order.findIndex(({ ID }) => ID === selection.ID)
-    select(order.at((index + by) % order.length)?.ID ?? 0)
+    const index = runItem0.value ? order.indexOf(runItem0.value) : by < 0 ? 0 : -1
+    select(order.at((index + by) % order.length)!.ID)
   }
 
   function showPage(page: number) {
     void save()
     Itemid.value = pages.value[Math.min(Math.max(1, page), total.value) - 1]?.ID ?? 0
     hiddenitem0s.value = []
-    selectFirst()
   }
 
   const pageIDs = () => pages.value.map(({ ID }) => ID)
@@ -86,7 +91,6 @@ export function useDesign(lid: number, itemid: number) {
     pvData.value = lesson
     rootWindow.Lessonaudioid = voice
     if (!pages.value.some(({ ID }) => ID === Itemid.value)) showAfter(before)
-    else if (!runItem0.value) selectFirst()
   }
 
   /** IDs of the elements whose layouts are still to be stored. Those that a dialog has changed are not among them. */
@@ -130,6 +134,7 @@ export function useDesign(lid: number, itemid: number) {
     hiddenitem0s,
     select,
     previous,
+    model,
     step,
     showPage,
     showElement,

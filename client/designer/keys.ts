@@ -25,9 +25,10 @@ export function useKeys(design: Design, { nudge, copy, paste }: Actions) {
     const command = event.ctrlKey || event.metaKey
     const arrow = command ? undefined : arrows[code]
     if (!arrow && !(command && (code === 'KeyC' || code === 'KeyV'))) return
-    event.preventDefault()
+    // The arrow keys scroll the page too.
+    if (command) event.preventDefault()
     if (code === 'KeyV') return paste()
-    if (!design.runItem0 || !design.selection.byUser) return notifyWarning('请先选择一个组件')
+    if (!design.runItem0) return notifyWarning('请先选择一个组件')
     if (arrow) nudge(...arrow)
     else copy(design.runItem0)
   })
