@@ -56,24 +56,6 @@ export const showsText = (context: ElementContext, element: Traits) =>
 export const showsPicture = (context: ElementContext, element: Traits) =>
   element.Static !== uses.hand && hasPicture(displayOf(context, element))
 
-/** The element is a text that stays silent although its page is read aloud: it is static, or has no voice yet. */
-export const isSilent = (context: ElementContext, element: Item0) =>
-  context.reading &&
-  (element.Static === uses.static || (element.Static === uses.dynamic && !element.Aufilename)) &&
-  !element.Content &&
-  !isPause(element) &&
-  showsText(context, element)
-
-/**
- * Returns the texts of a page that a child waits to hear in vain: on a page that is read aloud all silent ones, and on a free page
- * those beside which there is nothing to hear or to do.
- */
-export function silentTexts(context: ElementContext, elements: readonly Item0[]) {
-  const isActive = elements.some(({ Static }) => Static === uses.dynamic || Static === uses.hand)
-  if (!context.placed || (isActive && !context.reading)) return []
-  return elements.filter((element) => !element.Mid && !element.Link && isSilent({ ...context, reading: true }, element))
-}
-
 /** The element shows a picture that is not chosen yet. */
 export const lacksPicture = ({ Static, Txtpic, Pictype, Pictype1 }: Item0) =>
   Static !== uses.hand && hasPicture(Txtpic) && !Pictype && !Pictype1

@@ -48,26 +48,20 @@ export const newForm = (): ElementForm => ({ ...toForm(blank), ID: null })
 
 const mediaFields = [...fieldsOf(item0ReplyFields), 'Picid', 'Picid1', 'Auid', 'Auid0', 'Vtid'] as const
 /** A new element never takes these over. */
-const resetFields = [...mediaFields, 'Title', 'Content', 'Link', 'Piclink', 'Txtlink', 'Indent', 'Cdate'] as const
+const resetFields = [
+  ...mediaFields,
+  ...(['ID', 'ID0', 'Title', 'Content', 'Link', 'Piclink', 'Txtlink', 'Indent', 'Cdate', 'Mid', 'Did', 'audios'] as const),
+] as const
 
-/** The title of an element that covers its page. A new element inherits nothing from it, unless it is a pasted copy. */
-const backgroundTitle = '背景图片'
-
-/** Returns the form of a new element, which takes over the settings of `model`, another element of its page. */
+/** Returns the form of a new element, which takes over the settings of `model`, the one that was last shown or chosen. */
 export function formForNew(
   context: ElementContext,
   initial: Pick<Item0, 'Lid' | 'Pid' | 'Seq'> & Partial<Pick<Item0, 'Title'>>,
-  model?: Item0,
+  model = newForm(),
 ): ElementForm {
-  const form = newForm()
-  // What is new in a grid is an answer, and doesn't look like the pictures around the grid.
-  const isAlike = context.placed || model?.Static === uses.dynamic
-  if (model && isAlike && (model.Title !== backgroundTitle || initial.Title)) {
-    Object.assign(form, toForm(model), pick(blank, resetFields), { ID: null, ID0: 0, Mid: [], Did: [], audios: [] })
-    // A star, medal or writing area is seldom followed by another, and only what is answered can be right or wrong.
-    if (model.Static > uses.static) Object.assign(form, pick(blank, ['Static', 'Fcolor0', ...boxFieldNames]))
-    if (model.Static !== uses.dynamic) form.Correct = blank.Correct
-  }
+  // Like a photo, what follows it would hide its text. A pasted photo is one.
+  const isPhoto = model.Static === uses.static && model.Txtpic === displays.picture && !initial.Title
+  const form = { ...(isPhoto ? newForm() : model), ...pick(newForm(), resetFields) }
   if (!context.placed) form.Static = uses.dynamic
   Object.assign(form, initial)
   if (!context.onPage) Object.assign(form, { Static: uses.dynamic, Correct: context.judged ? answerKinds.right : blank.Correct })
@@ -101,14 +95,14 @@ export const updateBody = (form: ElementForm) => toBody(toRecord(form), [...upda
 /** What makes a text of a page be read aloud. */
 export const spokenText = { Static: uses.dynamic, Correct: answerKinds.readAloud }
 
-/** Returns the form of the lines of a text that follow `after`. They are read aloud, or only to be seen. */
+/** Returns the form of the lines of a text. They are read aloud, or only to be seen. */
 export function formForLines(
   context: ElementContext,
   initial: Pick<Item0, 'Lid' | 'Pid' | 'Seq'>,
-  after: Item0 | undefined,
+  model: Item0 | undefined,
   isRead: boolean,
 ): ElementForm {
-  const form = formForNew(context, initial, after)
+  const form = formForNew(context, initial, model && toForm(model))
   // The size of a picture doesn't suit a text.
   if (hasPicture(form.Txtpic)) Object.assign(form, pick(blank, boxFieldNames), { Txtpic: displays.text })
   if (!context.placed) return form
