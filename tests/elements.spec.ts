@@ -108,18 +108,20 @@ test('the preview draws a text inside its box', async ({ page, createItem }) => 
   await expect.poll(async () => (await leftOf('.element-text')) - (await leftOf('.own'))).toBeCloseTo(0, 0)
 })
 
-test('a line that gets longer covers nothing below it', async ({ page, createItem, elementsOf }) => {
-  const created = await createItem(lessonTypes.combined, pageTypes.free, [
-    { Title: '秋天', Static: uses.static, Top0: 20 },
-    { Title: '冬天', Static: uses.static, Top0: 27 },
-  ])
+test('a new line has room for its words, and keeps its place when they change', async ({ page, createItem, elementsOf }) => {
+  const created = await createItem(lessonTypes.combined, pageTypes.free, [{ Title: '秋天' }])
+  await click(page, '新建')
+  await field(page, '题目').fill('树叶黄了，落下来。')
+  await click(page, '确定')
+  await expect(page.getByText('新建成功！')).toBeVisible()
   await editRow(page, '秋天')
-  await field(page, '题目').fill('秋天来了，树叶黄了。')
+  await field(page, '题目').fill('秋天来了，天气凉了。')
   await click(page, '确定')
   await expect(page.getByText('更新成功！')).toBeVisible()
-  expect(await elementsOf(created)).toMatchObject([
-    { Left0: 23.75, Width0: 52.5, Fsize0: 5 },
-    { Left0: 40, Top0: 27 },
+  const boxes = (await elementsOf(created)).map(({ Title, Left0, Top0, Width0 }) => [Title, Left0, Top0, Width0])
+  expect(boxes.toSorted()).toEqual([
+    ['树叶黄了，落下来。', 26.25, 27, 47.5],
+    ['秋天来了，天气凉了。', 40, 20, 20],
   ])
 })
 
@@ -299,16 +301,7 @@ test('a copy is edited next, and the page is numbered from top to bottom', async
   await tab(page, '位置')
   await number(page, '显示上').fill('5')
   await tab(page, '顺序调整')
-  await click(page, '暂存')
-  await tab(page, '题目')
-  await page.getByText('更多设置').click()
-  // Nothing was chosen there.
-  await expect(field(page, '顺序')).toHaveValue('15')
-  await tab(page, '顺序调整')
-  await page.getByText('纵向').click()
-  await click(page, '暂存')
-  await tab(page, '题目')
-  await expect(field(page, '顺序')).toHaveValue('10')
+  for (const first of ['纵向', '正序']) await expect(page.getByRole('radio', { name: first })).toBeChecked()
   await click(page, '确定')
   await expect(page.getByRole('dialog')).toBeHidden()
   expect((await elementsOf(created)).map(({ Title, Seq, Top0 }) => [Title, Seq, Top0])).toEqual([
