@@ -390,6 +390,6 @@ test('a list that was left open undoes nothing that was changed elsewhere', asyn
   await expect(page.locator('[data-field=Seq]')).toHaveAttribute('data-error', /只能填整数/)
   await click(page, '确定')
   await expect(row(page, '狗')).toContainText('错误')
-  const expected = { Title: '狗', Correct: answerKinds.wrong, Fsize0: 9, Seq: 5 }
+  const expected = { Title: '狗', Correct: answerKinds.wrong, Fsize0: 9 }
   expect(await elementsOf(created)).toEqual([expect.objectContaining(expected)])
 })

@@ -88,6 +88,7 @@ test('elements keep their order among their own kind, wherever a change puts the
   const page = await firstPage()
   expect(titles(page.itemvs)).toBe('树树1,23花儿')
   expect(page.itemvs.map(({ Seq }) => Seq)).toEqual([10, 20, 30, 40, 50])
+  expect(page.itemvs[3]!.Top0).toBe(27)
   expect(page.itemvs.at(-1)!.Mid).toBe('')
 })
 
