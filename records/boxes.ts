@@ -66,9 +66,7 @@ export function placesFor(
     return Math.max(form.Height0, rows * Fsize0 * Lheight)
   })
   const total = heights.reduce((sum, height) => sum + height, 0)
-  // An empty page begins at its head, wherever the last one ended.
-  const Top0 = others.length ? form.Top0 : item0.Top0
-  const top = freeTop({ Left0, Top0, Width0, Height0: total }, others, pageHeight)
+  const top = freeTop({ Left0, Top0: form.Top0, Width0, Height0: total }, others, pageHeight)
   // More than the page has room for is closer together.
   const scale = Math.min(1, (pageHeight - top) / total)
 

@@ -5,7 +5,7 @@ import { lessonTypes } from '../../records/lesson'
 import { formForLines, formForNew, insertBody, toForm, updateBody } from './form'
 import { elementContext } from './context'
 
-const element = (fields: Partial<Item0>): Item0 => ({ ...item0, ...item0ReplyFields, ...fields })
+const element = (fields: Partial<Item0>): Item0 => ({ ...item0, ...item0ReplyFields, Pid: 7, ...fields })
 const contextFor = (Type: number, page: number = pageTypes.free) =>
   elementContext({ Type, Txtpic0: displays.text }, { Type: page })
 const initial = { Lid: 3, Pid: 7, Seq: 25 }
@@ -57,14 +57,14 @@ test('a new element is like the one before it, without its texts, links and medi
   expect(insertBody(form)).not.toHaveProperty('auid')
 })
 
-test('what follows a photo shows its text, also as an answer in a grid', () => {
-  const photo = toForm(element({ Title: '背景图片', Static: uses.static, Txtpic: displays.picture, Width0: 100 }))
-  for (const page of [pageTypes.reading, pageTypes.choice])
-    expect(formForNew(contextFor(lessonTypes.combined, page), initial, photo)).toMatchObject({
-      Txtpic: displays.text,
-      Width0: 20,
-    })
-  expect(formForNew(contextFor(lessonTypes.combined, pageTypes.choice), initial, photo)).toMatchObject({ Static: uses.dynamic })
+test('after a photo, or on another page, a new element takes over the look, but neither place nor role', () => {
+  const photo = { Title: '背景图片', Static: uses.static, Txtpic: displays.picture, Correct: answerKinds.wrong }
+  const answer = { Pid: 6, Static: uses.dynamic, Txtpic: displays.picture, Correct: answerKinds.right }
+  for (const before of [photo, answer]) {
+    const form = formForNew(contextFor(lessonTypes.combined), initial, toForm(element({ ...before, Width0: 100, Fsize0: 8 })))
+    const first = { Txtpic: displays.text, Correct: answerKinds.readAloud, Width0: 20 }
+    expect(form).toMatchObject({ ...first, Static: before.Static, Fsize0: 8 })
+  }
 })
 
 test('lines of text are read aloud or only seen, and never pictures', () => {

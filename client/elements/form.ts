@@ -59,9 +59,11 @@ export function formForNew(
   initial: Pick<Item0, 'Lid' | 'Pid' | 'Seq'> & Partial<Pick<Item0, 'Title'>>,
   model = newForm(),
 ): ElementForm {
-  // Like a photo, what follows it would hide its text. A pasted photo is one.
-  const isPhoto = model.Static === uses.static && model.Txtpic === displays.picture && !initial.Title
-  const form = { ...(isPhoto ? newForm() : model), ...pick(newForm(), resetFields) }
+  const form = { ...model, ...pick(newForm(), resetFields) }
+  // Like a photo, what follows it would hide its text, and another page may have no answers. A pasted copy has a title.
+  const isPhoto = model.Static === uses.static && model.Txtpic === displays.picture
+  if (!initial.Title && (isPhoto || model.Pid !== initial.Pid))
+    Object.assign(form, pick(blank, ['Txtpic', 'Correct', ...boxFieldNames]))
   if (!context.placed) form.Static = uses.dynamic
   Object.assign(form, initial)
   if (!context.onPage) Object.assign(form, { Static: uses.dynamic, Correct: context.judged ? answerKinds.right : blank.Correct })

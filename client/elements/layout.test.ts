@@ -70,7 +70,7 @@ test.each([
 })
 
 test('a text lights up where it stands, unless its effect has a place of its own', () => {
-  expect(placesFor(['春'], at(10, 30), [], page)).toMatchObject([{ Left1: 10, Top1: 20, Width1: 20, Height1: 7, Fsize1: 5 }])
+  expect(placesFor(['春'], at(10, 30), [], page)).toMatchObject([{ Left1: 10, Top1: 30, Width1: 20, Height1: 7, Fsize1: 5 }])
   expect(placesFor(['春'], { ...item0, Left1: 5 }, [], page)[0]).not.toHaveProperty('Left1')
 })
 
