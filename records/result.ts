@@ -18,7 +18,7 @@ export const result = {
   Pages: '',
   /**
    * JSON: what the student had before him, which may have changed since: `ShownLesson` of a page lesson, a list of `AskedQuestion`
-   * of every other; '' in older records
+   * of every other
    */
   Shown: '',
   Cdate: null as string | null,
@@ -172,13 +172,13 @@ function parseShown({ Shown }: Pick<Result, 'Shown'>): ShownLesson {
   }
 }
 
-/** Returns how a record's pages looked, none for an older or damaged one. */
+/** Returns how a record's pages looked, none for a damaged one. */
 export function shownPages(record: Pick<Result, 'Shown'>): ShownPages {
   const pages: ShownPages = parseShown(record)
   return Object.fromEntries(Object.entries(pages).filter(([, page]) => page?.pane && Array.isArray(page.order)))
 }
 
-/** Returns the words that a record was made with, none for an older or damaged one. */
+/** Returns the words that a record was made with, none for a damaged one. */
 export const shownWords = (record: Pick<Result, 'Shown'>): ShownWords =>
   Object.fromEntries(Object.entries(parseShown(record).words ?? {}).filter(([, text]) => typeof text === 'string'))
 
@@ -198,7 +198,7 @@ function answerIn(value: unknown): AnsweredElement {
   }
 }
 
-/** Returns what the student has answered, nothing for an older or damaged record. */
+/** Returns what the student has answered, nothing for a damaged record. */
 export function givenAnswers(record: Pick<Result, 'Shown'>): GivenAnswers {
   const { chosen, filled, changed, matched, gone }: Partial<Record<keyof GivenAnswers, unknown>> =
     parseShown(record).answers ?? {}

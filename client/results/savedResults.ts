@@ -53,34 +53,21 @@ function askedIn({ Shown }: Pick<Result, 'Shown'>): Partial<AskedQuestion>[] {
   }
 }
 
-/** Returns the wrong answers that a record holds, none for an older one. */
+/** Returns the wrong answers that a record holds. */
 export const mistakesIn = (record: Pick<Result, 'Shown'>): Mistakes =>
   new Map(askedIn(record).map(({ ID, mistakes }) => [Number(ID), Array.isArray(mistakes) ? mistakes.map(String) : []]))
 
-/**
- * Returns the questions that a student got, with the words that he saw. An older record has only their IDs, and shows today's
- * words. What he did at a question that is gone since is shown all the same.
- */
-export function questionsOf({ itemvs = [] }: Lesson, record: Pick<Result, 'Shown' | 'Pages'>, results: readonly Stepresult[]) {
-  const today = new Map(itemvs.map((question) => [question.ID, question]))
+/** Returns the questions that a student got, with the words that he saw. A damaged record shows today's. */
+export function questionsOf({ itemvs = [] }: Lesson, record: Pick<Result, 'Shown'>): readonly Item[] {
   const asked = askedIn(record)
-  if (asked.length)
-    return asked.map((question): Item => {
-      const now = today.get(Number(question.ID))
-      const answers = new Map(now?.itemvs?.map((answer) => [answer.ID, answer]))
-      const asAskedThen = (answer: AskedAnswer) => asAsked(answer, answers.get(Number(answer.ID)), blankAnswer)
-      return { ...asAsked(question, now, blankQuestion), itemvs: objectsIn(question.itemvs).map(asAskedThen) }
-    })
-  const done = new Set(results.map(({ id }) => id))
-  const given = new Set(record.Pages.split(',').map(Number))
-  const gone = [...done].filter((ID) => !today.has(ID))
-  // A lesson that has closed has lost its words.
-  const named = (question: Item) =>
-    question.Title || question.Picfilename ? question : { ...question, Title: '（这道题现在看不到）' }
-  return [
-    ...itemvs.filter(({ ID }) => !record.Pages || given.has(ID) || done.has(ID)).map(named),
-    ...gone.map((ID): Item => ({ ...blankQuestion, ID, Title: '（这道题已经删除）' })),
-  ]
+  if (!asked.length) return itemvs
+  const today = new Map(itemvs.map((question) => [question.ID, question]))
+  return asked.map((question) => {
+    const now = today.get(Number(question.ID))
+    const answers = new Map(now?.itemvs?.map((answer) => [answer.ID, answer]))
+    const asAskedThen = (answer: AskedAnswer) => asAsked(answer, answers.get(Number(answer.ID)), blankAnswer)
+    return { ...asAsked(question, now, blankQuestion), itemvs: objectsIn(question.itemvs).map(asAskedThen) }
+  })
 }
 
 /** Returns the first record of each lesson, in their order. */
