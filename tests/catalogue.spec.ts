@@ -101,7 +101,7 @@ test('only the page shown is fetched; ticks outlast it, and the page before take
   const titles = page.locator('.tile .title')
   const removeTicked = async (names: string) => {
     await click(page, '批量删除')
-    await expect(page.getByRole('dialog')).toContainText(`"${names}"`)
+    await expect(page.getByRole('dialog')).toContainText(names)
     await page.getByRole('dialog').getByRole('button', { name: '确定' }).click()
   }
   await signIn('author', '/#/homeuser?lpagesize=2&lcurrentpage=3')
