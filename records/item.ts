@@ -115,10 +115,6 @@ export const elementsOf = (page: { [List in ElementList]?: Item0[] }): Item0[] =
 /** What an imported picture becomes on its new page, by `forwhat`: its background, or an element that covers it. */
 export const pictureUses = { background: 1, element: 2 }
 
-/** The largest number of pages that one import of a document may have. */
-export const maxPages = 300
-export const tooManyPages = `一次最多导入${maxPages}页，请按页码分几次导入！`
-
 /** Returns whether a page has freely placed elements. The others show their answers in a grid. */
 export const isPlacedPage = (type: number) => isOneOf(Object.values(placedPages), type)
 

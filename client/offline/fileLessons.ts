@@ -6,7 +6,6 @@ import { lessonstep } from '../../records/lessonstep'
 import { uses } from '../../records/item0'
 import { idsIn } from '../../records/links'
 import { seqAt, seqStep } from '../../records/order'
-import { describeMissing } from '../../records/pageRange'
 import { followsWriting } from '../../records/slots'
 import { freeTitle, result, resultReplyFields } from '../../records/result'
 import { soundKept } from '../../records/speech'
@@ -207,14 +206,15 @@ export const fileLessons: LessonSource = {
     addImagePages(lessonOf(lid), Number(seq), images, Number(forwhat) === pictureUses.background)
   }),
   uploadItemPdf: withReply(async ({ lid, seq, forwhat, file, ...range }) => {
-    const [from, to, dpi] = [range.pagefrom, range.pageto, range.dpi].map(Number) as [number, number, number]
-    const { countPdfPages, renderPdfPages } = await loadPdf()
-    const images = (await renderPdfPages(file, from, to, dpi)).map((image) => ({
+    const { settlePdfRanges, renderPdfPages } = await loadPdf()
+    const asked = { Pagefrom: Number(range.pagefrom), Pageto: Number(range.pageto) }
+    const { ranges, leftOut } = await settlePdfRanges(file, [asked])
+    const images = (await renderPdfPages(file, ranges[0]!, Number(range.dpi))).map((image) => ({
       ...image,
       title: `${nameWithoutExtension(file)}_${image.title}`,
     }))
     addImagePages(lessonOf(lid), Number(seq), images, Number(forwhat) === pictureUses.background)
-    return { msg: describeMissing([{ Pagefrom: from, Pageto: to }], await countPdfPages(file)) }
+    return { msg: leftOut }
   }),
   uploadItemPpt: withReply(() => refuse('PPT转换失败或没有提取到图片')),
 

@@ -1,4 +1,5 @@
 import type { FileLesson } from '../../records/lessonFile'
+import { maxPages, type PageRange } from '../../records/pageRange'
 import { common } from '../core/common'
 import { extensionOf, nameWithoutExtension, photoAdvice } from '../core/files/content'
 import { readLessons } from './lessonFile'
@@ -27,15 +28,17 @@ export async function lessonsFromFile(file: File): Promise<FileLesson[]> {
   if (extension === '.vorn') return readLessons(file)
   if (!openableExtensions().split(',').includes(extension)) refuse(photoAdvice(extension) || `不支持的文件类型 ${extension}`)
   const Title = nameWithoutExtension(file)
-  if (extension === '.pdf') return [await lessonFromPdf(file, { Title, Pagefrom: 1, Pageto: Infinity })]
+  if (extension === '.pdf') {
+    const { ranges, leftOut } = await (await loadPdf()).settlePdfRanges(file, [{ Title, Pagefrom: 1, Pageto: 0 }])
+    return leftOut
+      ? refuse(`一次最多导入${maxPages}页，请用“从PDF文件新建”按页码分几次导入！`)
+      : [await lessonFromPdf(file, ranges[0]!)]
+  }
   return [lessonFromImages(Title, [await toPageImage(file)])]
 }
 
 /** Returns a lesson made from a range of a PDF's pages. */
-export async function lessonFromPdf(
-  file: File,
-  { Title, Pagefrom, Pageto }: { Title: string; Pagefrom: number; Pageto: number },
-) {
+export async function lessonFromPdf(file: File, range: PageRange & { Title: string }) {
   const { renderPdfPages } = await loadPdf()
-  return lessonFromImages(Title, await renderPdfPages(file, Pagefrom, Pageto, dpi, jpegQuality))
+  return lessonFromImages(range.Title, await renderPdfPages(file, range, dpi, jpegQuality))
 }

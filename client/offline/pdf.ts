@@ -1,6 +1,6 @@
 // The other build of this library only runs in the newest browsers.
 import { getDocument, GlobalWorkerOptions } from 'pdfjs-dist/legacy/build/pdf.mjs'
-import { maxPages, tooManyPages } from '../../records/item'
+import { type PageRange, settleRanges } from '../../records/pageRange'
 import { fetchFile, UnreadableFile } from '../core/files/content'
 import { refuse } from './store'
 import { type PageImage, toPageImage } from './pageImage'
@@ -41,22 +41,20 @@ async function openPdf(file: File, missing: string[] = []) {
   return { pdf, close: () => loading.destroy() }
 }
 
-export async function countPdfPages(file: File): Promise<number> {
+/** Settles which pages of a PDF are imported; see `settleRanges`. */
+export async function settlePdfRanges<Range extends PageRange>(file: File, asked: readonly Range[]) {
   const { pdf, close } = await openPdf(file)
   await close()
-  return pdf.numPages
+  const settled = settleRanges(asked, pdf.numPages)
+  return settled.ranges.length ? settled : refuse('文件中没有这些页！')
 }
 
-/** Renders a range of a PDF's pages one by one, cut off at its last page. Each image's title is its page number. */
-export async function* pdfPages(file: File, from: number, to: number, dpi: number, quality = 0.95) {
+/** Renders a range of a PDF's pages one by one. Each image's title is its page number. */
+export async function* pdfPages(file: File, { Pagefrom, Pageto }: PageRange, dpi: number, quality = 0.95) {
   const missing: string[] = []
   const { pdf, close } = await openPdf(file, missing)
   try {
-    if (from > pdf.numPages) refuse('文件中没有这些页！')
-    const [first, last] = [from, Math.min(to, pdf.numPages)]
-    if (last - first >= maxPages)
-      refuse(to < Infinity ? tooManyPages : `一次最多导入${maxPages}页，请用“从PDF文件新建”按页码分成几课！`)
-    for (let number = first; number <= last; number++) {
+    for (let number = Pagefrom; number <= Pageto; number++) {
       const page = await pdf.getPage(number)
       // One unit of the page counts as one pixel at 96 dpi.
       const viewport = page.getViewport({ scale: dpi / 96 })

@@ -39,7 +39,7 @@ ${pdfPages}trailer<</Root 1 0 R>>`
   expect(pictures.get(background!.Picid)).toMatchObject({ Type: mediaKinds.picture, Width: 1112 })
   expect(await call(author, 'item/uploadpdf1', { form: { ...form, file: new Blob(['%PDF']) } })).toMatchObject({ code: 1 })
 
-  const range = { Title: '故事', Pagefrom: 1, Pageto: 1 }
+  const range = { Title: '故事', Pagefrom: 1, Pageto: 0 }
   const lessons = { classify: 0, seq: 10, lessons: JSON.stringify([range]), file: form.file }
   await call(people.administrator, 'lesson/uploadpdf', { form: lessons })
   await call(people.administrator, 'lesson/uploadpdf1', { form: lessons })
@@ -47,6 +47,8 @@ ${pdfPages}trailer<</Root 1 0 R>>`
     { ID: 1, Seq: 15 },
     { ID: lesson + 1, Seq: 15 },
   ])
+  // The end was left open.
+  expect(items.where({ Lid: lesson + 1, Pid: 0 })).toHaveLength(2)
 
   const ranges = [
     { Title: '春', Pagefrom: 2, Pageto: 2 },

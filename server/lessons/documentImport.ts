@@ -1,6 +1,6 @@
 import { clamp } from '../../records/clamp'
-import { maxPages, pictureUses, tooManyPages } from '../../records/item'
-import { describeMissing, type PageRange } from '../../records/pageRange'
+import { pictureUses } from '../../records/item'
+import { type PageRange, settleRanges } from '../../records/pageRange'
 import { lessonTypes } from '../../records/lesson'
 import { mediaKinds } from '../../records/media'
 import type { ServerContext } from '../db/context'
@@ -89,27 +89,26 @@ export function documentImportEndpoints(context: ServerContext): Endpoints {
   function renderDocument(
     { files, body }: Call<Keys<'dpi'>>,
     format: Format,
-    ranges: readonly PageRange[],
+    asked: readonly PageRange[],
     save: (images: PageImage[]) => void,
   ) {
     const [file = refuse('未获取到文件！')] = files
-    if (!ranges.every(({ Pagefrom, Pageto }) => Pagefrom >= 1 && Pageto >= Pagefrom)) refuse('页码错误！', 'Pagefrom')
-    if (ranges.reduce((sum, { Pagefrom, Pageto }) => sum + Pageto - Pagefrom + 1, 0) > maxPages) refuse(tooManyPages, 'Pageto')
+    const isValid = ({ Pagefrom, Pageto }: PageRange) => Pagefrom >= 1 && (Pageto === 0 || Pageto >= Pagefrom)
+    if (!asked.every(isValid)) refuse('页码错误！', 'Pagefrom')
     const dpi = clamp(Number(body.dpi) || resolution.default, resolution.min, resolution.max)
     return inWorkFolder(context.folder, async (workFolder) => {
       const pdf = format === 'pdf' ? file.path : await presentationToPdf(file.path, workFolder)
       const rendered: { range: PageRange; page: number; picture: string }[] = []
-      const pages = await countPdfPages(pdf)
+      const { ranges, leftOut } = settleRanges(asked, await countPdfPages(pdf))
       for (const range of ranges) {
-        if (range.Pagefrom > pages) continue
-        const pictures = await renderPdfPages(pdf, workFolder, range.Pagefrom, Math.min(range.Pageto, pages), dpi)
+        const pictures = await renderPdfPages(pdf, workFolder, range.Pagefrom, range.Pageto, dpi)
         rendered.push(...pictures.map((picture, index) => ({ range, page: range.Pagefrom + index, picture })))
       }
       if (!rendered.length) refuse('文件中没有这些页！', 'Pagefrom')
       const pictures = rendered.map(({ picture }) => picture)
       return storeFiles(context, pictures, [mediaKinds.picture], (stored) => {
         save(stored.map((file, index) => ({ ...rendered[index]!, file })))
-        return done(`共${rendered.length}页。${describeMissing(ranges, pages)}`)
+        return done(`共${rendered.length}页。${leftOut}`)
       })
     })
   }
