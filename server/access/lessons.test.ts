@@ -45,6 +45,16 @@ test.each([
   expect(await allowed(id)).toBe(expected)
 })
 
+test.each([
+  ['is valid', '2999', 'study'],
+  ['has ended', '2001', ''],
+])("a child has a lesson from his parent's purchase while that %s", async (_, year, expected) => {
+  const id = platformLesson()
+  lessons.update(id, { Feeid: feeKinds.charged })
+  pays.insert({ Userid: author.ID, Lessonid: id, Tdate: `${year}-01-01T00:00:00.000Z` })
+  expect(succeeded({ study: await call(student, 'lesson/getlesson', { body: { id } }) })).toBe(expected)
+})
+
 test('a premium lesson that an administrator assigns is played, and goes no further', async () => {
   const id = platformLesson()
   lessons.update(id, { Feeid: feeKinds.premium })

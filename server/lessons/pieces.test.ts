@@ -80,27 +80,25 @@ test('what is copied while others change and delete it is whole or refused', asy
   const copyPages = (meanwhile: (step: number) => unknown) =>
     during('lesson/copyitem', pages, { lessonid: target, seq: 0 }, meanwhile)
 
-  // From the last page to the first, so that most get another photo before it is their turn.
-  expect(
-    await copyPages((step) =>
-      slots
-        .slice(-5 * (step + 1))
-        .slice(0, 5)
-        .forEach(takePhoto),
-    ),
-  ).toMatchObject({ code: 0 })
+  const hasBegun = () => lessons.ids({ Cid: -1 }).length > 0
+  const changeSources = (step: number) => {
+    if (hasBegun() && !items.ids({ Lid: target }).length) items.insert({ Lid: target, Title: '别人的', Seq: 50 })
+    // From the last page to the first, so that most get another photo before it is their turn.
+    for (const slot of slots.slice(-5 * (step + 1)).slice(0, 5)) takePhoto(slot)
+  }
+  expect(await copyPages(changeSources)).toMatchObject({ code: 0 })
+  expect(items.where({ Lid: target, Pid: 0 })[0]!.Title).toBe('别人的')
   await new Promise(setImmediate)
   const shown = pictures.where({ ID: items.where({ Lid: target, Pid: 0 }).map(({ Picid }) => Picid) })
   expect(shown.filter(({ Filename }) => existsSync(mediaPath(context.folder, Filename)))).toHaveLength(150)
 
-  const hasBegun = () => lessons.ids({ Cid: -1 }).length > 0
   const folder = syss.insert({ Pid: rootOf(context, author.ID, 'Usertree'), Dir: 1, Title: '春天' })
   const removeFolder = () => hasBegun() && syss.remove([folder])
   expect(await during('lesson/copylesson', [lesson], { tid: folder }, removeFolder)).toMatchObject({ msg: '没有找到目录！' })
   const removeLesson = (step: number) => step === 3 && void call(author, 'lesson/deletelessons', { body: [lesson] })
   expect(await copyPages(removeLesson)).toMatchObject({ msg: '要复制的内容已被删除！' })
   await expect.poll(() => lessons.ids({})).toEqual([target])
-  expect(items.ids({ Pid: 0 })).toHaveLength(150)
+  expect(items.ids({ Pid: 0 })).toHaveLength(151)
 })
 
 test('a page that is moved while somebody opens its lesson stays there', async () => {

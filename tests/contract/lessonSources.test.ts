@@ -281,6 +281,7 @@ describe.each(sources)('$name', ({ source, insertPage, keptSounds }) => {
       [1, a!.Auid, 0],
       [2, a!.Auid0, 0],
       [3, a!.Auid, mother],
+      [4, a!.Auid0, mother],
     ] as const)
       await source.uploadAudio({ id, lessonaudioid: voice, file: record(take) })
     const lid = await emptyLesson()
@@ -290,7 +291,7 @@ describe.each(sources)('$name', ({ source, insertPage, keptSounds }) => {
     const [{ ID: voice }] = (await voicesOf(lid)) as [Lessonaudio]
     const [[own], [inMother]] = [(await readPages(lid))[0]!.itemvs!, (await readPages(lid, voice))[0]!.itemvs!]
     expect(own).toMatchObject({ ID: id, Title: 'A', Left0: 30, Aufilename: expect.stringMatching(/./) })
-    expect(new Set([own!.Aufilename, own!.Aufilename0, inMother!.Aufilename, '']).size).toBe(4)
+    expect(new Set([own!, inMother!].flatMap(({ Aufilename, Aufilename0 }) => [Aufilename, Aufilename0, ''])).size).toBe(5)
   })
 
   test.each([
