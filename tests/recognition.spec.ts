@@ -287,6 +287,7 @@ test('the text under an element becomes its title', async ({ page, post, signIn 
   const itemvs = [lessonPage({ elements: [element({ Title: '别的字', ...box }), element({ Title: '春天来了', ...box })] })]
   const lid = await createLesson(post, { itemvs })
   await signIn('author', `/#/itemdesign?lid=${lid}`)
+  await click(page, '下一个')
   await click(page, '文字识别')
   await click(page, '识别文字')
   await expect(page.getByRole('textbox', { name: '文字' })).toHaveValue('春天来了')

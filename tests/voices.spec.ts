@@ -30,6 +30,7 @@ async function recordMother(page: Page) {
   await page.getByLabel('声音标题').press('Enter')
   await page.getByLabel('选择声音').selectOption('妈妈')
   await expect(page.getByRole('button', { name: '编辑声音' })).toBeVisible()
+  await click(page, '下一个')
   await click(page, '编辑题目')
   await page.getByRole('button', { name: /标题语音/ }).click()
   await pickFile(page, '上传', '妈妈.wav', bytesIn(sound(motherSeconds)))
