@@ -4,7 +4,7 @@ import type { Body } from '../../records/record'
 import { roles } from '../../records/user'
 import { privateFoldersSql, type MediaTree } from '../access/media'
 import type { ServerContext } from '../db/context'
-import { administrators, type Call, done, type Endpoints, members, refuse } from '../http/endpoint'
+import { administrators, type Call, done, type Endpoints, everyone, members, refuse } from '../http/endpoint'
 import { nest } from '../db/nest'
 import type { Keys } from '../http/values'
 
@@ -24,7 +24,10 @@ export function checkMove({ tables }: ServerContext, medium: 'picture' | 'audio'
   if (Tid && Tid !== records.get(id)?.Tid && !folders.get(Tid)) refuse('没有找到目录！', 'Tid')
 }
 
-/** The endpoints of one folder tree. Members read the open folders; administrators read and edit all of them. */
+/**
+ * The endpoints of one folder tree. Members read the open folders, and guests those of pictures, which they can put on the whiteboard;
+ * administrators read and edit all of them.
+ */
 function treeEndpoints(context: ServerContext, group: 'pic' | 'au', tree: MediaTree): Endpoints {
   const { store, tables } = context
   const folders = tree === 'pictree' ? tables.pictrees : tables.autrees
@@ -76,7 +79,7 @@ function treeEndpoints(context: ServerContext, group: 'pic' | 'au', tree: MediaT
   }
 
   return {
-    [`${group}/get${tree}s`]: { roles: members, handler: getTrees },
+    [`${group}/get${tree}s`]: { roles: tree === 'pictree' ? everyone : members, handler: getTrees },
     [`${group}/insert${tree}`]: { roles: administrators, handler: insert },
     [`${group}/update${tree}`]: { roles: administrators, handler: update },
     [`${group}/delete${tree}`]: { roles: administrators, handler: remove },

@@ -31,7 +31,7 @@ export default {
   'pic/uploadpicture':     ['no',  'own',  'own',  'all', (fixture) => ({ form: { ids: picture(fixture), file: png } })],
   'pic/uploadpictures':    ['no',  'own',  'own',  'all', ({ context, owner }) => ({ form: { bbsid: context.tables.bbss.insert({ Cid: owner.ID }), file: png } })],
   'pic/updatepic':         ['no',  'own',  'own',  'all', (fixture) => ({ form: { id: picture(fixture), file: png } })],
-  'pic/getpictrees':       ['no',  'all',  'all',  'all', (fixture) => (folder(fixture), { body: { id: 0 } })],
+  'pic/getpictrees':       ['all', 'all',  'all',  'all', (fixture) => (folder(fixture), { body: { id: 0 } })],
   'pic/insertpictree':     ['no',  'no',   'no',   'all', () => ({ body: { pid: 0, title: '动物' } })],
   'pic/updatepictree':     ['no',  'no',   'no',   'all', (fixture) => ({ query: { id0: folder(fixture) }, body: { pid: 0, title: '植物' } })],
   'pic/deletepictree':     ['no',  'no',   'no',   'all', (fixture) => ({ body: { id: folder(fixture) } })],
