@@ -320,6 +320,27 @@ test.extend({ deviceScaleFactor: 2 })('a sharp screen shows a turned drawing as 
   await expect(page.locator('.sheet-view')).toHaveCSS('width', `${width}px`)
 })
 
+test('a guest puts a picture of the library on his board, and softens what he has drawn', async ({ page }) => {
+  await page.goto('/')
+  await press(page, '白板')
+  await setNumbers(page, { 画笔粗细: 40 })
+  await drag(page, [20, 225], [380, 225])
+  await tab(page, '绘图尺')
+  await press(page, '图库')
+  await page.getByRole('dialog', { name: '选择图片' }).getByText('小兔').click()
+  // What is to be pasted has to arrive first.
+  await expect(async () => {
+    await press(page, '粘贴')
+    await expectInk(page, [[150, 100]], [[350, 201]])
+  }).toPass()
+
+  await drag(page, [150, 100], [250, 150])
+  await expect(async () => {
+    for (const command of ['复制', '模糊', '粘贴']) await press(page, command)
+    await expectInk(page, [[350, 201]])
+  }).toPass()
+})
+
 // prettier-ignore
 test('an empty board gets the window on request, a poem is pasted whole, and the ruler stays beside the pen', async ({ page, signIn }) => {
   await page.setViewportSize({ width: 1920, height: 1080 })

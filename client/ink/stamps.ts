@@ -82,11 +82,26 @@ export function copyStamp(picture: Painting, size: Size, { left, top, width, hei
   return inWorker('transform', picture, stamp, toMatrix(matrix))
 }
 
+/**
+ * Half the distances, in pixels, of the two copies that each step of a blur averages. Together the steps are close to a Gaussian blur
+ * with a standard deviation of 5, the root of the sum of their squares. Safari has no filters on a canvas.
+ */
+const blurSteps = [0.5, 1.5, 2, 2.5, 3.5]
+
+/** Returns the stamp with a blurred copy of it half over it. */
 export function blurStamp(stamp: Drawable) {
+  const { width, height } = stamp
+  let blurred = stamp
+  for (const [x, y] of blurSteps.flatMap((step) => [[step, 0] as const, [0, step] as const])) {
+    const average = Object.assign(createContext(stamp), { globalAlpha: 0.5, globalCompositeOperation: 'lighter' })
+    average.drawImage(blurred, x, y, width, height)
+    average.drawImage(blurred, -x, -y, width, height)
+    blurred = average.canvas
+  }
   const context = createContext(stamp)
-  context.drawImage(stamp, 0, 0, stamp.width, stamp.height)
-  Object.assign(context, { globalAlpha: 0.5, filter: 'blur(5px)' })
-  context.drawImage(stamp, 0, 0, stamp.width, stamp.height)
+  context.drawImage(stamp, 0, 0, width, height)
+  context.globalAlpha = 0.5
+  context.drawImage(blurred, 0, 0, width, height)
   return context.canvas
 }
 
