@@ -100,6 +100,22 @@ test('each failure in the background is reported, and nobody waits for it', asyn
   expect(told).toHaveLength(3)
 })
 
+test('a long transfer that somebody waits for shows how far it is', async () => {
+  const shown: string[] = []
+  http.defaults.adapter = async (config) => {
+    const { onUploadProgress, onDownloadProgress } = config as {
+      [Key in 'onUploadProgress' | 'onDownloadProgress']: (event: object) => void
+    }
+    onUploadProgress({ loaded: 12.5e6, total: 105e6 })
+    shown.push(pending.progress)
+    onDownloadProgress({ loaded: 3.5e6 })
+    shown.push(pending.progress)
+    return { data: done, status: 200, statusText: '', headers: {}, config }
+  }
+  await write('lesson/uploadlesson')
+  expect([...shown, pending.progress]).toEqual(['11 / 100 M', '3 M', ''])
+})
+
 test('the page of a foreign network is no answer', async () => {
   answer(foreign, foreign, [])
   expect(await list('lesson/getlessons')).toEqual([])

@@ -1,4 +1,12 @@
-import { AxiosError, type AxiosRequestConfig, type AxiosResponse, CanceledError, create, isCancel } from 'axios'
+import {
+  AxiosError,
+  type AxiosProgressEvent,
+  type AxiosRequestConfig,
+  type AxiosResponse,
+  CanceledError,
+  create,
+  isCancel,
+} from 'axios'
 import { reactive } from 'vue'
 import type { EndpointName } from '../../../records/endpoints'
 import { type ServerReply, unknownWrite } from '../../../records/record'
@@ -33,7 +41,16 @@ export const pending = reactive({
   requests: 0,
   /** The last try of one of them found no way to the server. */
   isCutOff: false,
+  /** how far a long upload or download is, in megabytes: "12 / 104 M" */
+  progress: '',
 })
+
+const megabyte = 2 ** 20
+/** The size of a compressed download is not known before its end. */
+function showProgress({ loaded, total = 0 }: AxiosProgressEvent) {
+  const megabytes = [loaded, total].filter(Boolean).map((bytes) => Math.floor(bytes / megabyte))
+  if (loaded > megabyte) pending.progress = `${megabytes.join(' / ')} M`
+}
 
 export const http = create()
 
@@ -162,6 +179,10 @@ async function attempt(config: AxiosRequestConfig, silence: number, key?: string
   const noteProgress = endWhenStill(ending, silence, async () => (await attempt(config, firstSilence, key, 1)).data, before)
   const leaving = config.background ? undefined : waiting.signal
   leaving?.addEventListener('abort', end)
+  function onProgress(event: AxiosProgressEvent, bodyBytes = 0) {
+    noteProgress(bodyBytes)
+    if (leaving) showProgress(event)
+  }
   const user = credentials()
   const inQuery = dropsHeaders()
   try {
@@ -172,8 +193,8 @@ async function attempt(config: AxiosRequestConfig, silence: number, key?: string
       params: { ...config.params, ...(inQuery && { ...user, writekey: key }), ask },
       headers: inQuery ? {} : { ...(user && { Token: user.token, ID: String(user.id) }), ...(key && { WriteKey: key }) },
       signal: ending.signal,
-      onUploadProgress: ({ total }) => noteProgress(key ? total : 0),
-      onDownloadProgress: () => noteProgress(),
+      onUploadProgress: (event) => onProgress(event, key ? event.total : 0),
+      onDownloadProgress: (event) => onProgress(event),
     })
     // A network that wants a sign-in answers every request with its own page.
     if (/html/i.test(String(response.headers['content-type']))) throw new AxiosError('foreign reply', AxiosError.ERR_NETWORK)
@@ -186,6 +207,7 @@ async function attempt(config: AxiosRequestConfig, silence: number, key?: string
     throw error
   } finally {
     end()
+    if (leaving && !ask) pending.progress = ''
     leaving?.removeEventListener('abort', end)
   }
 }
