@@ -1,5 +1,5 @@
 import type { Item } from '../../records/item'
-import { answerKinds, displays, type Item0 } from '../../records/item0'
+import { answerKinds, type Item0 } from '../../records/item0'
 import { type Lesson, lessonTypes } from '../../records/lesson'
 import { bySeq } from '../../records/order'
 import { shuffled } from '../core/shuffle'
@@ -16,17 +16,6 @@ export function answersToFind(type: number, { itemvs = [] }: Item): Item0[] {
   if (type === lessonTypes.relations) return itemvs.filter(isStatement)
   const right = itemvs.filter(({ Correct }) => Correct === answerKinds.right)
   return type === lessonTypes.sorting ? right.toSorted(bySeq) : right
-}
-
-/**
- * Returns what is shown of a question that is to be answered. A word that is its own answer is asked by what its answers don't
- * show, which would give it away: by its picture where they are texts, and by its text where they are pictures.
- */
-export function askedBy({ Type, Txtpic, Txtpic0 }: Lesson, question: Item): number {
-  const isOwnAnswer = answersToFind(Type, question).some(({ Title }) => Title === question.Title)
-  if (!isOwnAnswer || Txtpic !== displays.both || !question.Picfilename) return Txtpic
-  if (Txtpic0 === displays.both) return Txtpic
-  return Txtpic0 === displays.picture ? displays.text : displays.picture
 }
 
 export const givenFirst = (answers: readonly Item0[]) => answers.toSorted((a, b) => +isStatement(a) - +isStatement(b))

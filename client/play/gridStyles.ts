@@ -20,8 +20,8 @@ type Framed = Pick<
   | 'Fcolor00'
 >
 
-/** Where a question or an answer stands: in the preview or summary, in the learn step, above its answers, or among them. */
-export const gridSlots = { list: 1, learn: 2, question: 3, answer: 4 } as const
+/** Where a question or an answer stands: in the preview or summary, in the learn step, above its answers, among them, or in the popup. */
+export const gridSlots = { list: 1, learn: 2, question: 3, answer: 4, popup: 5 } as const
 /** The digit that ends the names of the lesson's size and colour fields for that position. */
 export type GridSlot = (typeof gridSlots)[keyof typeof gridSlots]
 
@@ -35,7 +35,7 @@ export function slotValues(lesson: Lesson, page: Item | null | undefined, slot: 
     width: lesson[`Psizew${slot}`],
     height: lesson[`Psizeh${slot}`],
   }
-  if (!page || !(page.Col3 > 0) || slot === gridSlots.list || slot === gridSlots.learn) return value
+  if (!page || !(page.Col3 > 0) || (slot !== gridSlots.question && slot !== gridSlots.answer)) return value
   return {
     ...value,
     family: familyOf(page.Ffamily, lesson.Ffamily),
@@ -45,7 +45,7 @@ export function slotValues(lesson: Lesson, page: Item | null | undefined, slot: 
     height: page[`Psizeh${slot}`],
   }
 }
-type SlotValues = ReturnType<typeof slotValues>
+export type SlotValues = ReturnType<typeof slotValues>
 
 /** Returns the text style of a question or answer in a grid. `done` is the colour of a finished answer. */
 export function gridTextStyle(
@@ -83,5 +83,13 @@ export function gridPictureStyle(pane: Pane, { width, height }: SlotValues, reco
 /** Returns the number of columns: the page's own columns, else the lesson's. */
 export const colsOf = (lesson: Pick<Lesson, 'Col2'>, page: Pick<Item, 'Col3'>) => Math.max(1, page.Col3 || lesson.Col2)
 
-export const rowsOf = <T>(items: readonly T[], cols: number): T[][] =>
-  Array.from({ length: Math.ceil(items.length / cols) }, (_, row) => items.slice(row * cols, (row + 1) * cols))
+/** Returns a page's question, whose picture is the page's second one: the first is the background. */
+export const questionOf = (page: Item): Item => ({
+  ...page,
+  Pictype: page.Pictype1,
+  Picfilename: page.Picfilename1,
+  Picwidth: page.Picwidth1,
+  Picheight: page.Picheight1,
+  Pictype_0: page.Pictype1_0,
+  Picfilename_0: page.Picfilename1_0,
+})

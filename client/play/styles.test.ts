@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { item, itemReplyFields } from '../../records/item'
 import { item0, item0ReplyFields } from '../../records/item0'
 import { lesson, lessonReplyFields } from '../../records/lesson'
-import { colsOf, gridTextStyle, rowsOf, slotValues } from './gridStyles'
+import { colsOf, gridTextStyle, slotValues } from './gridStyles'
 import { boxStyle, css, pictureStyle, stripStyle, textStyle } from './styles'
 
 const pane = { width: 1920, height: 1030, width0: 1920, scrollWidth: 21 }
@@ -53,10 +53,7 @@ test('a question page has styles of its own only with columns of its own', () =>
     color: 'red',
     fontFamily: expect.stringMatching(/^Kai,/),
   })
-  expect(rowsOf([1, 2, 3, 4, 5], colsOf({ Col2: 4 }, { Col3: 3 }))).toEqual([
-    [1, 2, 3],
-    [4, 5],
-  ])
+  expect([colsOf({ Col2: 4 }, { Col3: 3 }), colsOf({ Col2: 4 }, { Col3: 0 })]).toEqual([3, 4])
 })
 
 test('a style becomes text, without what is not set', () => {
