@@ -48,13 +48,6 @@ const animalLesson: SampleLesson = {
   Quo: 1,
   Col1: 3,
   Col2: 4,
-  Fsize1: 12,
-  Fsize2: 24,
-  Fsize3: 14,
-  Psizew4: 19,
-  Psizeh4: 34,
-  Psizew5: 40,
-  Psizeh5: 45,
   // Every character stands with its own animal and the three that follow it.
   children: names.map((Title, index) => ({
     Title,
@@ -81,8 +74,6 @@ const counting: SampleLesson = {
   Content: '数一数身边的东西，把数字填进去。',
   Quo: 1,
   Col1: 2,
-  Fsize1: 4.4,
-  Fsize5: 7,
   children: [
     count('一只手\n有【（ ）】个手指。', '5', '一只手有几个手指？', '一只手有五个手指。'),
     count('小兔\n有【（ ）】只耳朵。', '2', '小兔有几只耳朵？', '小兔有两只耳朵。'),
@@ -106,14 +97,6 @@ const sorting: SampleLesson = {
   Quo: 1,
   Col1: 1,
   Col2: 4,
-  Fsize1: 6,
-  Fsize3: 6,
-  Fsize4: 4,
-  Psizew4: 19,
-  Psizeh4: 34,
-  Psizew5: 40,
-  Psizeh5: 42,
-  Fsize5: 9,
   children: [
     {
       Title: '一年四季怎么排？',
@@ -164,10 +147,6 @@ const pairs: SampleLesson = {
   Quo: 1,
   Col1: 1,
   Col2: 3,
-  Fsize1: 7,
-  Fsize3: 6,
-  Fsize4: 7,
-  Fsize5: 14,
   children: [
     opposites('什么和什么相反？', ['大对小', '胖对瘦', '多对少', '高对低', '快对慢', '长对短']),
     opposites('在哪里？', ['上对下', '东对西', '左对右', '前对后', '里对外', '远对近']),

@@ -67,10 +67,6 @@ const card = (Title: string, picture1: string, speech: string, column: number, r
 /** The layout of a question above a row of four pictures. */
 const fourPictures = {
   Col3: 4,
-  Fsize3: 6,
-  Fsize4: 4.5,
-  Psizew4: 19,
-  Psizeh4: 42,
   Fcolor3: ink,
   Fcolor4: ink,
   Lheight: 1.7,
