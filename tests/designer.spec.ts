@@ -631,7 +631,7 @@ test('a sound that says the old word is marked, and the new one is offered', asy
 test('a dictation leads to the voice that it lacks', async ({ page, design }) => {
   await design({ Type: lessonTypes.steps, itemvs: [lessonPage({ Title: '春' })] })
   await page.getByRole('button', { name: '听写' }).click()
-  await click(page, '还没有语音')
+  await click(page, '再听一遍')
   await expect(page.getByRole('button', { name: '标题语音（还没有）' })).toBeVisible()
 })
 

@@ -113,7 +113,7 @@ test('dictation hides the question, and a child whose writing is never recognise
   }
   await click(page, '下一题')
   // Nobody can know a word that has no voice, so it never counts.
-  await expect(page.getByRole('button', { name: '还没有语音' })).toBeVisible()
+  await expect(page.getByRole('button', { name: '再听一遍' })).toBeVisible()
   await write(page, '天')
   await expectVerdict(page, '答错了', '文字识别：天')
   await click(page, '下一题')
@@ -130,7 +130,7 @@ test('on a phone on its side nothing of a panel lies under the bar of steps', as
     expect(y + height).toBeLessThanOrEqual((await page.locator('.step-navigation').boundingBox())!.y)
   }
   await expectAboveBar('.recording-panel')
-  await click(page, '下一个环节')
+  await click(page, '下一环节')
   await click(page, '画笔')
   await expect(page.getByText('橡皮擦')).toBeVisible()
   await expectAboveBar('.writing-panel')
@@ -186,7 +186,7 @@ test('what is read aloud is kept where nobody judges it; with a service it earns
   await click(page, '确定')
   await expect(page.getByText('录音留好了，老师会听到！')).toBeVisible()
   // The recording stays with its word, and the buttons in their places.
-  await expect(page.getByText('进度：2/2')).toBeVisible()
+  await expect(page.getByText('进度：2:1/2')).toBeVisible()
   expect(await confirm.boundingBox()).toEqual(place)
   await click(page, '确定')
   await expect(page.getByText('请先录音').last()).toBeVisible()

@@ -46,7 +46,7 @@ const pages = () => [
 
 /** Taps somewhere on the page, as a child does who doesn't read. */
 async function tapAnywhere(page: Page, random: () => number) {
-  const targets = page.locator('.page :is(.element-face, .grid-face), .answer-key, .page-navigation button, .way-on')
+  const targets = page.locator('.page :is(.element-face, .item-card), .answer-key, .page-navigation button, .way-on')
   const visible = await targets.filter({ visible: true }).all()
   const box = await visible[Math.floor(random() * visible.length)]?.boundingBox()
   if (box) await page.mouse.click(box.x + box.width * random(), box.y + box.height * random())

@@ -48,9 +48,7 @@ export function questionPopup(lesson: Lesson, question: Item): Popup {
   const { Lheight6, Indent6, Aufilename0: closingSound } = question
   const titleOf = ({ Title }: Item0) => (lesson.Type === lessonTypes.relations ? withoutBrackets(Title) : Title)
   const entries = answersToFind(lesson.Type, question).map((answer) => ({ ...answer, Title: titleOf(answer), Lheight6, Indent6 }))
-  // A word that is its own answer keeps its picture, which its answer may not show.
-  const isOwnAnswer = lesson.Txtpic === displays.both && entries.length === 1 && entries[0]!.Title === question.Title
-  return entries.length && !isOwnAnswer
+  return entries.length
     ? { entries, display: lesson.Txtpic0, closingSound }
     : { entries: [question], display: lesson.Txtpic, closingSound }
 }
