@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { StrokeGroup } from '../ink/strokes'
-import { fitStrokes, newWriting } from './writing'
+import { fitStrokes } from './writing'
 
 const stroke = (x: number, y: number) =>
   ({
@@ -29,12 +29,4 @@ test('writing shrinks as a whole to a pad that is too small for it, and otherwis
       { x: 20, y: 95 },
     ],
   })
-})
-
-test.each([
-  [1024, 768, 16],
-  [390, 844, 10],
-  [844, 390, 10],
-])('in a window of %i × %i pixels the first pen is %i pixels thick', (width, height, thickness) => {
-  expect(newWriting({ width, height }).lineWidth).toBe(thickness)
 })

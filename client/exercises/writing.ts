@@ -2,13 +2,10 @@ import { paintStroke } from '../ink/paintStrokes'
 import type { Size } from '../ink/pictures'
 import { areaOf, penOptions, penTypes, scaleStroke, type StrokeGroup } from '../ink/strokes'
 
-/**
- * Returns the state of a blank writing pad: its pen, its eraser's diameter, and its strokes. Widths are in pixels. In a small
- * window, such as a phone's, the first pen is thinner, or characters would run together.
- */
-export const newWriting = ({ width, height }: Size) => ({
+/** Returns the state of a blank writing pad: its pen, its eraser's diameter, and its strokes. Widths are in pixels. */
+export const newWriting = () => ({
   pentype: penTypes.touch,
-  lineWidth: Math.min(16, Math.round(Math.min(width, height) / 40)),
+  lineWidth: 16,
   lineWidthe: 32,
   lineColor: '#000000',
   strokes: [] as StrokeGroup[],

@@ -27,7 +27,7 @@ const pictureShare = 0.45
 /** What stays in one row: a Latin word, a number or a single character, with the punctuation after it. */
 const unbreakable = /(?:[!-\u024f]+|.)[，。！？、；：”）》]*/gu
 /** A line of at most so many ems is not broken at all. */
-const maxWordEms = 7
+const maxWordEms = 9
 
 /** Returns a text's estimated width in ems: a Latin letter takes about 0.6 of a Chinese character. */
 const emsOf = (text: string) => [...text].reduce((sum, character) => sum + (character < '\u0250' ? 0.6 : 1), 0)
