@@ -2,20 +2,20 @@
 import { chiefAdminID, roles } from '../../records/user'
 import type { ServerContext } from '../db/context'
 import { type Caller, refuse } from '../http/endpoint'
-import { Misses } from '../http/guesses'
+import { Guesses } from '../http/guesses'
 
 /** Returns whether the caller may act for an account: his own, one of his students', or any if he is an administrator. */
 export const actsFor = ({ tables }: ServerContext, caller: Caller, userid: number): boolean =>
   caller.ID !== 0 && (caller.Role === roles.administrator || caller.ID === userid || tables.users.get(userid)?.Pid === caller.ID)
 
-const lookups = new WeakMap<ServerContext, Misses>()
+const lookups = new WeakMap<ServerContext, Guesses>()
 
 /**
  * Returns the count of those who guess login names. Every endpoint that tells whether a name exists, or whose it is, tries through
  * it, so that none is a way around the others. A teacher types the names of a whole class, whose pupils may have no accounts yet.
  */
-export function nameLookups(context: ServerContext): Misses {
-  const known = lookups.get(context) ?? new Misses({ usual: 40, own: 100, address: 1000 })
+export function nameLookups(context: ServerContext): Guesses {
+  const known = lookups.get(context) ?? new Guesses(100)
   lookups.set(context, known)
   return known
 }

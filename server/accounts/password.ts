@@ -3,6 +3,7 @@ import {
   createPrivateKey,
   createPublicKey,
   generateKeyPairSync,
+  hkdfSync,
   privateDecrypt,
   randomBytes,
   scrypt,
@@ -11,15 +12,9 @@ import {
 import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
-import { limitConcurrency } from '../services/limitConcurrency'
 
 const derive = promisify<string, Buffer, number, { N: number; maxmem: number }, Buffer>(scrypt)
-
-/** Hashing runs on the four threads that also read every file, and must leave some of them free. */
-export const maxHashThreads = 2
-const withHashThread = limitConcurrency(maxHashThreads)
-const scryptHash = (password: string, salt: Buffer) =>
-  withHashThread(() => derive(password, salt, 32, { N: 2 ** 15, maxmem: 2 ** 26 }))
+const scryptHash = (password: string, salt: Buffer) => derive(password, salt, 32, { N: 2 ** 15, maxmem: 2 ** 26 })
 
 export const randomPassword = () => randomBytes(9).toString('base64url')
 
@@ -55,6 +50,8 @@ export function openKeyPair(folder: string) {
   const key = createPrivateKey(readFileSync(file))
   return {
     publicKey: createPublicKey(key).export({ type: 'spki', format: 'pem' }) as string,
+    /** signs what browsers keep */
+    signingKey: Buffer.from(hkdfSync('sha256', key.export({ type: 'pkcs8', format: 'der' }), '', 'known browsers', 32)),
     /** Returns the trimmed password of a request, or an empty text if it can't be decrypted. */
     decryptPassword: (sent: unknown) => decrypt(key, String(sent ?? '')).trim(),
   }

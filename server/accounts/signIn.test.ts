@@ -3,21 +3,22 @@ import { join } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
 import { encryptPassword, startTestServer } from '../testing/testServer'
 import { roles } from '../../records/user'
-import { hashPassword } from './password'
 
 const server = await startTestServer()
 afterAll(server.close)
 const { call, context, people } = server
 const key = await call(undefined, 'sys/getpublickey')
 
-const signIn = (username: string, password: string) =>
-  call(undefined, 'user/login', { body: { username, password: encryptPassword(key, password) } })
-/** Signs in from a browser of this name. */
-async function signInFrom(browser: string, username: string, password: string) {
-  const headers = { 'Content-Type': 'application/json', Cookie: `browser=${browser.padStart(22, '-')}` }
+/** Signs in from an address, and with a cookie that an earlier reply has set. */
+async function signInFrom(ip: string, username: string, password: string, cookie = '') {
+  const headers = { 'Content-Type': 'application/json', 'X-Forwarded-For': ip, Cookie: cookie }
   const body = JSON.stringify({ username, password: encryptPassword(key, password) })
-  return (await fetch(`${server.address}/user/login`, { method: 'POST', headers, body })).json()
+  const response = await fetch(`${server.address}/user/login`, { method: 'POST', headers, body })
+  const [known = ''] = response.headers.get('set-cookie')?.split(';') ?? []
+  return { ...(await response.json()), cookie: known }
 }
+const signIn = (username: string, password: string) => signInFrom('127.0.0.1', username, password)
+const tooMany = { msg: expect.stringMatching(/^尝试次数过多，请\d+秒后再试！$/) }
 const register = (username: string, password = '1234') =>
   call(undefined, 'user/register', {
     body: { username, realname: '王老师', role: 1, aipic: 9, password: encryptPassword(key, password) },
@@ -56,7 +57,7 @@ test('a new password ends every other sign-in, a closed account all of them', as
   expect(await signIn('parent', '5678')).toMatchObject({ ID: here.ID })
 })
 
-test('every failure to sign in gets the same handler, and after some of them there is a wait', async () => {
+test('every failure to sign in gets the same reply', async () => {
   await register('careful')
   const tries = [
     { username: 'careful', password: encryptPassword(key, 'wrong') },
@@ -67,33 +68,38 @@ test('every failure to sign in gets the same handler, and after some of them the
     { username: people.author.ID, password: encryptPassword(key, '') },
   ]
   for (const body of tries) expect(await call(undefined, 'user/login', { body })).toEqual({ code: 1, msg: '用户名或密码错误！' })
-  await signIn('careful', 'wrong')
-  expect((await signIn('careful', '1234')).msg).toMatch(/^尝试次数过多，请\d+秒后再试！$/)
 })
 
-test('guessing one account from many addresses slows down, and its owner signs in with a browser that did before', async () => {
+test('who guesses at an account closes it for strange browsers, and never for one in which its owner has signed in', async () => {
+  const log = vi.spyOn(console, 'error').mockReturnValue()
   await register('guessed')
-  const from = (ip: string, password: string, cookie = '') => {
-    const headers = { 'Content-Type': 'application/json', 'X-Forwarded-For': ip, Cookie: cookie }
-    const body = JSON.stringify({ username: 'guessed', password: encryptPassword(key, password) })
-    return fetch(`${server.address}/user/login`, { method: 'POST', headers, body })
-  }
-  const [browser] = (await from('10.0.0.1', 'wrong')).headers.get('set-cookie')!.split(';')
-  const known = await from('10.0.0.1', '1234', browser)
-  expect(known.headers.get('set-cookie')).toBeNull()
-  expect(await known.json()).toHaveProperty('Token')
-  for (let i = 0; i < 20; i++) await from(`10.1.0.${i}`, 'wrong')
-  expect(await (await from('10.2.0.1', '1234')).json()).toMatchObject({ msg: expect.stringContaining('尝试次数过多') })
-  expect(await (await from('10.3.0.1', '1234', browser)).json()).toHaveProperty('Token')
+  await register('sibling')
+  const { cookie } = await signInFrom('10.0.0.1', 'guessed', '1234', (await signIn('sibling', '1234')).cookie)
+  const wrong = await Promise.all(Array.from({ length: 12 }, (_, i) => signInFrom(`10.1.0.${i}`, 'guessed', 'wrong')))
+  expect(wrong.filter(({ msg }) => msg === '用户名或密码错误！')).toHaveLength(10)
+  expect(log).toHaveBeenCalledWith(expect.stringMatching(/^从 10\.1\.0\.\d+ 试错了太多次/))
+  expect(await signInFrom('10.2.0.1', 'guessed', '1234')).toMatchObject(tooMany)
+  expect(await signInFrom('10.2.0.1', 'guessed', '1234', cookie)).toHaveProperty('Token')
+  // The tablet of a family knows all its children, and nobody signs a token for himself.
+  expect(await signInFrom('10.2.0.1', 'sibling', '1234', cookie)).toHaveProperty('Token')
+  expect(await signInFrom('10.2.0.1', 'guessed', '1234', cookie.replace(/\.\w/g, '.-'))).toMatchObject(tooMany)
+
+  // Wrong tries in the known browser count there alone.
+  for (let i = 0; i < 10; i++) await signInFrom('10.0.0.1', 'sibling', 'wrong', cookie)
+  expect(await signInFrom('10.0.0.1', 'sibling', '1234', cookie)).toMatchObject(tooMany)
+  expect(await signInFrom('10.0.0.1', 'sibling', '1234')).toHaveProperty('Token')
+  log.mockRestore()
 })
 
-test('nobody waits behind the many tries of a script', async () => {
+test('nobody waits behind the tries of another address, or of strangers at his own', async () => {
   await register('in a hurry')
+  const { cookie } = await signIn('in a hurry', '1234')
   let answered = 0
-  const guesses = Array.from({ length: 20 }, (_, i) => signIn(`guess${i}`, 'wrong').then(() => answered++))
+  const guesses = Array.from({ length: 30 }, (_, i) => signInFrom('10.4.0.1', `guess${i}`, 'wrong').then(() => answered++))
   await guesses[0]
-  expect(await signInFrom('desk', 'in a hurry', '1234')).toHaveProperty('Token')
-  expect(answered).toBeLessThan(15)
+  expect(await signInFrom('10.4.0.2', 'in a hurry', '1234')).toHaveProperty('Token')
+  expect(await signInFrom('10.4.0.1', 'in a hurry', '1234', cookie)).toHaveProperty('Token')
+  expect(answered).toBeLessThan(20)
   await Promise.all(guesses)
 })
 
@@ -129,28 +135,8 @@ test('the store holds neither passwords nor tokens, and the key is for the serve
 
 test('nobody fills the store with accounts from one address', async () => {
   const made = await Promise.all(Array.from({ length: 401 }, (_, i) => register(`many${i}`, '')))
-  expect(made.map(({ msg }) => msg)).toContainEqual(expect.stringMatching(/^尝试次数过多，请\d+秒后再试！$/))
+  expect(made.map(({ msg }) => msg)).toContainEqual(tooMany.msg)
 })
-
-test(
-  'a whole school signs in from one address at once, also after a guesser there has used up its tries',
-  { timeout: 240_000 },
-  async () => {
-    const Password = await hashPassword('1234')
-    const names = Array.from({ length: 110 }, (_, n) => `pupil${n}`)
-    for (const [n, Username] of names.entries())
-      context.tables.users.insert({ Username, Password, Role: n ? roles.student : roles.author })
-    const signInAll = (password: string) => Promise.all(names.map((name) => signInFrom(password + name, name, password)))
-    const tooMany = expect.stringContaining('尝试次数过多')
-    expect((await signInAll('wrong')).at(-1)).toMatchObject({ msg: tooMany })
-    // An account in use stays protected from somebody who tries one password at all of them.
-    context.tables.users.insert({ Username: 'in use', Password, Role: roles.student, Olright: new Date().toISOString() })
-    expect(await signInFrom('new', 'in use', '1234')).toMatchObject({ msg: tooMany })
-    expect((await signInAll('1234')).filter(({ Token }) => !Token)).toEqual([])
-    // Its owner gets in on the tablet that another child has had before.
-    expect(await signInFrom('1234pupil1', 'in use', '1234')).toHaveProperty('Token')
-  },
-)
 
 test('a store that takes no writes signs nobody out', async () => {
   vi.spyOn(console, 'error').mockReturnValue()

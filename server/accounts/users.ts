@@ -43,8 +43,9 @@ function validatedForm(context: ServerContext, body: object, id = 0, caller?: Ca
   if (form.Username !== undefined) form.Username = plainName(form.Username)
   const [field, error] = invalidAccountField(form) ?? []
   if (error) refuse(error, field)
-  const isFree = () => users.ids({ Username: form.Username }).every((other) => other === id)
-  if (form.Username && !(caller ? nameLookups(context).attempt(caller, isFree) : isFree())) refuse('用户名已存在！', 'Username')
+  const { Username } = form
+  const isFree = () => users.ids({ Username }).every((other) => other === id)
+  if (Username && !(caller ? nameLookups(context).find(caller, isFree) : isFree())) refuse('用户名已存在！', 'Username')
   return form
 }
 
@@ -127,7 +128,7 @@ export function userEndpoints(context: ServerContext): Endpoints {
     if (account && isMasterOf(context, user, account.ID)) return { ...names, ...users.fields(account, quotas) }
     if (!typed) return ''
     const isFound = () => !!account && (account.Role !== roles.student || mayFindStudents(user, int(query.isparent)))
-    return nameLookups(context).attempt(call, isFound) ? names : ''
+    return nameLookups(context).find(call, isFound) ? names : ''
   }
 
   /** A parent can't be a student himself: the tree has two levels. */

@@ -98,7 +98,7 @@ test('the join code is never sent to those who ask, and guessing it is throttled
   ]
   expect(replies).toMatchObject([{ Title: '一班' }, { Depttitle: '一班' }])
   expect(JSON.stringify(replies)).not.toContain('8642')
-  for (const guess of '01234') expect((await apply('stranger', guess)).msg).toBe('验证码错误！')
+  for (const guess of '0123456789') expect((await apply('stranger', guess)).msg).toBe('验证码错误！')
   expect((await apply('stranger')).msg).toContain('尝试次数过多')
 })
 

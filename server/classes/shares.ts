@@ -9,7 +9,7 @@ import { favouriteRootsOf, foldersUnder } from '../db/folderTrees'
 import { authors, type Call, done, type Endpoints, members, refuse, transactional } from '../http/endpoint'
 import { BatchedList, batchSizes } from '../http/largeReplies'
 import { idsToDelete } from '../http/rowHandlers'
-import { Misses } from '../http/guesses'
+import { Guesses } from '../http/guesses'
 import { int, type Keys, text } from '../http/values'
 import { sharesForReply, shareTree } from './shareReplies'
 
@@ -22,13 +22,13 @@ const replyFields = fieldsOf(shareReplyFields)
 /** Requests to join a department, to receive a folder or to give one. */
 export function shareEndpoints(context: ServerContext): Endpoints {
   const { shares, depts, users } = context.tables
-  const codes = new Misses({ usual: 4, own: 5, address: 100 })
+  const codes = new Guesses()
 
   /** A department without a join code takes requests from everybody. */
   function checkJoinCode(call: ShareCall, Deptid: number) {
     const { Vercode } = depts.get(Deptid) ?? refuse('请选择机构！', 'Deptcode')
-    const isRight = () => Vercode === text(call.body.deptvercode).trim()
-    if (Vercode && !codes.attempt(call, isRight)) refuse('验证码错误！', 'Deptvercode')
+    const typed = text(call.body.deptvercode).trim()
+    if (Vercode && !codes.find(call, () => Vercode === typed)) refuse('验证码错误！', 'Deptvercode')
   }
 
   /**
@@ -36,7 +36,7 @@ export function shareEndpoints(context: ServerContext): Endpoints {
    * the real name.
    */
   const finds = (call: ShareCall, id: number, loginName: unknown) =>
-    nameLookups(context).attempt(call, () => mayAddress(context, call.user, id, [text(loginName)]))
+    nameLookups(context).find(call, () => mayAddress(context, call.user, id, [text(loginName)]))
 
   /** Only folders of the owner's favourites are shared. */
   function checkFolder(owner: number, folder: number) {

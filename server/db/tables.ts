@@ -26,8 +26,6 @@ const account = {
   ...user,
   /** salt and scrypt hash */
   Password: '',
-  /** comma list of the browsers that last signed in, as hashes */
-  Browsers: '',
   /** roots of his lesson folders and of his favourites in the system table */
   Usertree: 0,
   Usertree2: 0,

@@ -1,5 +1,5 @@
 import { createHash, randomBytes } from 'node:crypto'
-import type { FastifyReply, FastifyRequest } from 'fastify'
+import type { FastifyRequest } from 'fastify'
 import type { ServerContext } from '../db/context'
 import type { Caller } from './endpoint'
 import { roles } from '../../records/user'
@@ -39,15 +39,4 @@ export function authenticate(
   const today = dayBefore(0)
   if (Used !== today) store.tryWrite(() => tables.devices.update(caller.device, { Used: today }))
   return { caller, stale: false }
-}
-
-/**
- * Returns the ID of the sender's browser. One without an ID gets it with this reply, in a cookie, since signing out clears the
- * page's own storage. It gives no rights: it only tells the mistyped passwords of one browser from those of others.
- */
-export function browserOf({ headers, protocol }: FastifyRequest, reply: FastifyReply): string {
-  const [, id = ''] = /(?:^|; ?)browser=([\w-]{22})(?:;|$)/.exec(headers.cookie ?? '') ?? []
-  const cookie = `browser=${randomBytes(16).toString('base64url')}; Path=/; Max-Age=34560000; HttpOnly; SameSite=Strict`
-  if (!id) reply.header('Set-Cookie', protocol === 'https' ? `${cookie}; Secure` : cookie)
-  return id
 }

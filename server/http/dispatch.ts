@@ -8,7 +8,7 @@ import { type UnknownWrite, unknownWrite } from '../../records/record'
 import { signInExpired } from '../../records/user'
 import { InvalidValue } from '../db/checkValue'
 import type { ServerContext } from '../db/context'
-import { authenticate, browserOf } from './credentials'
+import { authenticate } from './credentials'
 import { asDiskFull } from './diskFull'
 import { type Caller, type Call, type Endpoints, Refusal, refused } from './endpoint'
 import { FirstReplies } from './firstReplies'
@@ -98,7 +98,8 @@ export function serveEndpoints(app: FastifyInstance, context: ServerContext, end
       query: firstValues(request.query),
       files: form?.files ?? [],
       ip: request.ip,
-      browser: browserOf(request, response),
+      cookies: request.headers.cookie ?? '',
+      setCookie: (cookie) => response.header('Set-Cookie', request.protocol === 'https' ? `${cookie}; Secure` : cookie),
       page: request.headers.referer ?? '',
       origin: `${request.protocol}://${request.host}`,
     }

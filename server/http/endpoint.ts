@@ -33,8 +33,8 @@ export interface Call<RequestBody = unknown, QueryKey extends string = never> {
   files: Upload[]
   /** the sender's network address, and the URL of the page that sent the request */
   ip: string
-  /** the ID that the sender's browser got with an earlier reply, '' if it has none */
-  browser: string
+  cookies: string
+  setCookie(cookie: string): void
   page: string
   /** the server's own address, as the sender named it */
   origin: string

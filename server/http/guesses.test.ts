@@ -1,117 +1,89 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { roles } from '../../records/user'
-import { type Guess, Guesses, Misses } from './guesses'
+import { type Guess, Guesses, networkOf } from './guesses'
 
 const minute = 60_000
-const network = '202.96.1.1'
+const address = '202.96.1.1'
+vi.spyOn(console, 'error').mockReturnValue()
 
-/** Lets time run from one try to the next, and returns a function that tries: 'in', 'wrong' or 'wait'. */
-function startClock() {
+function start(max?: number) {
   const clock = { now: 0 }
-  const guesses = new Guesses(() => clock.now)
-  function attempt(guess: Guess, person?: string, teacher = person) {
+  const guesses = new Guesses(max, () => clock.now)
+  function attempt(guess: Guess, isRight = false) {
     if (guesses.wait(guess)) return 'wait'
     guesses.count(guess)
-    if (!person) return 'wrong'
-    guesses.succeed(guess, person, teacher)
+    if (!isRight) return 'wrong'
+    guesses.succeed(guess)
     return 'in'
   }
-  return { clock, attempt }
-}
-
-/** How a third of the crowd begins: once or twice a wrong name or a wrong password. */
-const mistakesOf = (n: number) => (n % 3 ? [] : n % 2 ? ['name'] : n % 4 ? ['password'] : ['name', 'password'])
-
-test.each(['with its own browser each', 'without cookies'])(
-  'on the first school day 1200 pupils get in behind one address, %s, and a guesser there gets nowhere',
-  (browsers) => {
-    const { clock, attempt } = startClock()
-    const haveBrowsers = browsers !== 'without cookies'
-    const pupil = (n: number, name = `pupil${n}`): Guess => ({
-      own: haveBrowsers ? `browser${n}` : name,
-      target: name,
-      address: `${network} ${haveBrowsers}`,
-    })
-    const results: string[] = []
-    let guessed = 0
-    for (let n = 0; n < 1200; n++) {
-      clock.now += (10 * minute) / 1200
-      // The guesser tries hundreds of passwords meanwhile, from a script.
-      for (let i = 0; i < 5; i++)
-        if (attempt({ own: 'teacher', target: 'teacher', address: `${network} false` }) === 'wrong') guessed++
-      for (const mistake of mistakesOf(n)) attempt(pupil(n, mistake === 'name' ? `typo${n}` : undefined))
-      results.push(attempt(pupil(n), `pupil${n}`))
-    }
-    expect(results.filter((result) => result !== 'in')).toEqual([])
-    expect(guessed).toBeLessThan(15)
-  },
-)
-
-test('one address through many accounts gets slow, and leaves the browsers behind it alone', () => {
-  const { clock, attempt } = startClock()
-  let guessed = 0
-  for (let n = 0; n < 5000; n++) {
-    clock.now += minute / 100
-    if (attempt({ own: `name${n % 1000}`, target: `name${n % 1000}`, address: `${network} others` }) === 'wrong') guessed++
-  }
-  expect(guessed).toBeLessThan(160)
-  expect(attempt({ own: 'new browser', target: 'name1', address: `${network} browsers` }, 'name1')).toBe('in')
-  expect(attempt({ own: 'known browser' }, 'name2')).toBe('in')
-})
-
-test('pupils whom a guesser has made for it give his address few tries back', () => {
-  const { clock, attempt } = startClock()
-  const address = `${network} others`
-  let guessed = 0
-  for (let n = 0; n < 2000; n++) {
-    clock.now += minute / 100
-    for (const target of [`a${n}`, `b${n}`]) if (attempt({ own: target, target, address }) === 'wrong') guessed++
-    attempt({ own: `made${n}`, target: `made${n}`, address }, `made${n}`, 'guesser')
-  }
-  expect(guessed).toBeLessThan(400)
-})
-
-/** Lets signed-in people try behind one address, and returns what each of them gets: 'found', 'missed' or 'refused'. */
-function startMisses(free: ConstructorParameters<typeof Misses>[0]) {
-  const clock = { now: 0 }
-  const misses = new Misses(free, () => clock.now)
-  function attempt(ID: number, isRight: boolean) {
+  /** Tries as somebody who is signed in. */
+  function find(ID: number, isRight: boolean) {
     try {
-      return misses.attempt({ user: { ID, Role: roles.author, device: 0 }, ip: network }, () => isRight) ? 'found' : 'missed'
+      return guesses.find({ user: { ID, Role: roles.author, device: 0 }, ip: address }, () => isRight) ? 'found' : 'missed'
     } catch {
       return 'refused'
     }
   }
-  return { clock, attempt }
+  return { clock, attempt, find }
 }
+const account = (ID: number): Guess => ({ counted: `pupil${ID}`, address, account: ID })
+const mistypedName = (n: number): Guess => ({ counted: `typo${n}`, address })
+const teacher = account(5000)
 
-test('30 teachers find 40 pupils each behind one address, while guessers there get nowhere', () => {
-  const { clock, attempt } = startMisses({ usual: 40, own: 100, address: 1000 })
-  const results = new Set<string>()
-  let guessed = 0
-  for (let pupil = 0; pupil < 40; pupil++)
-    for (let teacher = 1; teacher <= 30; teacher++) {
-      clock.now += (30 * minute) / 1200
-      // 20 accounts were made for guessing.
-      for (let i = 0; i < 20; i++) if (attempt(1000 + i, false) === 'missed') guessed++
-      if (pupil % 3 === 1) results.add(attempt(teacher, false))
-      results.add(attempt(teacher, true))
-    }
-  expect(results).toEqual(new Set(['found', 'missed']))
-  expect(guessed).toBeLessThan(1050)
+test('an account that is guessed at closes for some minutes, and never for a browser that it knows', () => {
+  const { clock, attempt } = start()
+  const results = Array.from({ length: 12 }, (_, i) => attempt({ ...teacher, address: `10.0.0.${i}` }))
+  expect(results.filter((result) => result === 'wrong')).toHaveLength(10)
+  expect(attempt(teacher, true)).toBe('wait')
+  expect(attempt({ counted: 'token' }, true)).toBe('in')
+  expect(attempt(account(1), true)).toBe('in')
+  clock.now += 15 * minute
+  expect(attempt(teacher, true)).toBe('in')
 })
 
-test('1200 people join their classes behind one address, and nobody guesses a class code', () => {
-  const { clock, attempt } = startMisses({ usual: 4, own: 5, address: 100 })
+test('1200 pupils sign in for the first time behind one address, every third after a mistype, and a guesser gets nowhere', () => {
+  const { clock, attempt } = start()
   const results = new Set<string>()
   let guessed = 0
-  for (let n = 1; n <= 1200; n++) {
-    clock.now += (30 * minute) / 1200
-    if (attempt(5000, false) === 'missed') guessed++
-    // Now and then a child needs five tries.
-    for (let left = n % 50 ? mistakesOf(n).length : 4; left > 0; left--) attempt(n, false)
-    results.add(attempt(n, true))
+  for (let n = 0; n < 1200; n++) {
+    clock.now += (10 * minute) / 1200
+    for (let i = 0; i < 5; i++) if (attempt(teacher) === 'wrong') guessed++
+    if (n % 3 === 0) attempt(n % 2 ? mistypedName(n) : account(n + 1))
+    results.add(attempt(account(n + 1), true))
+  }
+  expect(results).toEqual(new Set(['in']))
+  expect(guessed).toBe(10)
+})
+
+test('one address tries a password at a hundred accounts, and then no more', () => {
+  const { attempt } = start()
+  const wrong = Array.from({ length: 400 }, (_, n) => attempt(account(n + 1))).filter((result) => result === 'wrong')
+  expect(wrong).toHaveLength(100)
+  expect(attempt({ ...account(400), address: '10.0.0.1' }, true)).toBe('in')
+})
+
+test('30 teachers look up 40 pupils each and 1200 pupils type their class codes, while guessers there get nowhere', () => {
+  const names = start(100)
+  const codes = start()
+  const results = new Set<string>()
+  let [collected, guessed] = [0, 0]
+  for (let n = 0; n < 1200; n++) {
+    names.clock.now = codes.clock.now += (30 * minute) / 1200
+    if (names.find(5000, false) === 'missed') collected++
+    if (codes.find(5000, false) === 'missed') guessed++
+    if (n % 3 === 0) names.find(n % 30, false)
+    if (n % 3 === 0) codes.find(n, false)
+    results.add(names.find(n % 30, true)).add(codes.find(n, true))
   }
   expect(results).toEqual(new Set(['found']))
-  expect(guessed).toBeLessThan(15)
+  expect([collected, guessed]).toEqual([200, 20])
 })
+
+test.each([
+  ['192.168.1.7', '192.168.1.7'],
+  ['::ffff:10.0.0.1', '10.0.0.1'],
+  ['2001:db8:0:1:aaaa:bbbb:cccc:dddd', '2001:db8:0:1'],
+  ['2001:db8:0:1::9', '2001:db8:0:1'],
+  ['2001:db8::9', '2001:db8:0:0'],
+  ['::1', '0:0:0:0'],
+])('%s counts as %s', (ip, network) => expect(networkOf(ip)).toBe(network))

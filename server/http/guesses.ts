@@ -1,117 +1,120 @@
+import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import { roles } from '../../records/user'
 import { type Call, refuse } from './endpoint'
-import { networkOf, Throttle, tooManyTries } from './throttle'
 
-/** A try at a password, by the keys of the counts that it adds to. */
+/*
+ * The rule against guessing, which docs/installing.md explains to schools. Wrong tries count for some minutes: in a browser in
+ * which the account has signed in before for that browser alone, in all others for the account. An address at which too many
+ * accounts were tried in vain is closed to strange browsers.
+ */
+
+const minutes = 15
+const maxTries = 10
+const maxAccountsPerAddress = 100
+
+/** Of names and codes that don't exist, a crowd mistypes many and never corrects them. */
+const mistypesPerAccount = 10
+
 export interface Guess {
-  /** who tries, and at what */
-  own: string
-  /** the account, where many people can try at one */
-  target?: string
-  /** the address, where many people share one */
+  /** for whom or what a wrong try counts: a known browser, a person, or the name of the account that strangers try */
+  counted: string
+  /** where strangers try from */
   address?: string
+  /** the account that they try there, if it exists */
+  account?: number
 }
 
-/** the mistakes that a child makes before he gets in */
-const usualMistakes = 2
+/** Returns what counts as one address: of IPv6 the network of 64 bits, since every household has as many addresses. */
+export function networkOf(ip: string): string {
+  const mapped = ip.match(/^::ffff:(\d+\.\d+\.\d+\.\d+)$/i)
+  if (mapped || !ip.includes(':')) return mapped?.[1] ?? ip
+  const [before = '', after] = ip.split('::')
+  const groups = [before, after].map((part) => part?.split(':').filter(Boolean) ?? [])
+  const omitted = after === undefined ? 0 : 8 - groups.flat().length
+  const all = [...groups[0]!, ...Array<string>(omitted).fill('0'), ...groups[1]!]
+  const network = all.slice(0, 4).map((group) => parseInt(group, 16).toString(16))
+  return network.join(':')
+}
 
-/** more pupils than one teacher signs in within an hour */
-const largestClass = 100
-
-/**
- * The rule against guessing passwords: guessing is slow, and a crowd behind one address isn't.
- *
- * Whoever mistypes has some free tries, and then waits longer each time. Strangers also share two counts: one for the account,
- * against guessing it from many addresses, and one for the address, against trying many accounts. A browser that has signed in
- * to an account before only has its own count there. So a pupil can't keep his teacher out, and a new address of the school
- * locks nobody out. Success takes back the mistakes that belong to it. Some belong to no account, such as a mistyped name: the
- * first success of somebody within an hour takes back as many of his address as a child makes. A guesser could make pupils for
- * that, so those of one teacher do it for one class.
- */
 export class Guesses {
-  private readonly own: Throttle
-  private readonly byTarget: Throttle
-  private readonly byAddress: Throttle
-  /** who has succeeded within the last hour, and whose pupils */
-  private readonly successes: Throttle
-
-  constructor(now?: () => number) {
-    this.own = new Throttle(5, 15, now)
-    // The owner of an account waits a minute at most, even in a new browser.
-    this.byTarget = new Throttle(20, 1, now)
-    // A whole school shares it. When somebody has used it up, newcomers there wait a minute at most.
-    this.byAddress = new Throttle(100, 1, now)
-    this.successes = new Throttle(1, 60, now)
-  }
-
-  private countsOf({ own, target, address }: Guess) {
-    const counts: [Throttle, string | undefined][] = [
-      [this.own, own],
-      [this.byTarget, target],
-      [this.byAddress, address],
-    ]
-    return counts.filter((count): count is [Throttle, string] => count[1] !== undefined)
-  }
-
-  /** Returns the seconds until the next try is allowed, 0 for now. */
-  wait = (guess: Guess) => Math.max(...this.countsOf(guess).map(([throttle, key]) => throttle.wait(key)))
-
-  /** Counts a try before it is checked, so that many at once are no way around the limits. */
-  count(guess: Guess) {
-    for (const [throttle, key] of this.countsOf(guess)) throttle.count(key)
-  }
-
-  /** Takes back a try that was right, and the mistakes before it. */
-  succeed({ own, target, address }: Guess, person: string, teacher = person) {
-    const tries = this.own.forget(own)
-    if (target !== undefined) this.byTarget.forgive(target, tries)
-    const family = `family of ${teacher}`
-    const forgives = !this.successes.forget(person) && this.successes.tried(family) < largestClass
-    this.successes.count(person)
-    if (forgives) this.successes.count(family)
-    if (address !== undefined) this.byAddress.forgive(address, forgives ? 1 + usualMistakes : 1)
-  }
-}
-
-/** how many misses within an hour are free: those that everybody makes, all of one person's, and those of one address */
-interface FreeMisses {
-  usual: number
-  own: number
-  address: number
-}
-
-/**
- * The rule against people who are signed in and guess login names or class codes. Only misses count, so a school may find and
- * invite all its pupils at once. Those of one address share a count, against many accounts made for guessing. It only holds
- * people who have missed more often than usual, so that a guesser doesn't stop the school around him.
- */
-export class Misses {
-  private readonly own: Throttle
-  private readonly byAddress: Throttle
+  /** oldest first, in milliseconds of the process, whose clock nobody can set back */
+  private wrong: (Guess & { time: number })[] = []
 
   constructor(
-    private readonly free: FreeMisses,
-    now?: () => number,
-  ) {
-    this.own = new Throttle(free.own, 15, now)
-    this.byAddress = new Throttle(free.address, 15, now)
+    private readonly max = maxTries,
+    private readonly now = () => performance.now(),
+  ) {}
+
+  /** Returns the seconds until the next try is allowed, 0 for now. */
+  wait({ counted, address }: Guess): number {
+    const start = this.now() - minutes * 60_000
+    this.wrong = this.wrong.filter(({ time }) => time > start)
+    const own = this.wrong.filter((guess) => guess.counted === counted)
+    const there = this.wrong.filter((guess) => address && guess.address === address)
+    // Every account counts once there.
+    const tried = [...new Map(there.map((guess) => [guess.account ?? guess, guess])).values()]
+    let sum = 0
+    const last = tried.findLast(({ account }) => (sum += account ? 1 : 1 / mistypesPerAccount) >= maxAccountsPerAddress)
+    const end = Math.max(own.at(-this.max)?.time ?? start, last?.time ?? start)
+    return Math.ceil((end - start) / 1000)
   }
 
-  /**
-   * Returns what `find` finds. Whoever has to wait is refused before anything is looked up. Administrators see everything
-   * anyway.
-   */
-  attempt<Found>({ user, ip }: Pick<Call, 'user' | 'ip'>, find: () => Found): Found {
+  /** Refuses a try that has to wait. */
+  check(guess: Guess) {
+    const wait = this.wait(guess)
+    if (wait) refuse(`尝试次数过多，请${wait}秒后再试！`)
+  }
+
+  /** Counts a wrong try, or one that is still being checked. */
+  count(guess: Guess) {
+    this.wrong.push({ ...guess, time: this.now() })
+    if (guess.address && this.wait(guess)) console.error(`从 ${guess.address} 试错了太多次，可能有人在猜密码。`)
+  }
+
+  private isLike = (one: Guess) => (other: Guess) => one.counted === other.counted && one.address === other.address
+
+  hasTried = (guess: Guess) => this.wrong.some(this.isLike(guess))
+
+  /** Forgets what was wrong before a right try. */
+  succeed(guess: Guess) {
+    const isLike = this.isLike(guess)
+    this.wrong = this.wrong.filter((other) => !isLike(other))
+  }
+
+  /** Lets somebody who is signed in find what he has to know the name or the code of. Administrators see everything anyway. */
+  find<Found>({ user, ip }: Pick<Call, 'user' | 'ip'>, find: () => Found): Found {
     if (user.Role === roles.administrator) return find()
-    const [person, address] = [String(user.ID), networkOf(ip)]
-    const isSuspect = this.own.tried(person) > this.free.usual
-    const wait = Math.max(this.own.wait(person), isSuspect ? this.byAddress.wait(address) : 0)
-    if (wait) refuse(tooManyTries(wait))
+    const guess = { counted: String(user.ID), address: networkOf(ip) }
+    this.check(guess)
     const found = find()
-    if (!found) {
-      this.own.count(person)
-      this.byAddress.count(address)
-    }
+    if (!found) this.count(guess)
     return found
+  }
+}
+
+/** A tablet of a class knows all its children. */
+const maxAccountsPerBrowser = 40
+
+/**
+ * Reads which accounts know the sender's browser. Its cookie holds a random ID and a signed token for each of them, so the server
+ * keeps no list. A new password makes every browser strange: who knew the old one may have collected tokens.
+ */
+export function browserOf({ cookies }: Pick<Call, 'cookies'>, key: Buffer) {
+  const [, value = randomBytes(12).toString('base64url')] = /(?:^|; ?)known=([\w.-]+)/.exec(cookies) ?? []
+  const [id, ...tokens] = value.split('.')
+  const tokenFor = (account: { ID: number; Password: string }) =>
+    createHmac('sha256', key).update(`${id} ${account.ID} ${account.Password}`).digest('base64url')
+  const isEqual = (a: string, b: string) => a.length === b.length && timingSafeEqual(Buffer.from(a), Buffer.from(b))
+  return {
+    /** Returns the browser's token for an account, undefined if it is strange to it. */
+    knownAs(account: { ID: number; Password: string }) {
+      const token = tokenFor(account)
+      return tokens.some((other) => isEqual(other, token)) ? token : undefined
+    },
+    /** Returns the cookie of a browser in which an account has signed in. */
+    cookieWith(account: { ID: number; Password: string }) {
+      const known = [...new Set([tokenFor(account), ...tokens])].slice(0, maxAccountsPerBrowser)
+      return `known=${[id, ...known].join('.')}; Path=/user/login; Max-Age=34560000; HttpOnly; SameSite=Strict`
+    },
   }
 }

@@ -9,9 +9,9 @@ function namedQueue(maxRunning: number, maxPerPerson?: number) {
   const queue = limitConcurrency(maxRunning, maxPerPerson)
   const started: number[] = []
   const ends: (() => void)[] = []
-  const add = (ID: number, { isUrgent = false, hasLeft = false } = {}) =>
+  const add = (ID: number, { hasLeft = false } = {}) =>
     workFor(senderOf(ID, { destroyed: hasLeft, writableFinished: false } as ServerResponse), () =>
-      queue(() => (started.push(ID), new Promise<void>((end) => ends.push(end))), isUrgent),
+      queue(() => (started.push(ID), new Promise<void>((end) => ends.push(end)))),
     )
   async function endAll() {
     while (ends.length) {
@@ -23,11 +23,16 @@ function namedQueue(maxRunning: number, maxPerPerson?: number) {
   return { add, started, endAll }
 }
 
-test('people take turns, whoever was first with however many tasks, and urgent ones are served before', async () => {
+test('people take turns, whoever was first with however many tasks, and each has his urgent ones done first', async () => {
   const { add, endAll } = namedQueue(1)
   for (const ID of [1, 1, 1, 1, 2, 2, 3]) void add(ID)
-  void add(4, { isUrgent: true })
-  expect(await endAll()).toEqual([1, 4, 2, 3, 1, 2, 1, 1])
+  expect(await endAll()).toEqual([1, 2, 3, 1, 2, 1, 1])
+
+  const queue = limitConcurrency(1)
+  const order: string[] = []
+  const task = (name: string, isUrgent = false) => queue(async () => void order.push(name), 'school', isUrgent)
+  await Promise.all([task('first'), task('second'), task('again', true)])
+  expect(order).toEqual(['first', 'again', 'second'])
 })
 
 test('one place stays free of whoever has the others, but not of guests', async () => {

@@ -1,33 +1,34 @@
 import { refuse } from '../http/endpoint'
 import { currentSender, isGone } from '../http/turns'
 
+/** a user's ID, 0 for guests, or what else tells people apart */
+type Person = number | string
+
 interface Waiting {
-  /** the user's ID, 0 for guests */
-  person: number
-  isUrgent: boolean
+  person: Person
   resume: () => void
 }
 
 /**
- * Returns a function that runs at most `maxRunning` tasks at once, and `maxPerPerson` of one user. Further tasks wait in a queue,
- * urgent ones in front. It takes turns between people, and drops a task whose sender has left.
+ * Returns a function that runs at most `maxRunning` tasks at once, and `maxPerPerson` of one user. Further tasks wait in a queue.
+ * It takes turns between people, with the urgent tasks of each first, and drops a task whose sender has left.
  */
 export function limitConcurrency(maxRunning: number, maxPerPerson = maxRunning) {
-  const [running, waiting]: [number[], Waiting[]] = [[], []]
+  const [running, waiting]: [Person[], Waiting[]] = [[], []]
   /** when each person had his last turn, counted in turns */
-  const lastTurns = new Map<number, number>()
+  const lastTurns = new Map<Person, number>()
   let turns = 0
 
-  const mayStart = (person: number) =>
+  const mayStart = (person: Person) =>
     running.length < maxRunning && (!person || running.filter((other) => other === person).length < maxPerPerson)
 
-  function start(person: number) {
+  function start(person: Person) {
     running.push(person)
     lastTurns.set(person, ++turns)
   }
 
   /** Lower comes first. */
-  const rank = ({ person, isUrgent }: Waiting) => (isUrgent ? -Infinity : (lastTurns.get(person) ?? 0))
+  const rank = ({ person }: Waiting) => lastTurns.get(person) ?? 0
 
   function startNext() {
     const ready = waiting.filter(({ person }) => mayStart(person))
@@ -38,16 +39,16 @@ export function limitConcurrency(maxRunning: number, maxPerPerson = maxRunning) 
     next.resume()
   }
 
-  return async function limited<T>(work: () => Promise<T>, isUrgent = false): Promise<T> {
+  return async function limited<T>(work: () => Promise<T>, person: Person = currentSender().ID, isUrgent = false): Promise<T> {
     const sender = currentSender()
-    const person = sender.ID
     if (mayStart(person)) start(person)
-    else await new Promise<void>((resume) => waiting.push({ person, isUrgent, resume }))
+    else await new Promise<void>((resume) => waiting[isUrgent ? 'unshift' : 'push']({ person, resume }))
     try {
       return isGone(sender) ? refuse('请求已取消！') : await work()
     } finally {
       running.splice(running.indexOf(person), 1)
       startNext()
+      if (!running.length) lastTurns.clear()
     }
   }
 }
