@@ -1,6 +1,6 @@
 import { readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, expect, test, vi } from 'vitest'
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest'
 import { encryptPassword, startTestServer } from '../testing/testServer'
 import { roles } from '../../records/user'
 
@@ -103,15 +103,26 @@ test('nobody waits behind the tries of another address, or of strangers at his o
   await Promise.all(guesses)
 })
 
-test('a sign-in ends when nobody has used it for half a year', async () => {
-  const { ID } = people.strangerStudent
-  const device = context.tables.devices.where({ Userid: ID }, 'ID')[0]!.ID
-  const usedAgo = async (days: number) => {
-    context.tables.devices.update(device, { Used: new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10) })
-    return (await call(people.strangerStudent, 'testtoken')).code
+test('a sign-in ends after half a year of days on which only others came, and not with a wrong clock', async () => {
+  await register('keeper')
+  const codeOf = async (who: typeof people.author) => (await call(who, 'testtoken')).code
+  const now = Date.now()
+  onTestFinished(() => void vi.useRealTimers())
+  const onDay = (days: number) => vi.useFakeTimers({ toFake: ['Date'], now: now + days * 86_400_000 })
+  for (const wrong of [-9000, 4000]) {
+    onDay(wrong)
+    expect(await codeOf(people.author)).toBe(0)
+    await signIn('keeper', '1234')
   }
-  // Each use begins the time anew.
-  expect([await usedAgo(170), await usedAgo(0), await usedAgo(190)]).toEqual([0, 0, 1])
+  onDay(0)
+  expect([await codeOf(people.author), await codeOf(people.strangerStudent)]).toEqual([0, 0])
+
+  for (let day = 1; day <= 181; day++) {
+    onDay(day)
+    await codeOf(people.author)
+  }
+  await signIn('keeper', '1234')
+  expect([await codeOf(people.author), await codeOf(people.strangerStudent)]).toEqual([0, 1])
 })
 
 test('credentials travel in headers or in the address, and count only together', async () => {

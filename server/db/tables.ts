@@ -31,8 +31,8 @@ const account = {
   Usertree2: 0,
 }
 
-/** A device that is signed in, and the day when it last was used. Only the hash of its token is kept. */
-const device = { ID: 0, Userid: 0, Hash: '', Cdate: null as string | null, Used: null as string | null }
+/** A device that is signed in, and the day when it last was used: its date, and its number. Only the hash of its token is kept. */
+const device = { ID: 0, Userid: 0, Hash: '', Cdate: null as string | null, Used: null as string | null, Day: 0 }
 
 /** The first reply to a write, for when it arrives again. `Cdate` is in milliseconds. */
 const reply = { ID: 0, Userid: 0, Endpoint: '', Key: '', Reply: '', Cdate: 0 }
