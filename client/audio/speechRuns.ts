@@ -1,5 +1,5 @@
-import { shallowReactive } from 'vue'
-import { type Body, isDone, pick, toBody } from '../../records/record'
+import { shallowReactive, watch } from 'vue'
+import { type Body, isDone, toBody } from '../../records/record'
 import { type Audioset, soundKept, spokenSettings } from '../../records/speech'
 import { getAudioset } from '../core/api/au'
 import { Refused } from '../core/api/http'
@@ -39,7 +39,7 @@ export interface SpeechRun extends Task {
 
 /**
  * The runs of this page. A run belongs to its lesson and not to the screen that began it: it goes on when that closes. It
- * replaces only the sounds that it knows, and what is corrected before its end is spoken again.
+ * replaces only the sounds that it knows.
  */
 export const speechRuns = shallowReactive<SpeechRun[]>([])
 
@@ -77,49 +77,33 @@ async function nameRun(run: SpeechRun) {
 }
 
 async function speakAll(run: SpeechRun) {
-  const user = common.userID
-  const settings = await getAudioset(user, { silent: true, background: true }).catch(() => undefined)
+  const settings = await getAudioset(common.userID, { silent: true, background: true }).catch(() => undefined)
   const body = settings ? toBody(settings, spokenSettings) : {}
-  let pending = run.lines.map((line) => ({ ...line }))
-  while (pending.length) {
-    const spoken: Line[] = []
-    for (const [index, line] of pending.entries()) {
-      // Nobody speaks on in the name of a user who has signed out.
-      if (common.userID !== user) removeRun(run)
-      if (!run.isRunning) return
-      try {
-        if (await speak(run, line, body)) spoken.push(line)
-      } catch (error) {
-        const msg = `合成语音失败！${error instanceof Refused ? error.message : '服务器没有回答'}`
-        run.failures = [...run.failures, ...pending.slice(index).map((line) => ({ line, msg }))]
-        return
-      }
+  for (const [index, line] of run.lines.entries()) {
+    if (!run.isRunning) return
+    try {
+      await speak(run, { ...line }, body)
+    } catch (error) {
+      const msg = `合成语音失败！${error instanceof Refused ? error.message : '服务器没有回答'}`
+      run.failures = [...run.failures, ...run.lines.slice(index).map((line) => ({ line, msg }))]
+      return
     }
-    const lines = await run.source.getItems(pick(run, ['lid', 'pid']), run.lessonaudioid).catch(() => [])
-    const titles = new Map(lines.map(({ ID, Title }) => [ID, Title]))
-    pending = spoken.filter(({ ID, Title }) => titles.has(ID) && titles.get(ID) !== Title)
-    run.done -= pending.length
   }
 }
 
-/** Speaks a line as it is written now, and notes what was spoken. Returns whether it was. */
-async function speak(run: SpeechRun, line: Line, settings: Body<Audioset>): Promise<boolean> {
+/** Speaks a line as it is written now. */
+async function speak(run: SpeechRun, line: Line, settings: Body<Audioset>) {
   const { source, lid, lessonaudioid } = run
   const read = () => source.getItems({ id: line.ID }, lessonaudioid)
   const [row] = await read()
   // It was deleted meanwhile.
-  if (!row) return false
+  if (!row) return
   line.Title = row.Title
   const { text: txt } = soundInSlot({ ...row, ID0: row.ID }, '')
   const body = { ...settings, id: line.Auid, lid, txt, title: row.Title, filename: line.Aufilename }
   const reply = await source.makeAudio(body, lessonaudioid, { silent: true, background: true })
-  if (isDone(reply)) line.Aufilename = reply.url!
-  else if (reply.msg !== soundKept) {
-    if ((await read()).length) run.failures = [...run.failures, { line, msg: `合成语音失败！${reply.msg ?? ''}` }]
-    return false
-  }
-  run.done++
-  return isDone(reply)
+  if (isDone(reply) || reply.msg === soundKept) run.done++
+  else if ((await read()).length) run.failures = [...run.failures, { line, msg: `合成语音失败！${reply.msg ?? ''}` }]
 }
 
 /** Speaks what has failed, as it is written now and with the voice that the user has chosen meanwhile. */
@@ -127,6 +111,12 @@ export function speakAgain(run: SpeechRun) {
   removeRun(run)
   return speakTitles({ ...run, lines: run.failures.map(({ line }) => line) })
 }
+
+// Nobody speaks on in the name of a user who has signed out.
+watch(
+  () => common.userID,
+  () => speechRuns.slice().forEach(removeRun),
+)
 
 const running = () => speechRuns.filter((run) => run.isRunning)
 /** It ends with the session, whose user it speaks for. */
