@@ -30,7 +30,9 @@ const test = base.extend<Fixtures>({
     const { id: lid } = await post('author', 'lesson/insertlesson', { body: { title: '春天', type: lessonTypes.pages } })
     const ids: number[] = []
     for (const [seq, title] of ['小草', '花儿'].entries())
-      ids.push((await post('author', 'lesson/insertitem', { body: { title, lid, pid: 0, seq, type: pageTypes.choice } })).id)
+      ids.push(
+        (await post('author', 'lesson/insertitem', { body: { title, lid, pid: 0, seq: seq + 1, type: pageTypes.choice } })).id,
+      )
     await page.addInitScript(() => {
       window.played = []
       const { play } = HTMLMediaElement.prototype
