@@ -176,7 +176,7 @@ editPicture.extend({ picture: async ({}, use) => use(await movingGif()) })(
   async ({ page, stored }) => {
     const before = await stored()
     await edit(page)
-    await expect(page.getByText('这张图会动，编辑后就不动了。')).toBeVisible()
+    await expect(page.getByText('动图编辑后就不动了。')).toBeVisible()
     await page.getByRole('dialog', { name: '提示' }).getByRole('button', { name: '取消' }).click()
     await expect(page.locator('.sheet-view')).toBeHidden()
     await edit(page)
