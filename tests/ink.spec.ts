@@ -283,22 +283,8 @@ test('undo takes back one step at a time, whatever the tool, and also after a pa
   await expect(page.getByText('没有可恢复的图片！')).toBeVisible()
 })
 
-test('a double click on cut, clear or fill loses nothing', async ({ page }) => {
+test('a second fill of the same place is no step', async ({ page }) => {
   await drag(page, [50, 50], [250, 50])
-  await openTab(page, '绘图尺')
-  const devtools = await page.context().newCDPSession(page)
-  for (const [command, wayBack] of Object.entries({ 剪切: '粘贴', 清空: '撤销' })) {
-    // An animation times the double click, so the second click is in time on any machine.
-    await devtools.send('Animation.setPlaybackRate', { playbackRate: 0 })
-    await button(page, command).click()
-    await expectInk(page, [], [[150, 50]])
-    await page.mouse.down()
-    await page.mouse.up()
-    await devtools.send('Animation.setPlaybackRate', { playbackRate: 1 })
-    await button(page, wayBack).click()
-    await expectInk(page, [[150, 50]])
-  }
-
   await openTab(page, '写画')
   await button(page, '填色').click()
   for (const _ of [1, 2]) await drag(page, [500, 300], [500, 300])

@@ -7,7 +7,7 @@ import type { Drawing } from './drawing'
 /** Returns the commands that both panels offer. */
 export const bitmapCommands = (drawing: Drawing) => ({
   undo: { label: '撤销', icon: IconUndo, run: drawing.undoshouxie },
-  clear: { label: '清空', icon: IconClear, once: true, run: drawing.handleReset },
+  clear: { label: '清空', icon: IconClear, run: drawing.handleReset },
   cache: { label: '缓存', icon: IconCache, run: drawing.cache },
-  restore: { label: '恢复', icon: IconRestore, once: true, run: drawing.restoreDrawpic },
+  restore: { label: '恢复', icon: IconRestore, run: drawing.restoreDrawpic },
 })
