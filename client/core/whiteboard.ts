@@ -17,8 +17,6 @@ export interface AnswerOpening {
   /** what has been written so far, '' for nothing */
   url: string
   size: Size
-  /** of the page, for a pen that suits it */
-  pixelsPerMm: number
   /** the picture beneath the writing */
   underlay: string
   /** Gets the writing after each change: a PNG data URL, or '' when it was taken back. */

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { strokesToSvg } from './paintStrokes'
 import { CurveTracer, penOptions, penTypes, replayCurves, scaleStroke, type StrokeGroup, type StrokePoint } from './strokes'
-import { createTools, takePencil } from './tools'
 
 /** Returns a horizontal stroke with a point every 10 pixels, drawn at `speed` pixels a millisecond. */
 const stroke = (count: number, speed = 1, point: Partial<StrokePoint> = {}): StrokeGroup => ({
@@ -49,16 +48,14 @@ test('in SVG a dab without a length is a dot', () => {
   expect(svg).toContain('d="M 0.000,0.000 C 5.000,0.000 5.000,0.000 10.000,0.000" stroke-width="20.250"')
 })
 
-test('the first pen is as thick as a pencil on its sheet, until another width is chosen', () => {
-  const tools = createTools()
-  const widthOn = (pixelsPerMm: number) => {
-    takePencil(tools, pixelsPerMm)
-    return [tools.lineWidth, 2 * penOptions(tools).maxWidth]
-  }
-  expect([widthOn(5), widthOn(2)]).toEqual([
-    [4, 3.5],
-    [1, 1.4],
+test('a touch pen draws at half its width on both sides, and a tablet pen from 1 pixel up to that', () => {
+  const radii = (pentype: number) =>
+    [1, 2, 3].map((lineWidth) => {
+      const { minWidth, maxWidth } = penOptions({ lineColor: 'red', lineWidth, pentype })
+      return `${minWidth}/${maxWidth}`
+    })
+  expect([radii(penTypes.touch), radii(penTypes.tablet)]).toEqual([
+    ['1/1', '1/1', '2/2'],
+    ['1/1', '1/1', '1/2'],
   ])
-  tools.lineWidth = 9
-  expect(widthOn(5)).toEqual([9, 10])
 })

@@ -199,23 +199,16 @@ export function scaleStroke(group: StrokeGroup, sx: number, sy: number): [Stroke
 /** A tapped dot with a smaller radius would be overlooked. */
 const leastDot = 1.5
 
-/** The slider of the pen's width has whole numbers. */
-export const sliderWidth = (width: number) => Math.max(1, Math.round(width))
-
 interface Pen {
   lineColor: string
   /** the thickness of the ink, as chosen on the slider */
   lineWidth: number
-  /** the exact thickness of the first pen, which is in hand until another one is chosen; see `takePencil` */
-  pencil?: number
   pentype: number
 }
 
 /** Returns the pad's options for the pen that the user chose. */
-export function penOptions({ lineColor, lineWidth, pencil, pentype }: Pen) {
-  const isPencil = pencil !== undefined && lineWidth === sliderWidth(pencil)
-  const maxWidth = isPencil ? pencil / 2 : Math.max(Math.round(lineWidth / 2), 1)
-  const minWidth = pentype === penTypes.tablet ? Math.min(1, maxWidth) : maxWidth
-  const dotSize = isPencil ? maxWidth : Math.max(leastDot, (minWidth + maxWidth) / 2)
-  return { penColor: lineColor, minWidth, maxWidth, dotSize, pentype }
+export function penOptions({ lineColor, lineWidth, pentype }: Pen) {
+  const maxWidth = Math.max(Math.round(lineWidth / 2), 1)
+  const minWidth = pentype === penTypes.tablet ? 1 : maxWidth
+  return { penColor: lineColor, minWidth, maxWidth, dotSize: Math.max(leastDot, (minWidth + maxWidth) / 2), pentype }
 }

@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { arrowKinds, lineTypes, type ShapeKind, shapeKinds } from './shapes'
-import { penTypes, sliderWidth } from './strokes'
+import { penTypes } from './strokes'
 
 /** The values of `drawwhat`: the pen, a shape, the flood fill, the eyedropper, or none. */
 export type Tool = 'shouxie' | ShapeKind | 'fill' | 'xiguan' | ''
@@ -18,7 +18,6 @@ const initialTools = () => ({
   padShown: true,
   lineColor: '#FF0000FF',
   lineWidth: 2,
-  pencil: 2,
   linetype: lineTypes.solid,
   erase0: false,
   /** the eraser's diameter, and its strength from 0 to 1 */
@@ -49,18 +48,6 @@ export const isShape = (tool: Tool): tool is ShapeKind => shapeKinds.includes(to
 /** Returns whether a shape, the flood fill or the eyedropper takes the pointer. */
 export const usesPointerTool = ({ drawwhat }: Tools) => drawwhat !== '' && drawwhat !== 'shouxie'
 export const isWriting = (tools: Tools) => tools.padShown && !isErasing(tools) && !usesPointerTool(tools)
-
-/** the thickness of a pencil's line on paper, in millimetres */
-const pencilLine = 0.7
-
-/**
- * Makes the pen as thick as a pencil on a sheet that has so many pixels for each millimetre, unless its user has chosen another
- * width.
- */
-export function takePencil(tools: Tools, pixelsPerMm: number, keepsWidth = tools.lineWidth !== sliderWidth(tools.pencil)) {
-  tools.pencil = pencilLine * pixelsPerMm
-  if (!keepsWidth) tools.lineWidth = sliderWidth(tools.pencil)
-}
 
 export function changedrawwhat(tools: Tools, button: ToolButton) {
   if (button === 'rubber') return void Object.assign(tools, { drawwhat: '', pentype: penTypes.eraser })
