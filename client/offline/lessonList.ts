@@ -9,7 +9,7 @@ import { setLessonID } from './copies'
 import { releaseMedia } from './objectUrls'
 import { pack } from './pack'
 import { findChanged, markSaved, takeSnapshots } from './snapshots'
-import { lessons, listLessons, newID } from './store'
+import { lessons, listLessons, newID, resuming } from './store'
 
 /** Replaces the list of open lessons. */
 function setLessons(listed: readonly FileLesson[]) {
