@@ -31,7 +31,8 @@ const test = base.extend<Fixtures>({
     const ids: number[] = []
     for (const [seq, title] of ['小草', '花儿'].entries())
       ids.push(
-        (await post('author', 'lesson/insertitem', { body: { title, lid, pid: 0, seq: seq + 1, type: pageTypes.choice } })).id,
+        (await post('author', 'lesson/insertitem', { body: { title, lid, pid: 0, seq: 10 * (seq + 1), type: pageTypes.choice } }))
+          .id,
       )
     await page.addInitScript(() => {
       window.played = []

@@ -97,7 +97,6 @@ editPicture('a picture shown at half its size is saved at its own, and the lesso
   await edit(page)
   await tab(page, '调整')
   await setNumbers(page, { 背景宽度: 400, 背景高度: 250, 白板宽度: 300, 白板高度: 200, 白板左距: 50, 白板上距: 50 })
-  await expectAccessible(page)
   await tab(page, '写画')
   await drag(page, [100, 100], [300, 100])
   await press(page, '保存')
@@ -326,6 +325,7 @@ test('a guest puts a picture of the library on his board, and softens what he ha
   await setNumbers(page, { 画笔粗细: 40 })
   await drag(page, [20, 225], [380, 225])
   await tab(page, '绘图尺')
+  await expectAccessible(page)
   await press(page, '图库')
   await page.getByRole('dialog', { name: '选择图片' }).getByText('小兔').click()
   // What is to be pasted has to arrive first.
