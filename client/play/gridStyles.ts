@@ -47,23 +47,23 @@ export function slotValues(lesson: Lesson, page: Item | null | undefined, slot: 
 }
 export type SlotValues = ReturnType<typeof slotValues>
 
-/** Returns the text style of a question or answer in a grid. `done` is the colour of a finished answer. */
+/** Returns the text style of a question or answer in a grid. `ownColour` replaces the slot's. */
 export function gridTextStyle(
   pane: Pane,
   { family, size, colour, outlineColour }: SlotValues,
-  record?: Framed,
-  done = '',
+  record: Framed,
+  ownColour = '',
 ): Style {
   const { vw2px } = panePixels(pane)
   return {
     fontFamily: family,
     fontSize: `${vw2px(size)}px`,
-    color: done || colour,
-    lineHeight: record?.Lheight ?? 1.2,
-    textIndent: `${record?.Indent ?? 0}em`,
-    border: record?.Txtbwidth ? `${record.Txtbwidth}px ${record.Txtbstyle} ${record.Txtbcolor}` : undefined,
-    backgroundColor: record?.Txtbgcolor || undefined,
-    ...outline(record?.Fcolor00 || outlineColour, vw2px(size / 20)),
+    color: ownColour || colour,
+    lineHeight: record.Lheight,
+    textIndent: `${record.Indent}em`,
+    border: record.Txtbwidth ? `${record.Txtbwidth}px ${record.Txtbstyle} ${record.Txtbcolor}` : undefined,
+    backgroundColor: record.Txtbgcolor || undefined,
+    ...outline(record.Fcolor00 || outlineColour, vw2px(size / 20)),
   }
 }
 
