@@ -227,3 +227,21 @@ test('two who change the masters of a class at once undo nothing of each other, 
   await change('')
   expect(masters()).toEqual([id('stranger'), id('administrator')])
 })
+
+test('strangers give a child few folders unasked, his own teacher as many as he likes', async () => {
+  const give = async (who: 'author' | 'stranger', n: number) => {
+    const treeid = tables.syss.insert({ Pid: rootOf(server.context, id(who), 'Usertree2'), Dir: 1, Title: `${n}` })
+    const parties = { userid: id('student'), username: loginName('student'), cid: id(who) }
+    const body = { ...parties, askwhat: shareKinds.give, treeid, title: '课', status: agreed }
+    const reply = await call(who, 'share/insertshare', body)
+    return reply.code ? 'refused' : tables.shares.get(reply.id)!.Status === agreed ? 'given' : 'asked'
+  }
+  const given: string[] = []
+  for (let n = 0; n < 25; n++) given.push(await give('stranger', n))
+  expect([given.slice(0, 10), given.slice(10, 20), given.slice(20)].map((part) => [...new Set(part)].join())).toEqual([
+    'given',
+    'asked',
+    'refused',
+  ])
+  expect(await give('author', 25)).toBe('given')
+})

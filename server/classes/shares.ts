@@ -2,7 +2,7 @@ import { type Body, fieldsOf } from '../../records/record'
 import { contains } from '../../records/search'
 import { noFolder, type Share, type share, shareKinds, shareReplyFields, shareStatuses } from '../../records/share'
 import { roles } from '../../records/user'
-import { decides, deptOrRefuse, isParty, mayAddress } from '../access/classes'
+import { decides, deptOrRefuse, isMasterOf, isParty, mayAddress } from '../access/classes'
 import { actsFor, nameLookups } from '../access/users'
 import type { ServerContext } from '../db/context'
 import { favouriteRootsOf, foldersUnder } from '../db/folderTrees'
@@ -15,6 +15,9 @@ import { sharesForReply, shareTree } from './shareReplies'
 
 type ShareCall = Call<Body<Share> & Keys<'adate'>, 'id0' | 'userid'>
 type Request = typeof share
+
+/** So many folders a person gets from strangers before he is asked, and so many requests then wait for his answer. */
+const maxUnasked = 10
 
 /** The search conditions that are no columns of the table. */
 const replyFields = fieldsOf(shareReplyFields)
@@ -71,6 +74,18 @@ export function shareEndpoints(context: ServerContext): Endpoints {
     return { Userid, Cid, Treeid, Status: agreed ? shareStatuses.agreed : shareStatuses.pending }
   }
 
+  /** Returns a request to a person, which waits for his answer if strangers have sent him many. Who applies himself asks a department. */
+  function limitUnasked({ user }: ShareCall, Askwhat: number, request: Partial<Request>): Partial<Request> {
+    const { Userid = 0, Cid = 0 } = request
+    const asked = Askwhat === shareKinds.receive ? { Cid } : { Userid }
+    const [person] = Object.values(asked) as [number]
+    const isApplication = Askwhat === shareKinds.join && Cid !== 0
+    if (isApplication || actsFor(context, user, person) || isMasterOf(context, user, person)) return request
+    const isMany = (Status: number) => shares.ids({ ...asked, Askwhat, Status }).length >= maxUnasked
+    if (isMany(shareStatuses.pending)) refuse('对方还有很多请求没有答复，请等一等！')
+    return isMany(shareStatuses.agreed) ? { ...request, Status: shareStatuses.pending } : request
+  }
+
   function textsIn({ body }: ShareCall) {
     const texts = shares.fields(body, ['Title', 'Content'])
     return texts.Title === '' ? refuse('请输入标题！', 'Title') : texts
@@ -79,7 +94,8 @@ export function shareEndpoints(context: ServerContext): Endpoints {
   function insertShare(call: ShareCall) {
     const Askwhat = int(call.body.askwhat)
     if (!Object.values(shareKinds).includes(Askwhat)) refuse('请求格式错误！')
-    const request = Askwhat === shareKinds.join ? joinRequest(call) : folderRequest(call, Askwhat === shareKinds.give)
+    const checked = Askwhat === shareKinds.join ? joinRequest(call) : folderRequest(call, Askwhat === shareKinds.give)
+    const request = limitUnasked(call, Askwhat, checked)
     return done('', { id: shares.insert({ ...textsIn(call), ...request, Askwhat, Cdate: new Date().toISOString() }) })
   }
 

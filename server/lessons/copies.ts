@@ -299,7 +299,10 @@ function* insertLessonTree(context: ServerContext, user: Caller, lesson: LessonT
  */
 export const insertLessons = (context: ServerContext, user: Caller, trees: Iterable<LessonTree>, folderOf: () => number) =>
   makeInPieces(context, function* (unfinished) {
-    for (const tree of trees) yield* insertLessonTree(context, user, tree, unfinished)
+    for (const tree of trees) {
+      yield* insertLessonTree(context, user, tree, unfinished)
+      yield
+    }
     context.tables.lessons.updateWhere({ ID: unfinished }, { Cid: user.ID, Classify: folderOf() })
     return keepReply(done())
   })

@@ -169,11 +169,10 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
   }
 
   /** Returns the title of an author's next copy. One that he has already gets a number: 春晓（2）. */
-  function titleOfCopy({ ID: Cid }: Caller, title: string, given: ReadonlySet<string>) {
-    const isTaken = (Title: string) => given.has(Title) || lessons.ids({ Cid, Title }).length > 0
+  function titleOfCopy(title: string, taken: ReadonlySet<string>) {
     const [, name = title, number = 1] = /^(.+)（(\d+)）$/.exec(title) ?? []
     let copy = title
-    for (let next = Number(number) + 1; isTaken(copy); next++) copy = `${name}（${next}）`
+    for (let next = Number(number) + 1; taken.has(copy); next++) copy = `${name}（${next}）`
     return copy
   }
 
@@ -186,11 +185,11 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
     checkedFolder()
     if (!mayCopy(context, user, ids)) refuse('所选课程不允许复制！')
     function* trees() {
-      const titles = new Set<string>()
+      const taken = new Set(context.store.db.prepare('SELECT Title FROM lesson WHERE Cid = ?').pluck().all(user.ID) as string[])
       for (const id of ids) {
         const lesson = readLessonTree(context, id)
-        const Title = titleOfCopy(user, text(lesson.Title), titles)
-        titles.add(Title)
+        const Title = titleOfCopy(text(lesson.Title), taken)
+        taken.add(Title)
         yield { ...lesson, Title }
       }
       if (!arePresent(context, ids)) refuse('课程不存在！')
