@@ -33,5 +33,5 @@ export const maxLogEntriesWithGuests = 100_000
 
 /** The free space that is left to learning records: 400 pupils save 5 MB each. */
 export const reservedBytes = 2 * 2 ** 30
-/** What one user may save of it: the largest record, after compression. */
-export const reservedBytesPerUser = 100 * 2 ** 20
+/** How much of the free space one person may fill in a day. What is left for the others shrinks, and is never used up. */
+export const largestShare = 1 / 10

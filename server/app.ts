@@ -9,6 +9,7 @@ import { signInEndpoints } from './accounts/signIn'
 import { serveEndpoints } from './http/dispatch'
 import { bbsEndpoints } from './admin/bbs'
 import type { Endpoints } from './http/endpoint'
+import { takeSpaceForRecords } from './http/freeSpace'
 import { favouriteEndpoints } from './students/selectlessons'
 import { lessonstepEndpoints } from './students/lessonsteps'
 import { cartoonEndpoints } from './scenes/cartoons'
@@ -72,6 +73,7 @@ export function createApp({ folder: dataFolder, client = fileURLToPath(new URL('
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   const store = new Store(join(folder, storeFileName), (name) => deleteFile(folder, name))
   const context: ServerContext = { store, tables: store.transaction(() => openTables(store)), folder }
+  store.onGrowth = (bytes) => takeSpaceForRecords(context, bytes)
   const endpoints: Endpoints = Object.assign({}, ...groups.map((group) => group(context)))
 
   // Behind a proxy on the same machine, the client's address is taken from the proxy's headers.

@@ -23,7 +23,7 @@ if (lock.killedRunStart) deleteStrayFiles(context, lock.killedRunStart)
 
 const password = await firstStart(context)
 if (password) console.log(`管理员：admin\n密码（只显示这一次）：${password}`)
-for (const line of [...missingParts(), ...(await missingSpace(context))]) console.log(line)
+for (const line of [...missingParts(), ...missingSpace(context)]) console.log(line)
 void removeUnfinishedLessons(context).catch(console.error)
 const stopWatchingOrders = watchOrders(context)
 stopOnSignal(app.server, () =>

@@ -71,7 +71,7 @@ test('every failure to sign in gets the same reply', async () => {
 })
 
 test('who guesses at an account closes it for strange browsers, and never for one in which its owner has signed in', async () => {
-  const log = vi.spyOn(console, 'error').mockReturnValue()
+  const log = vi.spyOn(console, 'log').mockReturnValue()
   await register('guessed')
   await register('sibling')
   const { cookie } = await signInFrom('10.0.0.1', 'guessed', '1234', (await signIn('sibling', '1234')).cookie)

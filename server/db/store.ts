@@ -36,6 +36,9 @@ export class Store {
   /** what the work that runs now has read, if that is noted */
   private reads?: Reads
 
+  /** Called with the bytes that a transaction adds to the database, before they are committed. It may refuse them. */
+  onGrowth: (bytes: number) => void = () => {}
+
   /** `deleteFile` is called with the name of each file that no record names any more. */
   constructor(
     file: string,
@@ -76,7 +79,7 @@ export class Store {
       this.db.exec(
         `CREATE TEMP TRIGGER "count_${name}_${event}" AFTER ${event} ON "${name}" BEGIN SELECT count_write('${name}'); END`,
       )
-    return new Table(this.db, name, blank, this.references)
+    return new Table(this, name, blank)
   }
 
   /** Makes the references of all tables hold from now on. It is called once, when every table is open. */
@@ -154,7 +157,21 @@ export class Store {
    * whole transaction when it leaves that, and nothing if it is caught before.
    */
   transaction<T>(work: () => T): T {
-    return this.db.inTransaction ? work() : this.db.transaction(work).immediate()
+    if (this.db.inTransaction) return work()
+    const runAndMeasure = () => {
+      const before = this.size()
+      const result = work()
+      const growth = this.size() - before
+      if (growth > 0) this.onGrowth(growth)
+      return result
+    }
+    return this.db.transaction(runAndMeasure).immediate()
+  }
+
+  /** Returns the size of the database in bytes, with what is not committed yet. Deleted records leave room for new ones. */
+  private size(): number {
+    const read = (name: string) => this.db.prepare(`PRAGMA ${name}`).pluck().get() as number
+    return read('page_count') * read('page_size')
   }
 
   /** Runs a write that no request depends on, such as a log line. If it fails, as on a full disk, that is only reported. */
@@ -224,6 +241,7 @@ function matching(match: Record<string, unknown>): Query {
 }
 
 export class Table<F extends Row> {
+  private readonly db: Database
   private readonly columns: (keyof F & string)[]
   private readonly columnList: string
   private readonly fieldByKey: Map<string, keyof F & string>
@@ -231,15 +249,17 @@ export class Table<F extends Row> {
   private readonly insertStatement: Statement
 
   constructor(
-    private readonly db: Database,
+    private readonly store: Store,
     readonly name: string,
     readonly blank: F,
-    private readonly references: readonly Column[],
   ) {
+    this.db = store.db
     this.columns = Object.keys(blank)
     this.fieldByKey = new Map(this.columns.map((field) => [field.toLowerCase(), field]))
     this.columnList = this.columns.map((column) => `"${column}"`).join()
-    this.insertStatement = db.prepare(`INSERT INTO "${name}" (${this.columnList}) VALUES (${this.columns.map(() => '?').join()})`)
+    this.insertStatement = this.db.prepare(
+      `INSERT INTO "${name}" (${this.columnList}) VALUES (${this.columns.map(() => '?').join()})`,
+    )
   }
 
   /**
@@ -273,7 +293,7 @@ export class Table<F extends Row> {
       checkLength(column, value)
       return value
     })
-    return Number(this.insertStatement.run(values).lastInsertRowid)
+    return this.store.transaction(() => Number(this.insertStatement.run(values).lastInsertRowid))
   }
 
   /** Changes only the fields given, never the ID; returns whether the row exists. */
@@ -290,7 +310,7 @@ export class Table<F extends Row> {
     const { conditions, values } = matching(match)
     const sql = `UPDATE "${this.name}" SET ${names.map((n) => `"${n}" = @new${n}`).join()} WHERE ${conditions.join(' AND ')}`
     const changed = Object.fromEntries(names.map((n) => [`new${n}`, row[n]]))
-    return this.db.prepare(sql).run({ ...values, ...changed }).changes
+    return this.store.transaction(() => this.db.prepare(sql).run({ ...values, ...changed }).changes)
   }
 
   /** Changes a record's ID, and with it all references to it. Returns false if the new ID is taken or invalid. */
@@ -308,7 +328,7 @@ export class Table<F extends Row> {
   isTaken(id: number): boolean {
     if (this.get(id)) return true
     const isLeft = (column: Column) => column.to === this.name && this.db.prepare(namesRecordSql(column)).get({ id })
-    if (this.references.some(isLeft)) throw new InvalidValue('这个ID以前用过，请换一个！', 'ID')
+    if (this.store.references.some(isLeft)) throw new InvalidValue('这个ID以前用过，请换一个！', 'ID')
     return false
   }
 

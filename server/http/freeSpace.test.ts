@@ -1,14 +1,15 @@
-import { lessonTypes } from '../../records/lesson'
-import { reservedBytes, reservedBytesPerUser } from '../../records/limits'
+import { feeKinds, lessonTypes } from '../../records/lesson'
+import { largestShare, reservedBytes } from '../../records/limits'
 import { afterAll, expect, test, vi } from 'vitest'
+import { newItem, newLesson } from '../lessons/itemTree'
 import { firstStart } from '../seed'
 import { startTestServer } from '../testing/testServer'
 import { missingSpace } from './freeSpace'
 
 const disk = vi.hoisted(() => ({ free: Infinity }))
-vi.mock('node:fs/promises', async (original) => ({
-  ...(await original<typeof import('node:fs/promises')>()),
-  statfs: async () => ({ bavail: disk.free, bsize: 1 }),
+vi.mock('node:fs', async (original) => ({
+  ...(await original<typeof import('node:fs')>()),
+  statfsSync: () => ({ bavail: disk.free, bsize: 1 }),
 }))
 const { call, context, people, close } = await startTestServer()
 afterAll(close)
@@ -29,15 +30,38 @@ test('while little space is free, uploads are refused, and everybody can still s
   expect(await upload()).toMatchObject(refusal)
 
   expect(await save('画')).toMatchObject({ code: 0 })
-  const half = 'x'.repeat(reservedBytesPerUser / 2)
-  expect([await save(half), await save(half)]).toMatchObject([{ code: 0 }, refusal])
+  disk.free = 100 * 2 ** 20
+  const record = 'x'.repeat(0.6 * disk.free * largestShare)
+  expect([await save(record), await save(record)]).toMatchObject([
+    { code: 0 },
+    { code: 1, msg: expect.stringContaining('今天存的') },
+  ])
   disk.free = Infinity
-  expect(await save(half)).toMatchObject({ code: 0 })
+  expect(await save(record)).toMatchObject({ code: 0 })
+})
+
+test('lessons too are copied only while there is room, each person’s within his share, and are deleted in any case', async () => {
+  const { author, stranger } = people
+  const lesson = newLesson(context, { ...author, device: 0 }, { Feeid: feeKinds.public })
+  context.store.transaction(() => {
+    for (let i = 0; i < 300; i++) newItem(context, { ...author, device: 0 }, { Lid: lesson, Title: '字'.repeat(1000) })
+  })
+  const copy = (who: typeof author) => call(who, 'lesson/copylesson', { body: [lesson], query: { tid: 0 } })
+  disk.free = reservedBytes - 1
+  expect(await copy(author)).toMatchObject({ code: 1, msg: expect.stringContaining('空间快满了') })
+  disk.free = reservedBytes + 20 * 2 ** 20
+  expect([await copy(author), await copy(author)]).toMatchObject([
+    { code: 0 },
+    { code: 1, msg: expect.stringContaining('今天存的') },
+  ])
+  expect(await copy(stranger)).toMatchObject({ code: 0 })
+  disk.free = 0
+  expect(await call(author, 'lesson/deletelessons', { body: [lesson] })).toMatchObject({ code: 0 })
 })
 
 test('a first start needs no more space than it uses, and says what uploads need', async () => {
   disk.free = reservedBytes - 1
   context.tables.users.remove([people.administrator.ID])
   expect(await firstStart(context)).toBeTruthy()
-  expect(await missingSpace(context)).toEqual([expect.stringContaining('2 GB')])
+  expect(missingSpace(context)).toEqual([expect.stringContaining('2 GB')])
 })

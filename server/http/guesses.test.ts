@@ -4,7 +4,7 @@ import { type Guess, Guesses, networkOf } from './guesses'
 
 const minute = 60_000
 const address = '202.96.1.1'
-vi.spyOn(console, 'error').mockReturnValue()
+vi.spyOn(console, 'log').mockReturnValue()
 
 function start(max?: number) {
   const clock = { now: 0 }

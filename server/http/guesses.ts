@@ -68,7 +68,7 @@ export class Guesses {
   /** Counts a wrong try, or one that is still being checked. */
   count(guess: Guess) {
     this.wrong.push({ ...guess, time: this.now() })
-    if (guess.address && this.wait(guess)) console.error(`从 ${guess.address} 试错了太多次，可能有人在猜密码。`)
+    if (guess.address && this.wait(guess)) console.log(`从 ${guess.address} 试错了太多次，可能有人在猜密码。`)
   }
 
   private isLike = (one: Guess) => (other: Guess) => one.counted === other.counted && one.address === other.address

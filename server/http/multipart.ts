@@ -23,7 +23,7 @@ async function* whileSpaceIsFree(context: ServerContext, file: AsyncIterable<Buf
   let unchecked = 0
   for await (const chunk of file) {
     if ((unchecked += chunk.length) > checkedBytes) {
-      await checkFreeSpace(context)
+      checkFreeSpace(context)
       unchecked = 0
     }
     yield chunk
@@ -40,7 +40,7 @@ export const clearWorkFolders = (context: ServerContext) => rmSync(workRoot(cont
 export async function readMultipart(request: FastifyRequest, context: ServerContext) {
   const uploadFolder = join(workRoot(context.folder), randomUUID())
   const size = Number(request.headers['content-length'] ?? 0)
-  if (size > checkedBytes) await checkFreeSpace(context, size)
+  if (size > checkedBytes) checkFreeSpace(context, size)
   const remove = () => rmSync(uploadFolder, { recursive: true, force: true })
   const fields = new Map<string, unknown>()
   const files: Upload[] = []

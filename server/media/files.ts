@@ -1,11 +1,11 @@
 import { createHash, randomBytes } from 'node:crypto'
 import { createReadStream, existsSync, renameSync } from 'node:fs'
-import { mkdir, open, rename, rm, writeFile } from 'node:fs/promises'
+import { mkdir, open, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
 import { mediaKinds } from '../../records/media'
 import type { ServerContext } from '../db/context'
 import { Refusal, refuse } from '../http/endpoint'
-import { checkFreeSpace } from '../http/freeSpace'
+import { takeSpace } from '../http/freeSpace'
 import { inWorkFolder } from '../services/workFolder'
 import { inspectFile } from './inspect'
 import { removePosition } from './position'
@@ -79,10 +79,10 @@ export const storeFile = (
   acceptedKinds: readonly number[] = anyMediaKind,
 ): Promise<StoredFile> =>
   inWorkFolder(context.folder, async (workFolder) => {
-    await checkFreeSpace(context)
     const { folder } = context
     const file = join(workFolder, 'file')
     await (typeof source === 'string' ? rename(source, file) : writeFile(file, source))
+    takeSpace(context, (await stat(file)).size, 'besides')
     const info = await inspectFile(file)
     if (!info || !acceptedKinds.includes(info.Type)) refuse('上传文件格式错误！')
     await removePosition(file, info)

@@ -5,6 +5,7 @@ import { roles } from '../../records/user'
 import { mayChangeLessons } from '../access/lessons'
 import type { ServerContext } from '../db/context'
 import { authors, type Call, done, type Endpoints, refuse } from '../http/endpoint'
+import { takeSpace } from '../http/freeSpace'
 import type { Keys } from '../http/values'
 import { inWorkFolder } from '../services/workFolder'
 import { ffmpeg } from './ffmpeg'
@@ -48,6 +49,7 @@ export async function storeSubtitles(context: ServerContext, source: string) {
   const text = normalizeTimes((await readTextFile(source)).replace(/\r\n?/g, '\n'))
   const vtt = /^WEBVTT\s/.test(text) ? text : await convertToVtt(context, text)
   if (!vtt || !vttCue.test(vtt)) refuse('文件中没有可以读取的字幕！')
+  takeSpace(context, vtt.length, 'besides')
   return storeContent(context, vtt, '.vtt')
 }
 
