@@ -5,6 +5,7 @@ import { contains } from '../../records/search'
 import { type Selectlesson, selectlessonReplyFields } from '../../records/selectlesson'
 import type { ServerContext } from '../db/context'
 import { authors, type Call, done, type Endpoints, members, refuse, transactional } from '../http/endpoint'
+import { BatchedList } from '../http/largeReplies'
 import { idsOf, int, type Keys } from '../http/values'
 import { favouriteRootsOf, folderTree, ownerOfFolder } from '../db/folderTrees'
 import { sharersOf } from '../access/classes'
@@ -51,20 +52,25 @@ export function favouriteEndpoints(context: ServerContext): Endpoints {
   }
 
   /** Returns the lessons of one folder, or of all folders if `treeid` is missing or negative. */
-  function getSelectlessons(call: FolderCall): Selectlesson[] {
+  function getSelectlessons(call: FolderCall) {
     const { ltitle = '', ltype } = call.body
     const folder = Number(call.query.treeid || -1)
-    const rows = rowsIn(call, folder)
-    const lessonIDs = rows.map((row) => row.Lessonid)
-    const found = heldLessons(context, call.user, rows[0]?.Userid ?? 0, lessonIDs).filter(
-      ({ Title, Type }) => contains(Title, String(ltitle)) && (!ltype || Type === Number(ltype)),
-    )
-    const lessonFields = new Map(lessonsForReply(context, found).map((lesson) => [lesson.ID, lessonFieldsOf(lesson)]))
-    const replies: Selectlesson[] = rows
-      .filter((row) => lessonFields.has(row.Lessonid))
-      .map((row) => ({ ...lessonFields.get(row.Lessonid)!, ...row }))
-    if (replies[0]) replies[0].treeidbak = folder
-    return replies
+    const rows = new Map(rowsIn(call, folder).map((row) => [row.ID, row]))
+    const [holder = 0] = [...rows.values()].map(({ Userid }) => Userid)
+    function read(ids: number[], isFirst: boolean) {
+      const part = ids.map((id) => rows.get(id)!)
+      const lessonIDs = part.map((row) => row.Lessonid)
+      const found = heldLessons(context, call.user, holder, lessonIDs).filter(
+        ({ Title, Type }) => contains(Title, String(ltitle)) && (!ltype || Type === Number(ltype)),
+      )
+      const lessonFields = new Map(lessonsForReply(context, found).map((lesson) => [lesson.ID, lessonFieldsOf(lesson)]))
+      const replies: Selectlesson[] = part
+        .filter((row) => lessonFields.has(row.Lessonid))
+        .map((row) => ({ ...lessonFields.get(row.Lessonid)!, ...row }))
+      if (isFirst && replies[0]) replies[0].treeidbak = folder
+      return replies
+    }
+    return new BatchedList([...rows.keys()], read)
   }
 
   /** Puts lessons into a folder. A user has each lesson once. */
