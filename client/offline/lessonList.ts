@@ -45,7 +45,11 @@ export function moveLesson(lesson: FileLesson, by: 1 | -1) {
 const loss = '现在打开的课程会被替换，没有保存的改动会丢失'
 
 /** Asks whether the open lessons may be replaced, if that loses changes. */
-export const confirmReplace = async () => !(await findChanged(lessons.value)).length || (await ask(`${loss}，请确认！`)) === 'yes'
+export async function confirmReplace() {
+  // Those that an earlier page has left open may still be on their way.
+  await resuming.lessons
+  return !(await findChanged(lessons.value)).length || (await ask(`${loss}，请确认！`)) === 'yes'
+}
 
 /** Asks whether a file that came from outside replaces the open lessons. It is added unless the user says so. */
 export async function asksToReplace(name: string) {
