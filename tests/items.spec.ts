@@ -98,21 +98,29 @@ test('the designer shows a new page where its number has put it, and instead of 
   await expectShown('春3')
 })
 
-test('a new word gets its picture at once', async ({ page, signIn, post, createLesson, itemsOf }) => {
+test('a new word is only written, and gets its picture once it is stored', async ({
+  page,
+  signIn,
+  post,
+  createLesson,
+  itemsOf,
+}) => {
   const { lid } = await createLesson(lessonTypes.steps, 1)
   await post('author', 'lesson/updatelesson', { body: { txtpic: displays.both }, query: { id0: lid } })
-  await signIn('author', `/#/itemdesign?lid=${lid}&from=userlesson`)
-  await click(page, '新建题目')
+  await signIn('author', `/#/itemmgmt?lid=${lid}`)
+  const speaker = page.getByRole('button', { name: /^标题语音/ })
+  await click(page, '新建')
   await field(page, '题目').fill('猫')
-  await page.getByRole('tab', { name: '图片' }).click()
-  await choose(page, '选择图片', { name: 'cat.png', mimeType: 'image/png', buffer: await plainPng(40, 30, '#fc0') })
+  await expect(page.getByRole('tab')).toHaveText(['题目'])
+  await expect(speaker).toBeHidden()
+  await click(page, '确定')
+  await editRow(page, '猫')
+  await expect(speaker).toBeVisible()
+  await page.getByRole('tab', { name: '图片', exact: true }).click()
+  await page.getByRole('dialog').getByRole('button', { name: '图片', exact: true }).click()
+  await choose(page, '上传', { name: 'cat.png', mimeType: 'image/png', buffer: await plainPng(40, 30, '#fc0') })
   await expect(page.getByRole('dialog', { name: '编辑题目' }).locator('.picture-tile img')).toBeVisible()
-  // The word is stored, and shown however the dialog is left.
-  await click(page, '取消')
-  await expect(page.getByRole('dialog')).toBeHidden()
-  await expect(page.getByText('猫', { exact: true }).first()).toBeVisible()
-  const [, cat] = await itemsOf(lid)
-  expect(cat).toMatchObject({ Title: '猫', Picfilename: expect.stringMatching(/./) })
+  expect((await itemsOf(lid)).find(({ Title }) => Title === '猫')).toMatchObject({ Picfilename: expect.stringMatching(/./) })
 })
 
 test('pages are edited one after another, and keep what is not edited', async ({ page, signIn, post, createLesson, itemsOf }) => {
