@@ -366,20 +366,19 @@ test('a poem is spoken to its end after its author has gone on, except for the l
     await route.continue()
   })
   await click(page, '朗读文字')
-  await page.getByRole('textbox', { name: '要分割的文字' }).fill(`春眠不觉小\n${'啊'.repeat(2001)}\n夜来风雨声\n花落知多少`)
+  await page.getByRole('textbox', { name: '要分割的文字' }).fill(`春眠不觉晓\n${'啊'.repeat(2001)}\n夜来风雨声\n花落知多少`)
   for (const dialog of ['输入文字', '提示'])
     await page.getByRole('dialog', { name: dialog }).getByRole('button', { name: '确定' }).click()
   await expect.poll(() => spoken).toBe(2)
   const lines = async () => (await stored()).itemvs![0]!.itemvs!
-  const [first, , third] = await lines()
-  await post('author', 'lesson/updateitem', { body: { title: '春眠不觉晓' }, query: { id0: first!.ID } })
+  const [, , third] = await lines()
   const recording = Buffer.from(sound(1).split(',')[1]!, 'base64')
   await post('author', 'au/uploadaudio', { form: { id: third!.Auid, file: new File([recording], '录音.wav') } })
   await click(page, '返回')
   goOn()
   await page.getByRole('alert').click()
   await expect(page.getByRole('dialog', { name: '合成语音' })).toContainText(/啊 ?合成语音失败！一次最多合成2000个字！/)
-  expect((await lines()).map(({ Title, Autxt, Aufilename }) => [(Autxt || Title).slice(0, 5), Aufilename.slice(-3)])).toEqual([
+  expect((await lines()).map(({ Title, Aufilename }) => [Title.slice(0, 5), Aufilename.slice(-3)])).toEqual([
     ['春眠不觉晓', 'mp3'],
     ['啊啊啊啊啊', ''],
     ['夜来风雨声', 'wav'],

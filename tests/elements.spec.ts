@@ -83,7 +83,7 @@ test('links survive a save while a search hides one of them', async ({ page, cre
   for (const title of ['猫尾巴', '小鱼']) {
     // The keyboards of phones add a blank.
     await page.getByRole('combobox', { name: '从题目' }).fill(`${title} `)
-    await expect(page.getByRole('option')).toHaveCount(1)
+    await expect(page.getByRole('listbox').getByRole('option')).toHaveCount(1)
     await page.getByRole('option', { name: title }).click()
   }
   await field(page, '题目').click()
