@@ -52,6 +52,12 @@ test.each(Object.entries(windows))('with the first sizes, question, photo and an
   expect(3 * answer).toBeLessThan(width / 4)
 })
 
+test('a long answer gets rows of some characters, and does not stand upright in its column', () => {
+  const sentences = Array<string>(4).fill('小动物在草地上晒太阳呢')
+  for (const window of [windows.laptop, windows.upright])
+    expect(4.5 * layoutOf(window, { Txtpic: displays.text }, {}, sentences).answer).toBeLessThan(window[0]! / 4 - 24)
+})
+
 test.each<[string, Partial<Lesson>, Partial<ReturnType<typeof layoutOf>>]>([
   ['letters', { Fsize3: 8, Fsize4: 9 }, { question: 102, answer: 115 }],
   ['the width of a picture, whose height follows', { Psizew3: 30 }, { picture: [384, 256] }],

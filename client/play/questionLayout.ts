@@ -28,6 +28,8 @@ const pictureShare = 0.45
 const unbreakable = /(?:[!-\u024f]+|.)[，。！？、；：”）》]*/gu
 /** A line of at most so many ems is not broken at all. */
 const maxWordEms = 9
+/** A longer one gets rows of at least so many ems, or it would stand upright in a narrow column. */
+const minRowEms = 5
 
 /** Returns a text's estimated width in ems: a Latin letter takes about 0.6 of a Chinese character. */
 const emsOf = (text: string) => [...text].reduce((sum, character) => sum + (character < '\u0250' ? 0.6 : 1), 0)
@@ -52,7 +54,7 @@ function measure(pane: Pane, room: Size, values: SlotValues, { slot, records, co
 
   const texts = records.filter(({ Txtpic }) => hasText(Txtpic)).map(({ Title }) => Title.split('\n').map(piecesOf))
   const chosenSize = vw2px(values.size)
-  const unbrokenSize = width / Math.max(1, ...texts.flat(2))
+  const unbrokenSize = width / Math.max(1, ...texts.flat().flatMap((line) => (line.length > 1 ? [minRowEms, ...line] : line)))
   /** Returns a font size in whole pixels, as it is drawn, or lines would break elsewhere than here. */
   function sizeAt(scale: number) {
     if (values.size !== first.size) return chosenSize
