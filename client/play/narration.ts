@@ -1,5 +1,5 @@
 import { playStates } from '../../records/playback'
-import { holdAudio, isPausedByDevice, myAudio as audio } from '../core/audio'
+import { isPausedByDevice, myAudio as audio } from '../core/audio'
 import { common } from '../core/common'
 import { randfilename } from '../core/files/randfilename'
 import { wait } from './task'
@@ -16,7 +16,7 @@ interface Clip {
 interface SpeakOptions {
   signal: AbortSignal
   /** receives the fraction of the clip that has played: -1 just before it starts, 0 when it is over */
-  progress: (fraction: number) => void
+  progress?: (fraction: number) => void
   /** from 0 to 100; by default that of the play settings */
   volume?: number
   /** seconds into the clip where it begins */
@@ -25,8 +25,12 @@ interface SpeakOptions {
   rate?: number
 }
 
+let finishSpeech: (() => void) | undefined
 /** Ends the clip that is being spoken, as if it were over. */
-let endSpeech: (() => void) | undefined
+export function endSpeech() {
+  finishSpeech?.()
+  audio.pause()
+}
 
 /**
  * Plays a clip on the shared audio element and resolves at its end; a clip that fails or never arrives counts as finished.
@@ -35,17 +39,18 @@ let endSpeech: (() => void) | undefined
  */
 export async function speak(
   { file, lead }: Clip,
-  { signal, progress, volume = common.volume, from = 0, rate = common.voicespeed }: SpeakOptions,
+  { signal, progress = () => undefined, volume = common.volume, from = 0, rate = common.voicespeed }: SpeakOptions,
 ) {
   signal.throwIfAborted()
-  audio.pause()
-  progress(file ? -1 : 0)
-  if (!file) return
+  if (!file) return progress(0)
+  // Nobody understands two voices at once.
+  endSpeech()
+  progress(-1)
   await new Promise<void>((resolve, reject) => {
     const listeners = new AbortController()
     const untilDone = { signal: listeners.signal }
     const cleanUp = () => {
-      if (endSpeech === finish) endSpeech = undefined
+      if (finishSpeech === finish) finishSpeech = undefined
       listeners.abort()
       cancelAnimationFrame(frame)
       progress(0)
@@ -54,20 +59,20 @@ export async function speak(
       cleanUp()
       resolve()
     }
-    endSpeech = finish
+    finishSpeech = finish
     /** A sound that came after all would play into the next one. */
     const giveUp = () => {
       audio.pause()
       audio.removeAttribute('src')
       finish()
     }
-    let latestProgress = Date.now()
-    const noteProgress = () => (latestProgress = Date.now())
+    let latestProgress = performance.now()
+    const noteProgress = () => (latestProgress = performance.now())
     for (const event of ['progress', 'timeupdate', 'play']) audio.addEventListener(event, noteProgress, untilDone)
     const reportProgress = () => {
       frame = requestAnimationFrame(reportProgress)
       const isMissing = !audio.paused && audio.readyState < audio.HAVE_FUTURE_DATA
-      if (isMissing && Date.now() - latestProgress > maxSilenceMs) return giveUp()
+      if (isMissing && performance.now() - latestProgress > maxSilenceMs) return giveUp()
       if (audio.currentTime > 0 && audio.duration) progress(Math.min(1, (audio.currentTime + lead / 100) / audio.duration))
     }
     let frame = requestAnimationFrame(reportProgress)
@@ -129,8 +134,7 @@ export function playEffect(file: string, volume = common.volumee, rate = common.
  */
 export function playAnswer(file: string) {
   if (!file) return
-  holdAudio()
-  endSpeech?.()
+  endSpeech()
   playEffect(file, common.volume)
 }
 
@@ -139,9 +143,10 @@ export async function speechOver(signal: AbortSignal) {
   while (!audio.paused && !audio.error) await wait(0.1, signal)
 }
 
-/** Resolves when the sound effects are over, and after ten seconds at the latest: one may never arrive. */
-export async function effectsOver(signal: AbortSignal) {
+/** Resolves when nothing is heard. Sound effects are waited for ten seconds at most: one may never arrive. */
+export async function soundsOver(signal: AbortSignal) {
   for (let tries = 0; players.some(isPlaying) && tries < 100; tries++) await wait(0.1, signal)
+  await speechOver(signal)
 }
 
 /** Stops all sound effects. */

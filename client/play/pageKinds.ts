@@ -1,4 +1,4 @@
-import { type GridPage, gridPages, type Item, isJudgedPage, isPlacedPage, type PlacedPage, placedPages } from '../../records/item'
+import { type GridPage, gridPages, type Item, isPlacedPage, type PlacedPage, placedPages } from '../../records/item'
 import { answerKinds, isPause, type Item0 } from '../../records/item0'
 import { bySeq } from '../../records/order'
 
@@ -76,8 +76,11 @@ export const isPicking = (task: Task) => answeredBy[task] === 'picking'
 export const isFilling = (task: Task) => answeredBy[task] === 'filling'
 
 /** Returns an element as it stands before the child has done anything. What a blank counts as shows when it is filled in. */
-export const unanswered = (page: Item, element: Item0): Item0 =>
-  isPlacedPage(page.Type) || isJudgedPage(page.Type) ? element : { ...element, Correct: answerKinds.readAloud }
+export function unanswered(page: Item, element: Item0): Item0 {
+  const task = taskOn(page, element)
+  const isKept = element.Correct === answerKinds.readAloud || isPicking(task) || task === 'pause'
+  return isKept ? element : { ...element, Correct: answerKinds.readAloud }
+}
 
 const normalize = (content: string) => content.replace(/ /, '').replace(/\n/, '')
 

@@ -1,14 +1,16 @@
-import { isFreePage } from '../../../records/item'
-import { answerKinds, type Item0 } from '../../../records/item0'
+import { isFreePage, isPlacedPage } from '../../../records/item'
+import type { Item0 } from '../../../records/item0'
 import { common } from '../../core/common'
+import { notifyInfo } from '../../kit/messages'
 import { type AnswerQuestion, answerKind, fillBlank, isRight, shortNumber } from '../../play/blank'
-import { playAnswer, playEffect } from '../../play/narration'
-import { isFilling, taskOn } from '../../play/pageKinds'
-import { choicesFor, getCorrectAno } from './answers'
-import type { Matching } from './matching'
+import { endSpeech, playEffect, speak } from '../../play/narration'
+import { getCorrectItem, isFilling, isPicking, taskOn } from '../../play/pageKinds'
+import { wait } from '../../play/task'
+import { type Answer, type Answers, choicesFor, getCorrectAno, isFound, judge, judgeFilling } from './answers'
+import { match } from './matching'
 import type { Happening } from './play'
-import type { ReaderState } from './state'
-import { changeElement, reading, verdictSound } from './reading'
+import { reading, setAnswers, verdictSound } from './reading'
+import { isStarForfeited, isStarMissed, type ReaderState, stillToFind } from './state'
 
 export interface AnsweringHost {
   /** Opens a keyboard and returns the answer: '' when it was cleared, undefined when the keyboard was closed or aborted. */
@@ -18,77 +20,108 @@ export interface AnsweringHost {
 interface Dependencies {
   host: AnsweringHost
   happen(happening: Happening): void
-  matching: Pick<Matching, 'restore' | 'match'>
-  setSMeffect(id: number): void
-  noteMiss(id: number): void
+  earnStar(): void
 }
 
-/** Judges the answers of placed elements and of blanks, plays the verdict, and applies what it changes on the page. */
-export function createAnswering(state: ReaderState, { host, happen, matching, setSMeffect, noteMiss }: Dependencies) {
+/** Takes the child's answers, judges them, and plays their sounds. */
+export function createAnswering(state: ReaderState, { host, happen, earnStar }: Dependencies) {
+  /**
+   * Adds to the round's list. The last right answer earns the page its star, unless something wrong was chosen in its grid since it
+   * was entered.
+   */
+  function give(answer: Omit<Answer, 'page'> & Required<Pick<Answer, 'verdict'>>) {
+    const page = state.runItem!
+    const hasAll = (given: Answers) => getCorrectItem(page).every(({ ID }) => isFound(given, ID))
+    const before = { isSolved: state.isSolved, hasAll: hasAll(state.given), hasAllNow: hasAll(state.givenNow) }
+    setAnswers([...reading.answers, { page: page.ID, ...answer }])
+    // A page that was finished can be answered again.
+    const isLast = hasAll(state.given) && (!before.hasAll || (!before.hasAllNow && hasAll(state.givenNow)))
+    if (isLast && !isStarForfeited(state)) earnStar()
+    else if (isLast && isStarMissed(state)) notifyInfo('答对了！第一次就选对，才有星星。')
+    if (isLast || (state.isSolved && !before.isSolved)) happen({ what: 'solved', praised: isLast && !isPlacedPage(page.Type) })
+  }
+
+  function hear({ ID }: Item0) {
+    if (!state.touched.has(ID)) setAnswers([...reading.answers, { page: state.runItem!.ID, id: ID }])
+  }
+
   /** Judges an element that is about to be read, and returns whether to read it, ask for its answer, or refuse it. */
   function judgeRead(element: Item0, byTap: boolean): 'read' | 'ask' | 'refused' {
-    const task = taskOn(state.runItem!, element)
+    const page = state.runItem!
+    const task = taskOn(page, element)
     // Only the child chooses and matches, and never autoplay.
     if (!byTap && (task === 'choose' || task === 'match')) return 'read'
-    const inOrder = getCorrectAno(state.items0, state.runItem!, element)
-    // A right answer that is out of order stays unmarked, since its turn is still to come.
-    if (inOrder || element.Correct !== answerKinds.right) reading.readedItem.add(element.ID)
-    if (isFilling(task) && inOrder) return 'ask'
-    if (!isFilling(task) && task !== 'choose') return 'read'
-    const right = task === 'choose' && element.Correct === answerKinds.right && inOrder
-    playEffect(verdictSound(element, right))
-    if (right) setSMeffect(element.ID)
-    happen({ what: 'asked' })
-    return isFilling(task) ? 'refused' : 'read'
-  }
-
-  /** Opens the fitting keyboard on the loaded element, and returns what was typed there. */
-  async function ask(loaded: Item0, question: AnswerQuestion, signal: AbortSignal) {
-    const undoRestore = matching.restore(loaded)
-    // When another question takes its place, that one begins in the same moment.
-    function close() {
-      undoRestore()
-      state.askedID = 0
+    const isDue = !isFilling(task) || getCorrectAno(stillToFind(state), page, element)
+    if (task !== 'choose' && isDue) {
+      hear(element)
+      return isFilling(task) ? 'ask' : 'read'
     }
-    signal.addEventListener('abort', close)
-    state.askedID = loaded.ID
-    const input = await host.askForAnswer(question, signal)
-    if (signal.aborted) return undefined
-    signal.removeEventListener('abort', close)
-    if (input === undefined) close()
-    state.askedID = 0
-    return input
+    const verdict = task === 'choose' ? judge(stillToFind(state), page, element) : undefined
+    playEffect(verdictSound(element, verdict === 'right'))
+    if (verdict) give({ id: element.ID, verdict })
+    happen({ what: 'asked' })
+    return verdict ? 'read' : 'refused'
   }
 
-  /** Matches the element, or asks for its filling and judges it. */
-  async function answer(element: Item0, signal: AbortSignal) {
+  /** Reads an answer that was tapped in the page's grid, and judges it if it is a choice. What was put in order is only read. */
+  function pick(answer: Item0) {
     const page = state.runItem!
-    const loaded = page.itemvs!.find(({ ID }) => ID === element.ID)!
-    if (taskOn(page, loaded) === 'match') return matching.match(loaded, 'clicked')
+    const task = taskOn(page, answer)
+    const isJudged = isPicking(task) && !(task === 'order' && isFound(state.given, answer.ID))
+    const verdict = isJudged ? judge(stillToFind(state), page, answer) : undefined
+    happen({ what: 'interrupted', by: { does: 'answer', id: answer.ID, right: verdict && verdict === 'right' } })
+    if (verdict) give({ id: answer.ID, verdict })
+    else hear(answer)
+  }
+
+  /** Matches the element, or asks for its filling and judges it. `question` is over when the element was read. */
+  async function answer({ ID }: Item0, question: Promise<void>, signal: AbortSignal) {
+    const page = state.runItem!
+    const loaded = page.itemvs!.find((element) => element.ID === ID)!
+    if (taskOn(page, loaded) === 'match') {
+      const matched = match(page, state.changes, { ...loaded, ...state.changes.get(ID) }, false)
+      give({ id: ID, ...matched })
+      return sayVerdict(loaded, true, [matched.partner], signal, question)
+    }
     const choices = choicesFor(page, loaded)
     const kind = choices.length ? 'choice' : answerKind(loaded.Content)
-    const input = common.showAnswer ? loaded.Content.trim() : await ask(loaded, { kind, choices }, signal)
+    state.askedID = ID
+    const input = common.showAnswer ? loaded.Content.trim() : await host.askForAnswer({ kind, choices }, signal)
     if (signal.aborted) return
     if (!input) {
-      if (input === '') reading.readedItem.delete(loaded.ID)
+      state.askedID = 0
+      if (input === '') setAnswers(reading.answers.filter(({ id }) => id !== ID))
       return happen({ what: 'silenced' })
     }
     const right = isRight(kind, input, loaded.Content)
-    changeElement(loaded, {
-      Title: fillBlank(loaded.Title, kind === 'number' ? shortNumber(input) : input),
-      Correct: right ? answerKinds.right : answerKinds.wrong,
-    })
-    playEffect(verdictSound(loaded, right))
-    if (right) acceptRightAnswer(loaded)
-    else noteMiss(loaded.ID)
+    const Title = fillBlank(loaded.Title, kind === 'number' ? shortNumber(input) : input)
+    const partner = right && isFreePage(page.Type) ? match(page, state.changes, { ...loaded, Title }, true).partner : undefined
+    state.askedID = 0
+    give({ id: ID, verdict: judgeFilling(state.given, ID, right, !reading.lesson!.Hidenav), Title, partner })
+    return sayVerdict(loaded, right, right ? [ID, partner] : [], signal)
   }
 
-  function acceptRightAnswer(element: Item0) {
-    playAnswer(element.Aufilename0)
-    setSMeffect(element.ID)
-    if (isFreePage(state.runItem!.Type)) matching.match(element, 'answered')
+  /**
+   * Plays the verdict's sound, and a second later the sentences that the answer completes, one after another. They end the question
+   * if it is still being read, unless they wait for it.
+   */
+  async function sayVerdict(
+    element: Item0,
+    right: boolean,
+    completed: readonly (number | undefined)[],
+    signal: AbortSignal,
+    question?: Promise<void>,
+  ) {
+    const { itemvs = [], itemvstatics = [] } = state.runItem!
+    const files = completed.flatMap((id) => [...itemvs, ...itemvstatics].find(({ ID }) => ID === id)?.Aufilename0 || [])
+    const sound = verdictSound(element, right)
+    playEffect(sound)
+    if (files.length && !question) endSpeech()
+    if (sound && files.length) await wait(1, signal)
+    await question
+    for (const file of files) await speak({ file, lead: 0 }, { signal })
   }
 
-  return { judgeRead, answer }
+  return { judgeRead, pick, answer }
 }
 export type Answering = ReturnType<typeof createAnswering>

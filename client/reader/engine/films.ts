@@ -44,7 +44,7 @@ export function createFilms(state: ReaderState, happen: (happening: Happening) =
   function syncToVideo(player: HTMLVideoElement) {
     state.videoTime = player.currentTime
     const cue = cueAt(cues.value, state.videoTime)
-    if (!cue && !speaking.value) state.staticID = state.videoID
+    if (!cue && !state.play.aside) state.staticID = state.videoID
     if (player.paused) return
     running = player
     if (speaking.value && state.videoTime >= speaking.value.T2) hold(player)
@@ -65,6 +65,8 @@ export function createFilms(state: ReaderState, happen: (happening: Happening) =
     },
     onPauseCapture(event: Event) {
       const player = playerOf(event)
+      // It comes late, and the film may be moving again.
+      if (!player.paused) return
       running = undefined
       if (held === player || player.ended) return
       resetCues()

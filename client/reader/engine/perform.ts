@@ -1,20 +1,18 @@
 import { elementsOf, isPlacedPage, isReadingPage } from '../../../records/item'
 import type { Item0 } from '../../../records/item0'
 import { common } from '../../core/common'
-import { effectsOver, playEffect, speak } from '../../play/narration'
+import { playEffect, speak } from '../../play/narration'
 import { isFilling, taskOn } from '../../play/pageKinds'
 import { wait } from '../../play/task'
 import type { Answering } from './answering'
 import { leadsToPage } from './links'
 import type { Aside, Happening, Step } from './play'
 import { verdictSound } from './reading'
-import { isStarMissed } from './stars'
-import { type ReaderState, starStates } from './state'
+import { isStarMissed, type ReaderState } from './state'
 
 export interface PerformingHost {
   /** Resolves when the page's films have been shown to their end. Those that repeat are waited for only where nothing is read. */
   videosShown(signal: AbortSignal, hasRead: boolean): Promise<void>
-  scrollToElement(element: Item0): void
 }
 
 interface Dependencies {
@@ -50,12 +48,12 @@ export function createPerformer(state: ReaderState, { host, answering, happen, f
     const verdict = answering.judgeRead(element, byTap)
     if (verdict === 'refused') return
     if (isReadingPage(page.Type)) state.effectID = element.ID
-    host.scrollToElement(element)
     // Autoplay only reads what leads to a page. It would never let the child choose, and might go in a circle.
     if (taskOn(page, element) === 'follow' && (byTap || !leadsToPage(element))) return followLink(element, byTap)
     if (verdict === 'read') return say(element, signal, silent)
     happen({ what: 'asked' })
-    await Promise.all([say(element, signal, silent), answering.answer(element, signal)])
+    const question = say(element, signal, silent)
+    await Promise.all([question, answering.answer(element, question, signal)])
     if (!isReadingPage(page.Type)) return
     await wait(elementStay(element.Staytime), signal)
     state.effectID = 0
@@ -88,19 +86,12 @@ export function createPerformer(state: ReaderState, { host, answering, happen, f
   async function close(signal: AbortSignal) {
     const { itemvstars = [], Staytime } = state.runItem!
     const stars = itemvstars.filter(({ Star }) => Star > 0).map(({ Star }) => Star - 1)
-    await effectsOver(signal)
-    if (state.showstar === starStates.earned && stars.length) await wait(Math.max(...stars) + starStay, signal)
+    if (state.starEffect >= 0 && stars.length) await wait(Math.max(...stars) + starStay, signal)
     else if (state.isSolved && isStarMissed(state)) await wait(starStay, signal)
-    await effectsOver(signal)
     await wait(common.showstaytiemI ? common.staytiemI : Staytime, signal)
   }
 
-  async function praise(signal: AbortSignal) {
-    await effectsOver(signal)
-    await speak({ file: state.runItem!.Aufilename0, lead: 0 }, { signal, progress: () => undefined })
-  }
-
-  /** Plays the verdict's sound and a second later the answer's own. */
+  /** Plays the verdict's sound, and a second later the answer's own. */
   async function sayAnswer({ id, right }: Extract<Aside, { does: 'answer' }>, signal: AbortSignal) {
     const answer = state.elements.find(({ ID }) => ID === id)!
     const verdict = right === undefined ? '' : verdictSound(answer, right)
@@ -118,7 +109,7 @@ export function createPerformer(state: ReaderState, { host, answering, happen, f
       case 'films':
         return host.videosShown(signal, state.currentID > 0)
       case 'praises':
-        return praise(signal)
+        return speak({ file: state.runItem!.Aufilename0, lead: 0 }, { signal })
       case 'closes':
         return close(signal)
       case 'turns':

@@ -47,6 +47,10 @@ export interface Play {
   isRevisit: boolean
   /** how many taps were heard since the page was solved */
   heard: number
+  /** The last answer was found in a step that is still heard. The page's praise comes after it. */
+  isPraised?: boolean
+  /** the pause mark at which reading has stopped. It goes on from there, whatever is tapped meanwhile. */
+  stoppedAt?: number
 }
 
 export type Happening =
@@ -92,7 +96,7 @@ export const atRest: Play = { mode: 'paused', step: { does: 'title' }, isRevisit
 /** What a child taps on a solved page is heard, but he can't keep it from turning for ever. */
 const mostHeard = 5
 
-/** Reading stops at these by itself, and passes them when 播放 is pressed. They stay open, and the page waits for them at its end. */
+/** Reading stops at these by itself, and passes them when 播放 is pressed. Questions stay open, and the page waits for them at its end. */
 const stops: Record<Task, boolean> = {
   hear: false,
   follow: false,
@@ -115,8 +119,11 @@ export function running({ mode, step, aside }: Play): Step | Aside | undefined {
 function readOn(play: Play, id: number, page: PageFacts): Play {
   const next = page.elementAfter(id)
   if (!next) return { ...play, step: page.isPlaced ? { does: 'films' } : lastSteps(play, page) }
-  const isStop = stops[page.taskOf(next)]
-  return { ...play, mode: isStop ? 'held' : play.mode, step: { does: 'element', id: next, begun: !isStop } }
+  const task = page.taskOf(next)
+  const step: Step = { does: 'element', id: next, begun: !stops[task] }
+  // A question is the child's turn. A mark ends playing, until 播放 is pressed.
+  if (task === 'pause') return { ...play, mode: 'paused', step, stoppedAt: next }
+  return { ...play, mode: stops[task] ? 'held' : play.mode, step }
 }
 
 function lastSteps({ isRevisit }: Play, page: PageFacts): Step {
@@ -126,6 +133,7 @@ function lastSteps({ isRevisit }: Play, page: PageFacts): Step {
 
 function stepOver(play: Play, page: PageFacts): Play {
   const { step } = play
+  if (play.isPraised) return { ...play, step: { does: 'praises' }, isPraised: false }
   if (step.does === 'title') return readOn(play, 0, page)
   if (step.does === 'element') return readOn(play, step.id, page)
   return { ...play, step: step.does === 'closes' ? { does: 'turns' } : lastSteps(play, page) }
@@ -157,15 +165,19 @@ export function next(play: Play, happening: Happening, page: PageFacts): Play {
       // He has filled in one blank, and the page goes on to the next.
       const isFilled = mode === 'held' && step.does === 'element' && page.taskOf(step.id) === 'fill' && page.isAnswered(step.id)
       if (isFilled) return stepOver({ ...play, mode: 'playing' }, page)
-      return mode === 'playing' || step.does === 'praises' ? stepOver(play, page) : { ...play, step: quiet(step) }
+      return mode === 'playing' || step.does === 'praises' || play.isPraised
+        ? stepOver(play, page)
+        : { ...play, step: quiet(step) }
     }
     case 'played': {
-      const after: Play = { ...play, mode: 'playing', aside: undefined, isRevisit: false }
-      if (!page.isPlaced && step.does !== 'title') return { ...after, step: lastSteps(after, page) }
+      const after: Play = { ...play, mode: 'playing', aside: undefined, isRevisit: false, stoppedAt: undefined }
+      // Nothing on a question page is read by itself. What is being read goes on.
+      if (!page.isPlaced) return 'begun' in step && step.begun ? after : { ...after, step: lastSteps(after, page) }
       if (step.does === 'films') return { ...after, step: { does: 'films' } }
-      const id = page.current()
+      const id = play.stoppedAt ?? page.current()
       if (!id) return { ...after, step: { does: 'title', begun: true, isStart: true } }
-      const isPassed = stops[page.taskOf(id)] || page.taskOf(id) === 'follow' || page.isAnswered(id)
+      const task = page.taskOf(id)
+      const isPassed = task !== 'pause' && (stops[task] || task === 'follow' || page.isAnswered(id))
       return isPassed ? readOn(after, id, page) : { ...after, step: { does: 'element', id, begun: true } }
     }
     case 'paused':
@@ -196,11 +208,15 @@ export function next(play: Play, happening: Happening, page: PageFacts): Play {
         step: quiet(step),
         heard: play.heard + Number(isSolved),
       }
-      // The title was cut short, and is not said again.
-      return after.mode === 'playing' && step.does === 'title' ? readOn(after, 0, page) : after
+      // What was cut short by a film's voice is not said again, and neither is the title.
+      if (after.mode === 'playing' && step.does === 'title') return readOn(after, 0, page)
+      return after.mode === 'playing' && step.does === 'element' && happening.by.does === 'cue'
+        ? readOn(after, step.id, page)
+        : after
     }
     case 'solved': {
       const after: Play = { ...play, mode: goesOn, isRevisit: false, heard: 0 }
+      if (happening.praised && running(play) === step) return { ...after, isPraised: true }
       if (happening.praised) return { ...after, step: { does: 'praises' } }
       return running(play) || after.mode !== 'playing' ? after : stepOver(after, page)
     }

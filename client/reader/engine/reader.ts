@@ -4,21 +4,20 @@ import { answerKinds, isPause, type Item0 } from '../../../records/item0'
 import { playStates } from '../../../records/playback'
 import { common, type PaneName } from '../../core/common'
 import { logFault } from '../../core/logFault'
-import { stopEffects } from '../../play/narration'
+import { soundsOver, stopEffects } from '../../play/narration'
 import { isFilling, taskOn } from '../../play/pageKinds'
 import { useTask } from '../../play/task'
 import { type AnsweringHost, createAnswering } from './answering'
-import { isBeingAnswered } from './answers'
+import { isFound } from './answers'
 import { createControls } from './controls'
 import { createFilms } from './films'
-import { createGridAnswers } from './gridAnswers'
 import { registerPane } from './linkedPanes'
-import { useMatching } from './matching'
+import { openAreas, pageFacts } from './pageFacts'
 import { createPerformer, type PerformingHost } from './perform'
 import { atRest, type Happening, type Mode, next, type Play, running, wayOn } from './play'
-import { changeElement, reading } from './reading'
+import { reading } from './reading'
 import { useStars } from './stars'
-import { pageFacts, type ReaderState, readerState } from './state'
+import { isBeingAnswered, type ReaderState, readerState, stillToFind } from './state'
 import { createStaticElements, type LinkHost } from './staticElements'
 import { createStepping } from './stepping'
 import { createTurning, type TurningHost } from './turning'
@@ -29,6 +28,7 @@ export interface ReaderHost extends AnsweringHost, PerformingHost, TurningHost, 
   confirmRestart(): Promise<boolean>
   /** Leaves the lesson. */
   back(): void
+  scrollToElement(element: Item0): void
 }
 
 /**
@@ -54,14 +54,22 @@ export function useReader(pane: PaneName, host: ReaderHost) {
     state.play = play
     state.hasBegun ||= isBeginning(happening)
     if (play.mode !== before.mode) common.stay = play.mode === 'playing' ? playStates.playing : playStates.paused
-    if (play.step !== before.step && play.step.does === 'element') state.currentID = play.step.id
-    if (play.aside?.does === 'answer') state.currentID = play.aside.id
+    state.currentID = currentOf(play) ?? state.currentID
     if (happening.what === 'silenced') state.effectID = 0
     films.follow(play, before, happening)
-    if (running(play) === now) return
-    now = running(play)
+    if (running(play) !== now) {
+      end()
+      now = running(play)
+      focused = 0
+      if (now) performance.begin(performNow)
+    }
+    if (!state.play.aside) scrollToFocus()
+  }
+
+  function end() {
     performance.stop()
-    if (now) performance.begin(performNow)
+    now = undefined
+    state.askedID = 0
   }
 
   async function performNow(signal: AbortSignal) {
@@ -69,6 +77,8 @@ export function useReader(pane: PaneName, host: ReaderHost) {
     // A fault of the code ends what it was doing, and not the lesson.
     await perform(now!, signal).catch((error: unknown) => signal.aborted || logFault(error))
     if (signal.aborted) return
+    // Whatever it has set sounding is heard to its end before anything else begins.
+    await soundsOver(signal)
     now = undefined
     happen({ what: 'ended' })
   }
@@ -79,19 +89,16 @@ export function useReader(pane: PaneName, host: ReaderHost) {
     happen,
     goToPage: (number) => turning.handleCurrentChange(number),
   })
-  const stars = useStars(state, happen, trigger)
-  const matching = useMatching(state, stars.setSMeffect)
-  const answering = createAnswering(state, { host, happen, matching, ...stars })
+  const stars = useStars(state, trigger)
+  const answering = createAnswering(state, { host, happen, ...stars })
   const turning = createTurning(state, {
     host,
     happen,
     mode,
     showPage(number) {
       showPage(number)
-      matching.cancelPending()
       stars.resetForPage()
     },
-    forgetAnswer: matching.restore,
   })
   const perform = createPerformer(state, {
     host,
@@ -107,6 +114,20 @@ export function useReader(pane: PaneName, host: ReaderHost) {
     () => state.play.step.does === 'asks' && !page.asks(),
     (isDone) => isDone && happen({ what: 'solved', praised: false }),
   )
+
+  /** ID of the element that was scrolled to. The child may scroll on. */
+  let focused = 0
+  /** Scrolls to what is read, asked or waited for. */
+  function scrollToFocus() {
+    const { step } = state.play
+    if (step.does !== 'element' && step.does !== 'asks') return
+    const isCurrent = step.does === 'element' && (now || !page.isAnswered(step.id))
+    const open = page.hasQuestion() ? stillToFind(state)[0] : openAreas(state)[0]
+    const focus = isCurrent ? state.runItem0 : mode() === 'paused' ? undefined : open
+    if (!focus || focus.ID === focused) return
+    focused = focus.ID
+    host.scrollToElement(focus)
+  }
 
   const read = (id: number) => happen({ what: 'tapped', id })
 
@@ -126,7 +147,7 @@ export function useReader(pane: PaneName, host: ReaderHost) {
     if (isBeingAnswered(element) || (asks && isGoingOn())) return
     // A second click on the element being read stops it. On a reading page its effect face gets that click. An answer that is
     // still open or wrong is asked for again at once.
-    const isOpen = asks && !reading.filled.has(element.ID)
+    const isOpen = asks && !isFound(state.given, element.ID)
     const isSecondClick = state.currentID === element.ID && state.haveread !== 0 && !isOpen
     if (!isSecondClick || isReadingPage(state.runItem?.Type)) read(element.ID)
     else if (!state.playing) clickItem1()
@@ -153,11 +174,9 @@ export function useReader(pane: PaneName, host: ReaderHost) {
   function stop() {
     happen({ what: 'paused' })
     // The lesson may have gone already.
-    performance.stop()
-    now = undefined
+    end()
     common.stay = playStates.paused
     stars.cancelPending()
-    matching.cancelPending()
     stopEffects()
   }
 
@@ -182,7 +201,6 @@ export function useReader(pane: PaneName, host: ReaderHost) {
   return {
     ...turning,
     ...stepping,
-    ...createGridAnswers(state, { ...stars, happen, clickElement }),
     state,
     mode,
     leads,
@@ -195,6 +213,8 @@ export function useReader(pane: PaneName, host: ReaderHost) {
     clickItem1,
     readQuestion: () => read(0),
     clickElement,
+    /** Is called for a tap on an answer in the page's grid. */
+    tapAnswer: (answer: Item0) => (isFilling(taskOn(state.runItem!, answer)) ? clickElement(answer) : answering.pick(answer)),
     clickLink,
     /** Lets the child write. The page waits until he has finished. */
     write: (open: () => Promise<void>) => happen({ what: 'interrupted', by: { does: 'writes', open } }),
@@ -206,6 +226,13 @@ export function useReader(pane: PaneName, host: ReaderHost) {
 }
 export type Reader = ReturnType<typeof useReader>
 
+/** Returns the element that is read, asked or waited for, 0 for the page itself. Otherwise the one before stays the current one. */
+function currentOf({ step, aside }: Play) {
+  if (aside) return aside.does === 'answer' ? aside.id : undefined
+  if (step.does === 'element') return step.id
+  return step.does === 'title' && step.begun ? 0 : undefined
+}
+
 /** A lesson that has only been opened has not begun, even if a film on its first page shows already. */
 const isBeginning = (happening: Happening) =>
   happening.what === 'played' ||
@@ -214,11 +241,16 @@ const isBeginning = (happening: Happening) =>
   (happening.what === 'interrupted' && happening.by.does !== 'cue')
 
 /** Switches a pause mark on or off. If reading has stopped at it, reading will resume with the element after it. */
-function togglePause(state: ReaderState, element: Item0) {
-  const isOn = element.Correct === answerKinds.pauseOn
-  if (isOn && state.currentID === element.ID) {
-    const next = state.elements.slice(state.elements.indexOf(element) + 1).find((other) => !isPause(other))
-    if (next) state.currentID = next.ID
+function togglePause(state: ReaderState, { ID, Correct }: Item0) {
+  const isOn = Correct === answerKinds.pauseOn
+  if (isOn && state.play.stoppedAt === ID) {
+    const next = state.elements
+      .slice(state.elements.findIndex((element) => element.ID === ID) + 1)
+      .find((other) => !isPause(other))
+    if (next) {
+      state.play = { ...state.play, step: { does: 'element', id: next.ID }, stoppedAt: next.ID }
+      state.currentID = next.ID
+    }
   }
-  changeElement(element, { Correct: isOn ? answerKinds.pauseOff : answerKinds.pauseOn })
+  reading.pauses.set(ID, isOn ? answerKinds.pauseOff : answerKinds.pauseOn)
 }

@@ -1,24 +1,21 @@
 import { markRaw, reactive, watch } from 'vue'
 import { elementLists, type Item } from '../../../records/item'
-import { answerKinds, type Item0 } from '../../../records/item0'
+import { answerKinds, isPause, type Item0 } from '../../../records/item0'
 import type { Lesson } from '../../../records/lesson'
 import { type Drawings, noAnswers, type Readresult, type ShownPages, type ShownWords } from '../../../records/result'
 import { newKey } from '../../core/api/writeKeys'
 import { common } from '../../core/common'
+import type { Answers } from './answers'
 
 const initialProgress = () => ({
   /** IDs of the elements of a page that is played in random order */
   shuffled: new Map<number, number[]>(),
-  /** IDs of the elements that were read, chosen or put in order */
-  readedItem: new Set<number>(),
-  /** IDs of the elements whose blank was filled in rightly, or that were matched with all their partners */
-  filled: new Set<number>(),
-  /** what answers changed in elements, by ID */
-  changed: new Map<number, Partial<Item0>>(),
-  /** which other elements an answer changed, so that they can be put back */
-  responses: new Map<number, number[]>(),
-  /** IDs of the elements that an answer removed */
-  gone: new Set<number>(),
+  /** what the child has given in this round of the lesson. `setAnswers` replaces it. */
+  answers: [] as Answers,
+  /** changes with every round, and with every record that is put on screen */
+  round: Symbol('round'),
+  /** `Correct` of the pause marks that were switched, by their IDs */
+  pauses: new Map<number, number>(),
   /** IDs of the pages that have their star */
   getstars: [] as number[],
   /** writing on handwriting areas */
@@ -60,11 +57,7 @@ export function withWords(page: Item): Item {
   return { ...worded(page), ...Object.fromEntries(lists) }
 }
 
-/** Returns an element with the changes that answers made to it. */
-export function withChanges(element: Item0): Item0 {
-  const changes = reading.changed.get(element.ID)
-  return changes ? { ...element, ...changes } : element
-}
+export const setAnswers = (answers: Answers) => void (reading.answers = markRaw([...answers]))
 
 /** Returns the picture of what was written on a handwriting area, '' if nothing was. */
 export const writingOn = ({ ID, Picfilename }: Pick<Item0, 'ID' | 'Picfilename'>) =>
@@ -76,9 +69,6 @@ export function keepWriting(id: number, pic: string) {
   reading.result.splice(at < 0 ? reading.result.length : at, 1, ...(pic ? [{ id, pic }] : []))
 }
 
-export const changeElement = (element: Pick<Item0, 'ID'>, fields: Partial<Item0>) =>
-  void reading.changed.set(element.ID, { ...reading.changed.get(element.ID), ...fields })
-
 /** Returns the lesson's sound for a right or wrong answer to an element, '' for none. */
 export const verdictSound = (element: Pick<Item0, 'Audiocf'>, right: boolean) =>
   Number(element.Audiocf) === 1 ? ((right ? reading.lesson?.Aufilenamec : reading.lesson?.Aufilenamef) ?? '') : ''
@@ -87,8 +77,7 @@ export const verdictSound = (element: Pick<Item0, 'Audiocf'>, right: boolean) =>
 watch(
   () => common.breaker,
   (on) => {
-    const [from, to] = on ? [answerKinds.pauseOff, answerKinds.pauseOn] : [answerKinds.pauseOn, answerKinds.pauseOff]
-    for (const element of (reading.lesson?.itemvs ?? []).flatMap(({ itemvs = [] }) => itemvs))
-      if (withChanges(element).Correct === from) changeElement(element, { Correct: to })
+    const marks = (reading.lesson?.itemvs ?? []).flatMap(({ itemvs = [] }) => itemvs.filter(isPause))
+    reading.pauses = new Map(marks.map(({ ID }) => [ID, on ? answerKinds.pauseOn : answerKinds.pauseOff]))
   },
 )

@@ -23,7 +23,7 @@ import { isSettled, notifyResultSaved } from '../../play/savedMessage'
 import { finishDrawing, haveStamps, haveUnmerged } from './drawings'
 import { answersToKeep, hasAnswersOn, putAnswers } from './givenAnswers'
 import { turnAllPanes } from './linkedPanes'
-import { reading } from './reading'
+import { reading, setAnswers } from './reading'
 
 /** A result as it was when it was put on screen, or last saved from there. */
 type Opened = Pick<Result, 'ID' | 'Userid' | 'Title' | 'Cdate'>
@@ -72,8 +72,7 @@ function workOnPages(answers = answersToKeep()) {
 }
 
 /** Returns what the child had before him, in the form in which a result stores it. */
-export function whatWasShown() {
-  const answers = answersToKeep()
+export function whatWasShown(answers = answersToKeep()) {
   const isWorked = workOnPages(answers)
   const pages = reading.lesson!.itemvs!.filter((page) => isWorked(page) || reading.getstars.includes(page.ID))
   const parts = pages.flatMap((page) => [page, ...elementsOf(page)])
@@ -82,18 +81,18 @@ export function whatWasShown() {
 }
 
 /** Returns the child's progress in the form in which a result stores it. */
-function progressToSave() {
+function progressToSave({ answers, getstars }: Pick<ReturnType<typeof noteProgress>, 'answers' | 'getstars'>) {
   const { handpic, Pages } = listDrawings(reading.handpic, lessonPages())
   const progress: Readresult = {
     scale: common.scale,
-    stars: reading.getstars,
+    stars: getstars,
     result: reading.result,
     handpic,
     positionleft: reading.positionLeft,
     positiontop: reading.positionTop,
     heightscale: common.heightscale / 100,
   }
-  return { result: JSON.stringify(progress), pages: Pages, shown: whatWasShown() }
+  return { result: JSON.stringify(progress), pages: Pages, shown: whatWasShown(answers) }
 }
 
 const writings = (result: Readresult['result']): Drawings => Object.fromEntries(result.map(({ id, pic }) => [id, pic]))
@@ -152,13 +151,21 @@ watch(
   },
 )
 
+/** Begins a round of the lesson: its answers are given anew, and belong to a record of their own. */
+export function beginRound() {
+  setAnswers([])
+  Object.assign(reading, { round: Symbol('round'), saveKey: newKey() })
+  reading.saved.answers = noAnswers
+  savedResults.opened = undefined
+}
+
 /** Puts a saved result on screen; without one it clears the drawings and the answers, and leaves stars and writing. */
 function restoreProgress(saved?: Result) {
+  beginRound()
   reading.handpic = {}
-  Object.assign(reading.saved, { handpic: {}, answers: noAnswers })
+  reading.saved.handpic = {}
   showAsWorkedOn(saved ?? { Shown: '' })
   savedResults.opened = saved && pick(saved, ['ID', 'Userid', 'Title', 'Cdate'])
-  reading.saveKey = newKey()
   if (!saved) return
   const progress = parse(saved.Result)
   const { scale, heightscale, stars, result, positionleft, positiontop } = progress
@@ -206,19 +213,23 @@ export function createResultStore(source: LessonSource, userid: number, lessonid
    * confirmed it, and so does what is written meanwhile. `chosen` is replaced if it has the title.
    */
   async function save(title: string, chosen?: Opened): Promise<boolean> {
+    // The lesson may be played anew while the writing is still being merged, or while the record is sent.
+    const { round, saveKey: savekey } = reading
+    const isOnScreen = () => reading.round === round
+    const { answers, getstars } = noteProgress()
+    const { student, opened } = savedResults
     finishDrawing()
     const isComplete = await settleWork('screen')
-    const sent = noteProgress()
-    const { student, opened } = savedResults
+    const sent = { ...noteProgress(), answers, getstars }
     const before = chosen ?? opened
     const replaced = before && { id: before.ID, cdate: before.Cdate }
-    const work = { userid: common.userID, lessonid, title, savekey: reading.saveKey }
-    const reply = await source.insertResult({ ...work, ...replaced, ...progressToSave() })
+    const work = { userid: common.userID, lessonid, title, savekey }
+    const reply = await source.insertResult({ ...work, ...replaced, ...progressToSave(sent) })
     const { id, title: Title = title, cdate: Cdate = null } = reply
-    if (reading.lesson?.ID === lessonid) reading.saveKey = newKey()
-    if (isSettled(reply) && reading.lesson?.ID === lessonid) reading.saved = sent
+    if (isOnScreen()) reading.saveKey = newKey()
+    if (isSettled(reply) && isOnScreen()) reading.saved = sent
     if (isDone(reply)) {
-      if (reading.lesson?.ID === lessonid) savedResults.opened = { ID: id!, Userid: common.userID, Title, Cdate }
+      if (isOnScreen()) savedResults.opened = { ID: id!, Userid: common.userID, Title, Cdate }
       void copyUnsaved()
       void getResults({ background: true })
     }

@@ -1,17 +1,18 @@
-import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { computed, reactive, ref, shallowRef } from 'vue'
 import { isPlacedPage, type Item } from '../../../records/item'
 import type { Item0 } from '../../../records/item0'
 import { playStates } from '../../../records/playback'
 import { common, type PaneName } from '../../core/common'
 import { shuffled } from '../../core/shuffle'
-import { getCorrectItem, isFilling, taskOn, unanswered } from '../../play/pageKinds'
-import { beingAnswered, isMute, isChoice, readable } from './answers'
+import { getCorrectItem, taskOn, unanswered } from '../../play/pageKinds'
+import { type Answers, answersOn, type Changes, changesOn, toFind } from './answers'
 import { cueVideoOf } from './cues'
-import { atRest, type PageFacts } from './play'
-import { reading, withChanges, withWords, writingOn } from './reading'
+import { atRest } from './play'
+import { reading, withWords } from './reading'
 
-/** The values of `showstar`. A star that is `earned` was earned on this visit of the page, and its effects run. */
-export const starStates = { available: 0, forfeited: 1, earned: 2 }
+/** The `Correct` of an element while its keyboard is open. It is never stored. */
+const beingAnswered = 3
+export const isBeingAnswered = (element?: Pick<Item0, 'Correct'>) => element?.Correct === beingAnswered
 
 /** Returns the state of a page that was just entered. */
 const initialPageState = () => ({
@@ -23,14 +24,9 @@ const initialPageState = () => ({
   askedID: 0,
   /** the element whose effect face shows */
   effectID: 0,
-  /** IDs of the elements that were answered wrong on a keyboard, once for each time */
-  missed: [] as number[],
-  /** all right answers are found, on this visit or before, or were given up */
-  isSolved: false,
-  /** see `starStates` */
-  showstar: starStates.available,
-  /** `starEffect` counts seconds since the star; `medalEffect` counts two-second ticks since the star or the page's start */
-  starEffect: 0,
+  /** seconds since the star was earned on this visit of the page, -1 while it wasn't */
+  starEffect: -1,
+  /** two-second ticks since the star or the page's start */
   medalEffect: 0,
   /** the video whose cues play, 0 for none, and how far it is in seconds */
   videoID: 0,
@@ -45,6 +41,8 @@ export function readerState(pane: PaneName) {
     const page = reading.lesson?.itemvs?.[currentPage.value - 1]
     return page && withWords(page)
   })
+  /** all that was given when the page was entered */
+  const before = shallowRef<Answers>([])
 
   const state = reactive({
     pane,
@@ -56,31 +54,50 @@ export function readerState(pane: PaneName) {
     play: shallowRef(atRest),
     /** The child has begun with the lesson in some way. */
     hasBegun: false,
-    /** the page's dynamic elements or answers, with the changes that answers made */
-    elements: computed((): Item0[] => (runItem.value ? inDisplayOrder(runItem.value).map(withChanges).map(asAsked) : [])),
+    /** what the child has given on the page, and what of it since he came here */
+    given: computed((): Answers => (runItem.value ? answersOn(runItem.value, reading.answers) : [])),
+    givenNow: computed((): Answers => state.given.filter((answer) => !before.value.includes(answer))),
+    /** The page asks for answers, and waits for none of them. */
+    isSolved: computed((): boolean => {
+      const page = runItem.value
+      return !!page && getCorrectItem(page).length > 0 && !toFind(page, state.given).length
+    }),
+    /** IDs of the elements that he has heard or answered */
+    touched: computed(
+      (): ReadonlySet<number> => new Set(state.given.filter(({ verdict }) => verdict !== 'early').map(({ id }) => id)),
+    ),
+    /** While an element is asked anew, what was given there doesn't show. */
+    changes: computed((): ReadonlyMap<number, Changes> => {
+      const given = state.given.filter(({ id }) => id !== state.askedID)
+      return runItem.value ? changesOn(runItem.value, given) : new Map()
+    }),
+    /** the page's dynamic elements or answers as they stand there */
+    elements: computed((): (Item0 & Changes)[] => (runItem.value ? inDisplayOrder(runItem.value).map(asItStands) : [])),
     runItem0: computed((): Item0 | undefined => state.elements.find(({ ID }) => ID === state.currentID)),
     /** autoplay runs in this pane */
     playing: computed(() => common.stay === playStates.playing && common.activewindow === pane),
     /** the fraction of the sound that has played, -1 just before it starts; `havereadst` is that of a static element */
     haveread: 0,
     havereadst: 0,
-    /** see `reading.readedItem` */
-    readedItem: computed(() => reading.readedItem),
-    /** right answers still to be found */
-    items0: shallowRef<Item0[]>([]),
     /** how often the lesson, the page and the element are still to be repeated */
     repeatL: common.repeatL,
     repeatP: common.repeatP,
     repeatI: 0,
   })
 
-  const asAsked = (element: Item0) => (element.ID === state.askedID ? { ...element, Correct: beingAnswered } : element)
+  function asItStands(element: Item0): Item0 & Changes {
+    if (element.ID === state.askedID) return { ...element, Correct: beingAnswered }
+    const Correct = reading.pauses.get(element.ID)
+    const changes = state.changes.get(element.ID) ?? (Correct !== undefined && { Correct })
+    return changes ? { ...element, ...changes } : element
+  }
 
   function inDisplayOrder(page: Item): Item0[] {
     const items = (page.itemvs ?? []).map((element) => unanswered(page, element))
     if (isPlacedPage(page.Type)) return items
     // What was put in order stands first.
-    const found = [...reading.readedItem].filter((id) => items.some((each) => each.ID === id && taskOn(page, each) === 'order'))
+    const isPlaced = (id: number) => items.some((each) => each.ID === id && taskOn(page, each) === 'order')
+    const found = state.given.filter(({ id, verdict }) => verdict === 'right' && isPlaced(id)).map(({ id }) => id)
     const order = [...new Set([...found, ...(reading.shuffled.get(page.ID) ?? [])])]
     return items.toSorted((a, b) => order.indexOf(a.ID) - order.indexOf(b.ID))
   }
@@ -88,66 +105,32 @@ export function readerState(pane: PaneName) {
   function showPage(page: number) {
     state.currentPage = Math.min(Math.max(1, page), total.value)
     Object.assign(state, initialPageState(), { play: { ...atRest, mode: state.play.mode } })
+    before.value = reading.answers
     state.repeatI = common.repeatI + common.repeatIf
     const item = runItem.value
     if (!item) return
     if (!isPlacedPage(item.Type) && !reading.shuffled.has(item.ID)) {
       reading.shuffled.set(item.ID, shuffled((item.itemvs ?? []).map(({ ID }) => ID)))
     }
-    noteFound()
     state.videoID = cueVideoOf(item)?.ID ?? 0
   }
-
-  /** What was found on an earlier visit still counts. A page that was finished can be answered again. */
-  function noteFound() {
-    const item = runItem.value
-    if (!item) return
-    const answers = getCorrectItem(item)
-    const open = answers.filter((answer) => !isFound(item, answer))
-    state.items0 = open.length ? open : answers
-    state.isSolved = answers.length > 0 && !open.length
-  }
-  // A record puts its answers on the page that is on show.
-  watch(() => reading.filled, noteFound)
 
   return { state, showPage }
 }
 export type ReaderState = ReturnType<typeof readerState>['state']
 
-/** Returns whether a right answer was found, in any pane. */
-export const isFound = (page: Item, answer: Item0) =>
-  (isFilling(taskOn(page, answer)) ? reading.filled : reading.readedItem).has(answer.ID)
-
-/** Returns what the page in a pane says to `next`. */
-export function pageFacts(state: ReaderState): PageFacts {
-  const page = () => state.runItem!
-  const task = (element: Item0) => taskOn(page(), element)
-  const find = (id: number) => state.elements.find(({ ID }) => ID === id)!
-  /** What is filled in is not asked again, and nothing is when the page is solved. */
-  const isAnswered = (element: Item0) =>
-    isFilling(task(element)) ? state.isSolved || reading.filled.has(element.ID) : state.isSolved && isChoice(element)
-  const hasEmptyArea = () => isPlacedPage(page().Type) && !!page().itemvhands?.some((area) => !writingOn(area))
-  const hasQuestion = () => !state.isSolved && state.items0.some((answer) => !isFound(page(), answer))
-  return {
-    get isPlaced() {
-      return isPlacedPage(page().Type)
-    },
-    isSolved: () => state.isSolved,
-    hasQuestion,
-    asks: () => hasQuestion() || hasEmptyArea(),
-    // Where the navigation is hidden, and in a film, such a page has always turned by itself.
-    isOpenEnded: () =>
-      !common.filmlist &&
-      !common.showstaytiemI &&
-      !reading.lesson?.Hidenav &&
-      (isMute(page()) || state.elements.some((element) => task(element) === 'follow')),
-    elementAfter(id) {
-      if (!isPlacedPage(page().Type)) return undefined
-      const rest = state.elements.slice(state.elements.findIndex(({ ID }) => ID === id) + 1)
-      return readable(rest, Boolean(common.breaker0)).find((element) => !isAnswered(element))?.ID
-    },
-    current: () => (state.runItem0 ? state.currentID : 0),
-    taskOf: (id) => task(find(id)),
-    isAnswered: (id) => isAnswered(find(id)),
-  }
+/** Returns the right answers still to be found. A page that was finished can be answered again. */
+export function stillToFind({ runItem, given, givenNow }: ReaderState): Item0[] {
+  const open = toFind(runItem!, given)
+  return open.length ? open : toFind(runItem!, givenNow)
 }
+
+/** Returns whether a wrong choice has cost the page its star, which it had not earned before. */
+export const isStarForfeited = ({ runItem, givenNow }: ReaderState) =>
+  !isPlacedPage(runItem!.Type) &&
+  !reading.getstars.includes(runItem!.ID) &&
+  givenNow.some(({ verdict, Title }) => (verdict === 'wrong' || verdict === 'early') && Title === undefined)
+
+/** Returns whether the child misses a star that the page would have shown. */
+export const isStarMissed = (state: ReaderState) =>
+  isStarForfeited(state) && !!state.runItem!.itemvstars?.some(({ Star }) => Star > 0)

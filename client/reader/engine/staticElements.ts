@@ -1,7 +1,6 @@
 import { isPlacedPage } from '../../../records/item'
 import type { Item0 } from '../../../records/item0'
-import { common } from '../../core/common'
-import { playEffect } from '../../play/narration'
+import { playEffect, speak, speechOver } from '../../play/narration'
 import { linkOf } from './links'
 import type { Happening } from './play'
 import type { ReaderState } from './state'
@@ -38,11 +37,12 @@ export function createStaticElements(state: ReaderState, { host, happen, goToPag
     if (page !== state.currentPage) goToPage(page)
   }
 
-  /** Activates a star or medal without a click. Only one that leads elsewhere interrupts what is being read. */
-  function trigger(element: Item0) {
-    if (linkOf(element)) clickLink(element, true)
-    else playEffect(element.Aufilename, common.volume)
+  /** Activates a star or medal without a click, when nobody is speaking. */
+  async function trigger(element: Item0, signal: AbortSignal) {
+    await speechOver(signal)
     playEffect(element.Aufilename0)
+    if (linkOf(element)) clickLink(element, true)
+    else await speak({ file: element.Aufilename, lead: 0 }, { signal })
   }
 
   return { clickLink, trigger }

@@ -1,22 +1,29 @@
 import * as fc from 'fast-check'
-import { expect, test, vi } from 'vitest'
-import { item, itemReplyFields, type Item, pageTypes } from '../../../records/item'
+import { expect, test } from 'vitest'
+import { item, itemReplyFields, isJudgedPage, type Item, pageTypes } from '../../../records/item'
 import { answerKinds, item0, type Item0, item0ReplyFields, uses } from '../../../records/item0'
 import { mediaKinds } from '../../../records/media'
 import { openLesson, settled } from '../testing/child'
 import { answersToKeep } from './givenAnswers'
 
 let id = 0
-const element = (fields: Partial<Item0>): Item0 => ({ ...item0, ...item0ReplyFields, Static: uses.dynamic, ID: ++id, ...fields })
-const pageOf = (fields: Partial<Item>): Item => ({ ...item, ...itemReplyFields, ID: ++id, Type: pageTypes.reading, ...fields })
-const spoken = { Aufilename: 'a.mp3' }
+const element = (fields: Partial<Item0>): Item0 =>
+  withSounds({ ...item0, ...item0ReplyFields, Static: uses.dynamic, ID: ++id, ...fields })
+const pageOf = (fields: Partial<Item>): Item =>
+  withSounds({ ...item, ...itemReplyFields, ID: ++id, Type: pageTypes.reading, ...fields })
+const spoken = { Aufilename: 'spoken' }
+/** Each sound has a name of its own, so that one hears what speaks. */
+const withSounds = <T extends Item | Item0>(part: T): T => ({
+  ...part,
+  Aufilename: part.Aufilename && `${part.ID}.mp3`,
+  Aufilename0: part.Aufilename0 && `${part.ID}-0.mp3`,
+})
 
 async function reachEnd(lesson: ReturnType<typeof openLesson>, walked: string[] = []) {
   for (let steps = 0; steps < 600 && !lesson.isLeft(); steps++) {
-    // He looks first.
-    vi.setSystemTime(Date.now() + 2000)
     await lesson.obey()
     await settled()
+    expect(lesson.faults(), `${walked.join(', ')}: ${JSON.stringify(lesson.reader.state.play)}`).toEqual([])
   }
   expect(lesson.isLeft(), `${walked.join(', ')}: ${JSON.stringify(lesson.reader.state.play)}`).toBe(true)
 }
@@ -24,6 +31,8 @@ async function reachEnd(lesson: ReturnType<typeof openLesson>, walked: string[] 
 const optional = <T>(value: T) => fc.constantFrom(undefined, undefined, value)
 const anyElement = fc.record({
   sound: fc.boolean(),
+  answer: fc.boolean(),
+  Audiocf: fc.constantFrom(0, 1),
   Correct: fc.constantFrom(...Object.values(answerKinds)),
   Content: fc.constantFrom('', '', '3', '大'),
   Title: fc.constantFrom('春', '夏'),
@@ -33,7 +42,8 @@ const anyElement = fc.record({
   Seq: fc.integer({ min: 1, max: 3 }),
   Link: fc.constantFrom('', '', '', '1', '2', '3', 'www.a.cn', '【AI】'),
 })
-const build = ({ sound, ...fields }: { sound: boolean } & Partial<Item0>) => element({ ...fields, ...(sound && spoken) })
+const build = ({ sound, answer, ...fields }: { sound: boolean; answer?: boolean } & Partial<Item0>) =>
+  element({ ...fields, ...(sound && spoken), ...(answer && { Aufilename0: 'spoken' }) })
 const anyPage = fc.record({
   Type: fc.constantFrom(...Object.values(pageTypes), 99),
   sound: fc.boolean(),
@@ -59,7 +69,7 @@ const buildPage = ({ sound, film, dynamic, statics, hand, star, ...fields }: Any
   pageOf({
     ...fields,
     ...(sound && spoken),
-    itemvs: dynamic.map(build),
+    itemvs: dynamic.map((each) => build(isJudgedPage(fields.Type) ? { ...each, Correct: each.Correct % 2 } : each)),
     itemvstatics: film ? filmWithVoices(...statics.map(build)) : statics.map(build),
     itemvhands: hand ? [element({ Static: uses.hand })] : [],
     itemvstars: star ? [element({ Static: uses.star, Star: 1, ...spoken })] : [],
@@ -89,7 +99,9 @@ test('whatever a child taps, and however often, the page leads on, and the lesso
           walked.push(name)
           await move()
           await settled()
-          expect(lesson.isAlive(), `${walked.join(', ')}: ${JSON.stringify(lesson.reader.state.play)}`).toBe(true)
+          const story = `${walked.join(', ')}: ${JSON.stringify(lesson.reader.state.play)}`
+          expect(lesson.isAlive(), story).toBe(true)
+          expect(lesson.faults(), story).toEqual([])
         }
         await reachEnd(lesson, walked)
       },
@@ -106,6 +118,9 @@ const last = () => pageOf({ itemvs: [text('再见')] })
 const film = (...voices: Item0[]) => pageOf({ itemvstatics: filmWithVoices(...voices) })
 const poem = () => pageOf({ itemvs: [text('床前明月光'), text('疑是地上霜')] })
 const right = { Correct: answerKinds.right }
+const blanks = () => pageOf({ itemvs: [text('【】只鸟', { Content: '3' }), text('【】只鱼', { Content: '4' })] })
+const pause = () =>
+  pageOf({ itemvs: [text('一'), text('停', { Correct: answerKinds.pauseOn }), text('二'), text('【】只鸟', { Content: '3' })] })
 /** copies the trigger's picture, its text, or both to its partners on a tap */
 const [gives, givesBoth] = [
   { Content: '鸟', Piclink: 3 },
@@ -133,13 +148,7 @@ test.each<[string, () => Item[], steps: string, page: number, leads?: string]>([
     2,
     '学完了',
   ],
-  [
-    'one blank after another',
-    () => [pageOf({ itemvs: [text('【】只鸟', { Content: '3' }), text('【】只鱼', { Content: '4' })] }), last()],
-    'way on, watches, ends, watches, ends',
-    2,
-    '学完了',
-  ],
+  ['one blank after another', () => [blanks(), last()], 'way on, watches, ends, watches, ends', 2, '学完了'],
   [
     'a second tap on a solved choice',
     () => [pageOf({ itemvs: [text('花', right)] }), last()],
@@ -194,6 +203,22 @@ test.each<[string, () => Item[], steps: string, page: number, leads?: string]>([
     3,
     '学完了',
   ],
+  [
+    'a right answer that he makes wrong',
+    () => [blanks(), last()],
+    'way on, watches, ends, watches, mistakes 【3】只鸟, watches, taps 【】只鱼, ends',
+    1,
+  ],
+  [
+    'an answer that he gives twice, and the rest later',
+    () => [blanks(), last()],
+    'way on, watches, ends, watches, answers 【3】只鸟, 下一页, 上一页, watches, ends',
+    2,
+    '学完了',
+  ],
+  ['下一页 at a pause mark', () => [pause(), last()], 'way on, watches, 下一页', 2, '播放'],
+  ['a blank that he fills in at a pause mark', () => [pause(), last()], 'way on, watches, answers 【】只鸟', 1, '播放'],
+  ['… and goes on', () => [pause(), last()], 'way on, watches, answers 【】只鸟, watches, way on', 2, '学完了'],
   ['下一页 right after a swipe', () => [poem(), poem(), last()], 'swipe, 下一页', 3, '播放'],
 ])('%s', async (_, pages, steps, page, leads) => {
   const lesson = openLesson(pages())
@@ -210,7 +235,7 @@ test.each<[string, () => Item[], steps: string, page: number, leads?: string]>([
   await lesson.watch()
   // What he did is copied while he plays.
   expect(structuredClone(answersToKeep())).toEqual(answersToKeep())
-  expect([reader.state.currentPage, reader.leads.value]).toEqual([page, leads])
+  expect([reader.state.currentPage, reader.leads.value, lesson.faults()]).toEqual([page, leads, []])
   await reachEnd(lesson)
 })
 
