@@ -670,3 +670,33 @@ test('on a phone held sideways the keys leave the answer in sight, and two taps 
   await expect(mark(page, '对')).toBeVisible()
   await expect(page.getByText('3只鸟')).toBeVisible()
 })
+
+test('a lesson that is played anew gets a record of its own, and the finished one keeps its answers', async ({
+  page,
+  people,
+  post,
+  signIn,
+}) => {
+  const elements = [element({ Title: '花', Correct: answerKinds.right }), element({ Title: '草', Correct: answerKinds.wrong })]
+  const lid = await createLesson(post, { itemvs: [lessonPage({ Type: pageTypes.choice, elements })] })
+  await post('author', 'selectlesson/insertselectlesson', { body: { ids: lid, userid: people.student.ID } })
+  const body = { userid: people.student.ID, lessonid: lid }
+  const records = async (): Promise<{ ID: number }[]> => post('author', 'lesson/getresults', { body })
+  await signIn('student', `/#/showlessonread?lid=${lid}&from=userlesson`)
+  await button(page, '开始').click()
+  await page.getByText('花').click()
+  await expect.poll(records).toHaveLength(1)
+  await button(page, '播放').click()
+  await button(page, '确定').click()
+  await page.getByText('草').click()
+  await button(page, '返回').click()
+  await button(page, '保存').click()
+  await expect.poll(records).toHaveLength(2)
+  const chosen = async ({ ID }: { ID: number }) => {
+    const found = await post('author', 'lesson/getresults', { body: { ...body, id: ID } })
+    const { answers, words } = JSON.parse(found.find((record: { ID: number }) => record.ID === ID).Shown)
+    return answers.chosen.map((id: number) => words[id]).join()
+  }
+  const [latest, first] = await records()
+  expect([await chosen(first!), await chosen(latest!)]).toEqual(['花', '草'])
+})
