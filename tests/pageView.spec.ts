@@ -1,6 +1,6 @@
 import { pageTypes } from '../records/item'
 import { answerKinds } from '../records/item0'
-import { createLesson, element, lessonPage, picture } from './reader/lessons'
+import { createLesson, element, lessonPage } from './reader/lessons'
 import { expect, test } from './start'
 
 const words = ['种子', '小芽', '小树', '大树']
@@ -11,38 +11,24 @@ const ordering = () =>
     elements: words.map((Title) => element({ Title, Correct: answerKinds.right })),
   })
 
-test('a child is told that a page goes on below, until he has seen its end', async ({ page, post, signIn }) => {
-  const high = lessonPage({ elements: [element({ Title: '第一句' }), element({ Title: '第二句' })] })
-  high.itemvs![1]!.Top0 = 60
-  const scan = lessonPage({ Picfilecontent: picture('页'), elements: [element({ Title: '题目' })] })
-  const itemvs = [high, lessonPage({ elements: [element({ Title: '只有一句' })] }), scan]
-  await page.setViewportSize({ width: 1366, height: 625 })
-  await signIn('author', `/#/showlessonread?lid=${await createLesson(post, { itemvs })}`)
-  const more = page.getByRole('button', { name: '下面还有' })
-  await expect(page.getByText('第二句')).not.toBeInViewport()
-  await more.click()
-  await expect(page.getByText('第二句')).toBeInViewport({ ratio: 1 })
-  await expect(more).toBeHidden()
-  // Empty paper is nothing to scroll to.
-  await page.getByRole('button', { name: '下一页', exact: true }).click()
-  await expect(page.getByText('只有一句')).toBeVisible()
-  await expect(more).toBeHidden()
-  // The last lines of a worksheet are hidden on an upright tablet.
-  await page.setViewportSize({ width: 768, height: 1024 })
-  await page.getByRole('button', { name: '下一页', exact: true }).click()
-  await expect(page.getByText('题目')).toBeVisible()
-  await expect(more).toBeVisible()
-})
-
-test('on an upright phone a child hears once that a page is larger on its side', async ({ page, post, signIn }) => {
-  const itemvs = [ordering(), lessonPage({ elements: [element({ Title: '春天' })] })]
-  await page.setViewportSize({ width: 390, height: 844 })
-  await signIn('author', `/#/showlessonread?lid=${await createLesson(post, { itemvs })}`)
-  const hint = page.getByText('横过来，字更大')
+test('the page scrolls to what is read and to what is asked, and its navigation covers none of it', async ({
+  page,
+  post,
+  signIn,
+}) => {
+  const lines = ['第一句', '第二句', '【？】只鸟'].map((Title, i) =>
+    element({ Title, Top0: i * 40, ...(i === 2 && { Content: '3' }) }),
+  )
+  await page.setViewportSize({ width: 1280, height: 720 })
+  await signIn('author', `/#/showlessonread?lid=${await createLesson(post, { itemvs: [lessonPage({ elements: lines })] })}`)
+  const question = page.getByText('？只鸟')
+  await expect(question).not.toBeInViewport()
   await page.getByRole('button', { name: '开始' }).click()
-  await expect(hint).toBeHidden()
-  await page.getByRole('button', { name: '下一页', exact: true }).click()
-  await expect(hint).toBeVisible()
+  await expect(page.getByRole('dialog', { name: '请输入数字' })).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(question).toBeInViewport({ ratio: 1 })
+  const [asked, navigation] = await Promise.all([question.boundingBox(), page.locator('.page-navigation').boundingBox()])
+  expect(asked!.y + asked!.height).toBeLessThan(navigation!.y)
 })
 
 test('by keyboard a page that turns has its answers at hand, and an answer that moved keeps the focus', async ({

@@ -192,7 +192,7 @@ export function useReader(pane: PaneName, host: ReaderHost) {
     if (way === '学完了') return host.back()
     common.stay = playStates.playing
     if (way === '完成') turning.endLesson(true)
-    else if (way === '下一页') turning.forword1(true)
+    else if (way === '下一页') turning.turnOn(true)
     else if (state.hasBegun) happen({ what: 'played' })
     else turning.playFrom(state.currentPage)
   }
@@ -247,8 +247,9 @@ function togglePause(state: ReaderState, { ID, Correct }: Item0) {
     const next = state.elements
       .slice(state.elements.findIndex((element) => element.ID === ID) + 1)
       .find((other) => !isPause(other))
-    if (next) {
-      state.play = { ...state.play, step: { does: 'element', id: next.ID }, stoppedAt: next.ID }
+    if (next) state.play = { ...state.play, stoppedAt: next.ID }
+    if (next && state.currentID === ID) {
+      state.play = { ...state.play, step: { does: 'element', id: next.ID } }
       state.currentID = next.ID
     }
   }

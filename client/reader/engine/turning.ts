@@ -68,12 +68,15 @@ export function createTurning(state: ReaderState, { host, happen, mode, showPage
   let lastOwnTurn = -Infinity
   function turnBySelf() {
     lastOwnTurn = performance.now()
-    forword1()
+    turnOn(false)
+  }
+
+  function forword1(byUser = false) {
+    if (!byUser || performance.now() - lastOwnTurn >= meantBeforeMs) turnOn(byUser)
   }
 
   /** Goes to the next page, or repeats this one unless the user asked to go on. After the last page the lesson ends. */
-  function forword1(byUser = false) {
-    if (byUser && performance.now() - lastOwnTurn < meantBeforeMs) return
+  function turnOn(byUser: boolean) {
     if (state.currentPage >= state.total) {
       if (mode() !== 'paused') endLesson(byUser)
       return
@@ -113,6 +116,6 @@ export function createTurning(state: ReaderState, { host, happen, mode, showPage
     else happen({ what: 'finished' })
   }
 
-  return { turnTo, playFrom, playAgain, handleCurrentChange, turnBySelf, forword1, back1, endLesson }
+  return { turnTo, playFrom, playAgain, handleCurrentChange, turnBySelf, turnOn, forword1, back1, endLesson }
 }
 export type Turning = ReturnType<typeof createTurning>
