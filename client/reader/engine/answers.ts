@@ -34,7 +34,7 @@ export const answersOn = ({ ID }: Pick<Item, 'ID'>, answers: Answers): Answers =
 
 /** Returns what a record keeps of a page. */
 export function answersToStore(page: Pick<Item, 'ID'>, answers: Answers): Answers {
-  const given = answersOn(page, answers).filter(({ verdict }) => verdict)
+  const given = answersOn(page, answers).filter(({ verdict }) => verdict && verdict !== 'early')
   return given.length ? given : answers.filter(({ page: id, isPast }) => id === page.ID && isPast)
 }
 
