@@ -11,6 +11,7 @@ import { getCorrectItem, isPicking, taskOn } from '../../play/pageKinds'
 import { beginFilms, videosShown } from '../videosShown'
 import { isDone, isFound } from '../engine/answers'
 import { openAreas, pageFacts } from '../engine/pageFacts'
+import { running } from '../engine/play'
 import { useReader } from '../engine/reader'
 import { beginReading, keepWriting, reading } from '../engine/reading'
 import { createResultStore } from '../engine/results'
@@ -469,7 +470,7 @@ export function openLesson(itemvs: Item[], fields: Partial<Lesson> = {}, setting
   }
   /** A wait of the page itself, and not only the clock of a star. */
   function isTimed() {
-    return world.timers.length > 0 && !reader.leads.value && !(state.play.step.does === 'asks' && !state.play.aside)
+    return world.timers.length > 0 && !!running(state.play)
   }
   /** An answer that a tap can find now. */
   function toFind() {
