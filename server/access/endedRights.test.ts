@@ -75,20 +75,26 @@ test('a withdrawn lesson tells no newer title or cover, wherever it is still lis
   context.tables.pays.insert({ Userid: strangerStudent.ID, Lessonid: id, Tdate: '2001-01-01T00:00:00.000Z' })
 
   const userid = strangerStudent.ID
+  const toPlay = async (who: typeof author, title = '') => [
+    ...(await call(who, 'selectlesson/getselectlessons', { body: { userid, ltitle: title } })),
+    ...(await call(who, 'film/getfilmlessons', { query: { filmid, title } })),
+  ]
   const replies = async (title = '') =>
     JSON.stringify([
-      await call(strangerStudent, 'selectlesson/getselectlessons', { body: { ltitle: title } }),
-      await call(strangerStudent, 'lesson/getresults', { body: { ltitle: title } }),
-      await call(strangerStudent, 'film/getfilmlessons', { query: { filmid, title } }),
-      await call(strangerStudent, 'pay/getpays', { body: { userid, ltitle: title } }),
+      ...(await toPlay(stranger, title)),
+      ...(await call(strangerStudent, 'lesson/getresults', { body: { ltitle: title } })),
+      ...(await call(strangerStudent, 'pay/getpays', { body: { userid, ltitle: title } })),
     ])
+  expect(await toPlay(strangerStudent)).toHaveLength(2)
   pictures.update(lessons.get(id)!.Picid0, { Filename: 'new.png', Type: 1 })
   expect((await replies()).match(/"L?[Tt]itle":"春"/g)).toHaveLength(4)
   expect((await replies()).match(/new\.png/g)).toHaveLength(4)
   lessons.update(id, { Feeid: feeKinds.free, Title: '夏' })
   expect((await replies()).match(/已收回的课程/g)).toHaveLength(4)
   expect(await replies()).not.toMatch(/夏|new\.png/)
-  expect(await replies('夏')).toBe('[[],[],[],[]]')
+  expect(await replies('夏')).toBe('[]')
+  // The child finds nothing on his home screen or in his film that he can't open.
+  expect(await toPlay(strangerStudent)).toEqual([])
 })
 
 test('a page that was withheld from a student is not in what he downloads from a shared folder', async () => {

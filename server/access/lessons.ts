@@ -110,15 +110,17 @@ const withdrawnTitle = '已收回的课程'
 
 /**
  * Returns the lessons of a list that belongs to the `holder`: a folder, film, record or purchase. It still has the lessons that
- * were withdrawn since, but shows neither their titles nor their covers, which may be newer than what he knew.
+ * were withdrawn since, but shows neither their titles nor their covers, which may be newer than what he knew. A list to play
+ * from has no use for them: a student doesn't get them there.
  */
-export function heldLessons(context: ServerContext, user: Caller, holder: number, ids: readonly number[]) {
+export function heldLessons(context: ServerContext, user: Caller, holder: number, ids: readonly number[], toPlay = false) {
   const { lessons, users } = context.tables
   const isKnown = anyOf(unlessForbidden('me', rightTypes.read, plays), onPlatform, 'me.ID AND l.Ownerid = me.ID')
   const people = [user, ...users.where({ ID: holder })]
   const withdrawn = people.reduce((hidden, person) => failing(context, person, hidden, isKnown), ids)
   const hidden = { Title: withdrawnTitle, Content: '', Picid0: 0, Picid1: 0 }
-  return lessons.where({ ID: ids }).map((lesson) => (withdrawn.includes(lesson.ID) ? { ...lesson, ...hidden } : lesson))
+  const shown = toPlay && user.Role === roles.student ? ids.filter((id) => !withdrawn.includes(id)) : ids
+  return lessons.where({ ID: shown }).map((lesson) => (withdrawn.includes(lesson.ID) ? { ...lesson, ...hidden } : lesson))
 }
 
 /** Returns whether the caller may assign the lessons, keep them as favourites or put them into films. */

@@ -30,7 +30,7 @@ export function filmEndpoints(context: ServerContext): Endpoints {
   function getFilmLessons({ user, query }: FilmCall) {
     const film = filmOrRefuse(context, user, int(query.filmid))
     const order = idsOf(film.Lids)
-    const found = heldLessons(context, user, film.Userid, order).filter(({ Title }) => contains(Title, text(query.title)))
+    const found = heldLessons(context, user, film.Userid, order, true).filter(({ Title }) => contains(Title, text(query.title)))
     const secret = withSecretContent(context, user, order)
     for (const lesson of found) if (secret.has(lesson.ID)) lesson.Content = ''
     const byID = new Map(lessonsForReply(context, found).map((lesson) => [lesson.ID, lesson]))

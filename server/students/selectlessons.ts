@@ -60,7 +60,7 @@ export function favouriteEndpoints(context: ServerContext): Endpoints {
     function read(ids: number[], isFirst: boolean) {
       const part = ids.map((id) => rows.get(id)!)
       const lessonIDs = part.map((row) => row.Lessonid)
-      const found = heldLessons(context, call.user, holder, lessonIDs).filter(
+      const found = heldLessons(context, call.user, holder, lessonIDs, true).filter(
         ({ Title, Type }) => contains(Title, String(ltitle)) && (!ltype || Type === Number(ltype)),
       )
       const lessonFields = new Map(lessonsForReply(context, found).map((lesson) => [lesson.ID, lessonFieldsOf(lesson)]))
