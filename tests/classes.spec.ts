@@ -150,12 +150,21 @@ withClass('she invites a stranger, makes him a master, and asks him for a folder
   await send('用户姓名')
   await expect(tile(page, '李老师')).toBeVisible()
 
-  await node(page, '一班').hover()
-  await click(page, '管理员')
   const masters = dialog(page, '一班_机构管理员')
-  await pickUser(page, masters.getByLabel('管理员ID'), 'lilaoshi')
-  await press(masters, '添加')
+  async function lookUpMaster() {
+    await node(page, '一班').hover()
+    await click(page, '管理员')
+    await pickUser(page, masters.getByLabel('管理员ID'), 'lilaoshi')
+  }
+  // Whoever is only looked up becomes no master. Whoever is on the list isn't lost by ×.
+  await lookUpMaster()
   await close(masters)
+  expect(await post('author', 'dept/getmasters', { query: { deptid } })).toHaveLength(1)
+  await lookUpMaster()
+  await press(masters, '添加')
+  await press(masters, '关闭此对话框')
+  await press(dialog(page, '提示'), '保存')
+  await expect(masters).toBeHidden()
   expect(await post('author', 'dept/getmasters', { query: { deptid } })).toHaveLength(2)
 
   await page.goto('/#/sharefolder')
