@@ -355,6 +355,10 @@ test('a recording is replaced only after a question', async ({ page, post, signI
   // 确定 stores what was changed on the other tab too.
   await speech.getByRole('tab', { name: '指读' }).click()
   await speech.getByRole('spinbutton', { name: '指示速度' }).fill('30')
+  await speech.getByRole('button', { name: '关闭此对话框' }).click()
+  const leaving = page.getByRole('dialog', { name: '提示' })
+  await expect(leaving).toContainText('还没有保存')
+  await leaving.getByRole('button', { name: '关闭此对话框' }).click()
   await speech.getByRole('tab', { name: '语音' }).click()
   await speech.getByRole('button', { name: '确定' }).click()
   await expect(speech).toBeHidden()
