@@ -79,7 +79,7 @@ export function createAnswering(state: ReaderState, { host, happen, earnStar }: 
     const page = state.runItem!
     const loaded = page.itemvs!.find((element) => element.ID === ID)!
     if (taskOn(page, loaded) === 'match') {
-      const matched = match(page, state.changes, { ...loaded, ...state.changes.get(ID) }, false)
+      const matched = match(page, state.changes, { ...loaded, ...state.changes.get(ID) }, false, state.given)
       give({ id: ID, ...matched })
       return sayVerdict(loaded, true, [matched.partner], signal, question)
     }

@@ -4,7 +4,7 @@ import { bySeq } from '../../../records/order'
 import { pick } from '../../../records/record'
 import { withoutBrackets } from '../../play/blank'
 import { partnersOf } from '../../play/pageKinds'
-import type { Changes } from './answers'
+import type { Answers, Changes } from './answers'
 
 /*
  * Elements with the same `Content` are partners: answering one (the trigger) copies pictures or texts between it and
@@ -30,15 +30,20 @@ export const copiesOf = (trigger: Item0, response: Item0, isFilled: boolean) =>
     return [[to.ID, fields(from)], ...(action % 2 ? [] : [[from.ID, { isGone: true }] as [number, Changes]])]
   })
 
-/** Matches a trigger with the next partner that still differs from it. With the last one it is found. */
+/**
+ * Matches a trigger with the next partner that still differs from it. With the last one it is found. Partners that it was matched
+ * with before, among `given`, may differ again since it took another's text, and would never let it end.
+ */
 export function match(
   page: Item,
   changes: ReadonlyMap<number, Changes>,
   trigger: Item0,
   isFilled: boolean,
+  given: Answers = [],
 ): { verdict: 'right' | 'partly'; partner?: number } {
   const actions = actionsOf(trigger, isFilled)
   const open = partnersOf(page, trigger)
+    .filter(({ ID }) => !given.some(({ id, partner }) => id === trigger.ID && partner === ID))
     .map((partner): Item0 & Changes => ({ ...partner, ...changes.get(partner.ID) }))
     .filter((partner) => !partner.isGone && actions.some(({ of }) => of(partner) !== of(trigger)))
   // A trigger that goes can't be tapped again.

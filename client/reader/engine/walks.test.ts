@@ -180,6 +180,20 @@ test.each<[string, () => Item[], steps: string, page: number, leads?: string]>([
     '学完了',
   ],
   [
+    'a word that takes the texts of three others in turn',
+    () => [
+      pageOf({
+        Type: pageTypes.free,
+        itemvs: [text('春', { Content: '季', Txtlink: 1 })],
+        itemvstatics: ['夏', '秋', '冬'].map((season) => picture(season, { Content: '季' })),
+      }),
+      last(),
+    ],
+    'way on, watches, taps 春, watches, taps 夏, watches, taps 秋',
+    2,
+    '学完了',
+  ],
+  [
     'a pair that nobody has matched',
     () => [
       pageOf({ Type: pageTypes.free, itemvs: [text('鸟', gives)], itemvstatics: [picture('？', { Content: '鸟' })] }),
