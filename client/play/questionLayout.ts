@@ -17,8 +17,10 @@ export interface Cards {
   cols?: number
 }
 
-/** Returns the pixels between cards, and between a card's edge and its content. The styles of cards say the same. */
+/** Returns the pixels between cards, and between a card's edge and its content. */
 const cardSpace = ({ width }: Pane) => clamp(0.0125 * width, 8, 16)
+/** A page that is laid out for another pane than the window has the distances of that one. In an exercise it is the window. */
+export const cardDistances = (pane: Pane) => ({ '--card-space': `${cardSpace(pane)}px` })
 /** Returns the least size to which texts shrink, in pixels. What doesn't fit then is scrolled. */
 const leastText = ({ width, height }: Pane) => Math.max(18, 0.045 * Math.min(width, height))
 /** Texts leave this share of the height to the pictures that can use it. */
