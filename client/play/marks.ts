@@ -3,7 +3,7 @@ import type { Lesson } from '../../records/lesson'
 import { type Pane, panePixels } from './geometry'
 
 export interface Mark {
-  kind: 'right' | 'wrong' | 'off' | 'opened'
+  kind: 'right' | 'wrong' | 'off' | 'opened' | 'given'
   /** pixels */
   size: number
   colour: string
