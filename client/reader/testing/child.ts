@@ -337,8 +337,8 @@ export function openLesson(itemvs: Item[], fields: Partial<Lesson> = {}, setting
       const stands = standing()
       // A page that is asked anew has his former answers until he gives others. What he has matched may be gone.
       const former = (given.get(page.ID) ?? []).filter(({ id }) => !state.changes.get(id)?.isGone)
-      const hasMatched = state.given.some(({ partner }) => partner)
-      given.set(page.ID, stands.length || hasMatched ? stands : former)
+      const hasAnswered = state.given.some(({ verdict }) => verdict && verdict !== 'early')
+      given.set(page.ID, hasAnswered ? stands : former)
       const hasStar = reading.getstars.includes(page.ID)
       const open = openAnswers()
       if (hasStar && !starred.includes(page.ID) && open.length) world.faults.push(`a star although ${open[0]!.ID} is open`)
