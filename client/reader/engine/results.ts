@@ -151,17 +151,23 @@ watch(
   },
 )
 
-/** Begins a round of the lesson: its answers are given anew, and belong to a record of their own. */
-export function beginRound() {
+/** Takes the answers from the pages. Those that follow belong to a record of their own. */
+function clearAnswers() {
   setAnswers([])
   Object.assign(reading, { round: Symbol('round'), saveKey: newKey() })
   reading.saved.answers = noAnswers
   savedResults.opened = undefined
 }
 
+/** Begins a round of the lesson. The stars stay, and were saved or given up with the round before. */
+export function beginRound() {
+  clearAnswers()
+  reading.saved.getstars = [...reading.getstars]
+}
+
 /** Puts a saved result on screen; without one it clears the drawings and the answers, and leaves stars and writing. */
 function restoreProgress(saved?: Result) {
-  beginRound()
+  clearAnswers()
   reading.handpic = {}
   reading.saved.handpic = {}
   showAsWorkedOn(saved ?? { Shown: '' })

@@ -5,6 +5,7 @@ import { answerKinds, item0, type Item0, item0ReplyFields, uses } from '../../..
 import { mediaKinds } from '../../../records/media'
 import { openLesson, settled } from '../testing/child'
 import { answersToKeep } from './givenAnswers'
+import { unsavedProgress } from './results'
 
 let id = 0
 const element = (fields: Partial<Item0>): Item0 =>
@@ -261,4 +262,16 @@ test('a repeated page shows its film again', async () => {
     .find(([name]) => name === 'way on')![1]()
   await lesson.watch()
   expect([lesson.reader.leads.value, lesson.filmSeen()]).toEqual(['学完了', 8])
+})
+
+test('the next round has nothing unsaved before he answers', async () => {
+  const lesson = openLesson([pageOf({ itemvs: [text('花', right)] })], {}, { repeatL: 1 })
+  await settled()
+  for (const step of ['way on', 'watches', 'taps 花', 'watches']) {
+    await lesson
+      .moves()
+      .find(([name]) => name === step)![1]()
+    await settled()
+  }
+  expect([lesson.reader.state.repeatL, lesson.reader.state.isSolved, unsavedProgress()]).toEqual([0, false, ''])
 })
