@@ -33,5 +33,5 @@ export const maxLogEntriesWithGuests = 100_000
 
 /** The free space that is left to learning records: 400 pupils save 5 MB each. */
 export const reservedBytes = 2 * 2 ** 30
-/** How much of the free space one person may fill in a day. What is left for the others shrinks, and is never used up. */
+/** How much of the free space, and of what is kept for learning records, one person may fill in a day. */
 export const largestShare = 1 / 10

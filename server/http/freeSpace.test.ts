@@ -4,7 +4,8 @@ import { afterAll, expect, test, vi } from 'vitest'
 import { newItem, newLesson } from '../lessons/itemTree'
 import { firstStart } from '../seed'
 import { startTestServer } from '../testing/testServer'
-import { missingSpace } from './freeSpace'
+import { missingSpace, takeSpace } from './freeSpace'
+import { senderOf, workFor } from './turns'
 
 const disk = vi.hoisted(() => ({ free: Infinity }))
 vi.mock('node:fs', async (original) => ({
@@ -19,7 +20,8 @@ test('while little space is free, uploads are refused, and everybody can still s
   const upload = (more: Blob[] = []) =>
     call(people.author, 'pic/uploadpictures', { form: { userid: 1, file: new Blob([file, ...more]) } })
   const Lessonid = context.tables.lessons.insert({ Cid: people.author.ID, Type: lessonTypes.combined })
-  const save = (result: string) => call(people.author, 'lesson/insertresult', { body: { lessonid: Lessonid, result } })
+  const save = (result: string, shown = '') =>
+    call(people.author, 'lesson/insertresult', { body: { lessonid: Lessonid, result, shown } })
 
   expect(await upload()).toMatchObject({ code: 0 })
   disk.free = reservedBytes + 2 ** 20
@@ -29,15 +31,22 @@ test('while little space is free, uploads are refused, and everybody can still s
   disk.free = reservedBytes - 1
   expect(await upload()).toMatchObject(refusal)
 
-  expect(await save('画')).toMatchObject({ code: 0 })
-  disk.free = 100 * 2 ** 20
-  const record = 'x'.repeat(0.6 * disk.free * largestShare)
-  expect([await save(record), await save(record)]).toMatchObject([
-    { code: 0 },
-    { code: 1, msg: expect.stringContaining('今天存的') },
-  ])
+  disk.free = 2 ** 20
+  const questions = '春'.repeat(4000)
+  for (let i = 0; i < 5; i++) expect(await save(questions, questions)).toMatchObject({ code: 0 })
+  expect(await save('x'.repeat(disk.free))).toMatchObject({ code: 0 })
+})
+
+test('nobody fills more than his share of what is kept for learning records', () => {
+  const { strangerStudent, student } = people
+  const record = 0.6 * reservedBytes * largestShare
+  const save = (ID: number) => workFor(senderOf(ID), () => takeSpace(context, record, 'reserve'))
+  disk.free = 0
+  save(strangerStudent.ID)
+  expect(() => save(strangerStudent.ID)).toThrow('今天存的')
+  save(student.ID)
   disk.free = Infinity
-  expect(await save(record)).toMatchObject({ code: 0 })
+  save(strangerStudent.ID)
 })
 
 test('lessons too are copied only while there is room, each person’s within his share, and are deleted in any case', async () => {

@@ -38,15 +38,19 @@ export function takeSpace(context: ServerContext, bytes: number, from: 'reserve'
   const today = Math.floor(Date.now() / dayMs)
   if (stored.day !== today) Object.assign(stored, { day: today, reserve: new Map(), besides: new Map() })
   const total = (stored[from].get(ID) ?? 0) + bytes
-  const room = freeBytes(context) - (from === 'besides' ? reservedBytes : 0)
+  // A child goes on saving until the disk is full, which the disk itself reports.
+  const room = from === 'besides' ? freeBytes(context) - reservedBytes : Math.max(freeBytes(context), reservedBytes)
   if (total > room * largestShare && context.tables.users.get(ID)?.Role !== roles.administrator)
     throw new DiskFull('您今天存的内容太多，服务器的存储空间不够了，请联系管理员！')
   stored[from].set(ID, total)
 }
 
-/** A deletion may add this much to the database, as the trace of its reply. It has to be possible on a full disk. */
-const traceBytes = 16 * 2 ** 10
+/**
+ * A learning record adds up to this much to the database, with its questions, pages and indexes; longer texts have files of their
+ * own. A deletion adds the trace of its reply. Both have to be possible with little space.
+ */
+const maxRecordBytes = 64 * 2 ** 10
 
 /** Takes room for what a transaction adds to the database. */
 export const takeSpaceForRecords = (context: ServerContext, bytes: number) =>
-  takeSpace(context, bytes, bytes > traceBytes ? 'besides' : 'reserve')
+  takeSpace(context, bytes, bytes > maxRecordBytes ? 'besides' : 'reserve')
