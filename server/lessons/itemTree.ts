@@ -119,8 +119,9 @@ export function relink(
 
 /** Makes the listed static elements, and no others of the page `Pid`, appear with the element `ID`. */
 export function setDependents({ tables }: ServerContext, { ID, Pid }: Pick<Item0, 'ID' | 'Pid'>, dependents: readonly number[]) {
+  const appearing = new Set(dependents)
   for (const other of tables.items.where({ Pid, Static: uses.static })) {
-    const Mid = withTrigger(other.Mid, ID, dependents.includes(other.ID))
+    const Mid = withTrigger(other.Mid, ID, appearing.has(other.ID))
     if (Mid !== other.Mid) tables.items.update(other.ID, { Mid })
   }
 }

@@ -39,6 +39,20 @@ test('a list of several batches comes whole and in order', async () => {
   expect(tiles.map(wholeTile)).toMatchObject(ids.toReversed().map((ID) => ({ ID, Title: '多', Cid: author.ID, Type: 2 })))
 })
 
+test('others are served while somebody searches many long texts', async () => {
+  const Content = 'a'.repeat(99_000)
+  context.store.transaction(() => {
+    for (let n = 0; n < 600; n++) lessons.insert({ Cid: author.ID, Content })
+  })
+  const answered: string[] = []
+  const search = call(author, 'lesson/getlessons', { body: { content: `${'a'.repeat(49)}b` } }).then(() =>
+    answered.push('search'),
+  )
+  for (let n = 0; n < 3; n++) await call(stranger, 'testtoken').then(() => answered.push('others'))
+  await search
+  expect(answered).toEqual(['others', 'others', 'others', 'search'])
+})
+
 test('a page of a list comes with the number of all rows, and the last one in the place of a page that is gone', async () => {
   const ids = context.store.transaction(() =>
     [3, 1, 2].map((n) => lessons.insert({ Cid: author.ID, Title: `页${n}`, Seq: n, Type: lessonTypes.writing, Content: '永' })),

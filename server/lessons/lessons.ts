@@ -53,8 +53,11 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
   const openedLessons = new MemoryCache<{ size: number; reads?: Reads; reply: Promise<CompressedJson> }>(maxCachedLessonBytes)
   const inTurn = limitConcurrency(2, 1)
 
-  /** Searches lessons. Administrators see all; others see their own and those granted to them, or with `usertree` the platform's. */
-  function findLessons({ user, body, query }: LessonSearch): number[] {
+  /**
+   * Searches lessons. Administrators see all; others see their own and those granted to them, or with `usertree` the platform's.
+   * Anybody may have thousands of long texts, so others are served between two batches.
+   */
+  function* findLessons({ user, body, query }: LessonSearch): Generator<void, number[]> {
     const { usertree, cid, classify } = body
     const isAdministrator = user.Role === roles.administrator
     const ofPlatform = !isAdministrator && Number(usertree) === lessonRoot
@@ -73,12 +76,19 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
       ofPlatform ? 0 : (context.tables.users.get(user.ID)?.Usertree ?? 0),
     ]
     const among = isUnfiled ? `${visible} AND Classify IN (0, ${roots.join()})` : visible
-    const found = lessons.searchIDs(conditions, query.seq === '1' ? 'Seq DESC, ID DESC' : undefined, among)
+    const order = query.seq === '1' ? 'Seq DESC, ID DESC' : undefined
+    const searched = lessons.searchIDs({}, order, among)
+    const found: number[] = []
+    for (let at = 0; at < searched.length; at += batchSizes.largeRows) {
+      const batch = searched.slice(at, at + batchSizes.largeRows)
+      found.push(...lessons.searchIDs(conditions, order, `ID IN (${batch.join()})`))
+      yield
+    }
     const secret = lessons.fields(body).Content ? withSecretContent(context, user, found) : new Set()
     return found.filter((ID) => !secret.has(ID))
   }
 
-  function getLessons(call: LessonSearch) {
+  async function getLessons(call: LessonSearch) {
     const { user, body, query } = call
     function read(ids: number[], isFirst: boolean) {
       const places = new Map(ids.map((id, place) => [id, place]))
@@ -93,7 +103,7 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
       if (isFirst && reply[0]) Object.assign(reply[0], { treeidbak: body.classify })
       return query.brief === '1' ? reply.map(briefLesson) : reply
     }
-    return new BatchedList(findLessons(call), read, batchSizes.largeRows, query)
+    return new BatchedList(await inPieces(findLessons(call)), read, batchSizes.largeRows, query)
   }
 
   function getLesson({ user, body, query }: Call<Keys<'id'>, 'setseq' | 'lessonaudioid'>) {
