@@ -49,8 +49,11 @@ export class CompressedJson extends LargeReply {
   }
 }
 
-/** Reading this many rows takes about ten milliseconds: lessons are large, accounts and requests small. */
-export const batchSizes = { largeRows: 100, smallRows: 400 }
+/**
+ * Reading this many rows takes about ten milliseconds: lessons are large, accounts and requests small. The texts on one lesson's
+ * pages may have millions of characters.
+ */
+export const batchSizes = { wholeLessons: 1, largeRows: 100, smallRows: 400 }
 
 /** A list that is read and sent in batches, with other requests answered in between. With a page size it is a `ListPage`. */
 export class BatchedList extends LargeReply {

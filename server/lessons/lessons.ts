@@ -103,7 +103,8 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
       if (isFirst && reply[0]) Object.assign(reply[0], { treeidbak: body.classify })
       return query.brief === '1' ? reply.map(briefLesson) : reply
     }
-    return new BatchedList(await inPieces(findLessons(call)), read, batchSizes.largeRows, query)
+    const batch = query.item === '1' ? batchSizes.wholeLessons : batchSizes.largeRows
+    return new BatchedList(await inPieces(findLessons(call)), read, batch, query)
   }
 
   function getLesson({ user, body, query }: Call<Keys<'id'>, 'setseq' | 'lessonaudioid'>) {
@@ -117,10 +118,10 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
    * Returns the lesson of a user's results to somebody who may read these. When it was taken back or its year is over, only the
    * frames of the pages that he had are left: his results have the words that he saw, and what he did.
    */
-  function getResultLesson({ user, body, query }: Call<Keys<'userid' | 'lessonid'>, 'lessonaudioid'>) {
+  async function getResultLesson({ user, body, query }: Call<Keys<'userid' | 'lessonid'>, 'lessonaudioid'>) {
     const id = number(body.lessonid)
     const reader = readerOfResults(context, user, number(body.userid), id)
-    const frames = mayPlay(context, reader, [id]) ? undefined : formerPages(context, reader.ID, id)
+    const frames = mayPlay(context, reader, [id]) ? undefined : await inPieces(formerPages(context, reader.ID, id))
     if (reader === user) noteOpening(context, user, id)
     return openLesson(reader, id, number(query.lessonaudioid), frames)
   }
@@ -213,9 +214,17 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
   }
 
   /** Returns the caller's lessons as a tree of titles, down to the elements. */
-  const getComponents = ({ user }: Call) => {
-    const own = lessons.where({ Cid: user.ID }).map(({ ID, Title, Seq }) => ({ ID, Title, Seq }))
-    return addItemTitles(context, own, true)
+  function getComponents({ user }: Call) {
+    const sql = 'SELECT ID, Title, Seq FROM lesson WHERE Cid = ? ORDER BY Seq, ID'
+    const own = context.store.db.prepare(sql).all(user.ID) as Pick<Lesson, 'ID' | 'Title' | 'Seq'>[]
+    const byID = new Map(own.map((lesson) => [lesson.ID, lesson]))
+    const read = (ids: number[]) =>
+      addItemTitles(
+        context,
+        ids.map((id) => byID.get(id)!),
+        true,
+      )
+    return new BatchedList([...byID.keys()], read, batchSizes.wholeLessons)
   }
 
   return {
