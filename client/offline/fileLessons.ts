@@ -224,13 +224,10 @@ export const fileLessons: LessonSource = {
   getRunselectcartoonList: getOfflineCartoonList,
   insertLessonlog: (lid) => log.insertLessonlog(lid, 1),
   getResultList: async ({ lessonid }) => lessonOf(lessonid).results,
-  /** As on the server, only the own record that the student went on with is replaced. To a guest all are his own. */
+  /** Replaces the record that `id` names, if it kept its title and was not saved anew in another window. */
   insertResult: withReply((body) => {
     const { results } = lessonOf(body.lessonid)
-    const opened = results.find(
-      ({ ID, Userid, Title, Cdate }) =>
-        ID === body.id && Title === body.title && Cdate === body.cdate && (!common.userID || Userid === common.userID),
-    )
+    const opened = results.find(({ ID, Title, Cdate }) => ID === body.id && Title === body.title && Cdate === body.cdate)
     const record = opened ?? { ...result, ...resultReplyFields, ID: newID() }
     const titles = results.map(({ Title }) => Title)
     const title = opened ? opened.Title : freeTitle(String(body.title), titles)

@@ -35,7 +35,8 @@ type Opened = Pick<Result, 'ID' | 'Userid' | 'Title' | 'Cdate'>
 export const savedResults = reactive({ results: [] as Result[], opened: undefined as Opened | undefined, student: '' })
 export const resultTitle = computed(() => savedResults.opened?.Title ?? '')
 
-const isOwn = ({ Userid }: Opened) => !savedResults.student || Userid === common.userID
+/** A guest has no records of his own: he goes on with those of the lesson file. */
+const isOwn = ({ Userid }: Opened) => !common.userID || Userid === common.userID
 
 /**
  * The title under which progress is saved unless the user chooses another, so that a child who can't write only has to confirm.
@@ -216,7 +217,8 @@ export function createResultStore(source: LessonSource, userid: number, lessonid
 
   /**
    * Saves the progress, shows the outcome, and returns whether all is stored. The progress counts as unsaved until the server has
-   * confirmed it, and so does what is written meanwhile. `chosen` is replaced if it has the title.
+   * confirmed it, and so does what is written meanwhile. It replaces `chosen`, or else the user's own record on screen, if that has
+   * the title.
    */
   async function save(title: string, chosen?: Opened): Promise<boolean> {
     // The lesson may be played anew while the writing is still being merged, or while the record is sent.
@@ -227,7 +229,7 @@ export function createResultStore(source: LessonSource, userid: number, lessonid
     finishDrawing()
     const isComplete = await settleWork('screen')
     const sent = { ...noteProgress(), answers, getstars }
-    const before = chosen ?? opened
+    const before = chosen ?? (opened && isOwn(opened) ? opened : undefined)
     const replaced = before && { id: before.ID, cdate: before.Cdate }
     const work = { userid: common.userID, lessonid, title, savekey }
     const reply = await source.insertResult({ ...work, ...replaced, ...progressToSave(sent) })
