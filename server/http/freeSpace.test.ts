@@ -4,7 +4,7 @@ import { afterAll, expect, test, vi } from 'vitest'
 import { newItem, newLesson } from '../lessons/itemTree'
 import { firstStart } from '../seed'
 import { startTestServer } from '../testing/testServer'
-import { missingSpace, takeSpace } from './freeSpace'
+import { missingSpace, takeSpaceForWork } from './freeSpace'
 import { senderOf, workFor } from './turns'
 
 const disk = vi.hoisted(() => ({ free: Infinity }))
@@ -40,7 +40,7 @@ test('while little space is free, uploads are refused, and everybody can still s
 test('nobody fills more than his share of what is kept for learning records', () => {
   const { strangerStudent, student } = people
   const record = 0.6 * reservedBytes * largestShare
-  const save = (ID: number) => workFor(senderOf(ID), () => takeSpace(context, record, 'reserve'))
+  const save = (ID: number) => workFor(senderOf(ID), () => takeSpaceForWork(context, record))
   disk.free = 0
   save(strangerStudent.ID)
   expect(() => save(strangerStudent.ID)).toThrow('今天存的')

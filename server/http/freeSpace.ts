@@ -45,12 +45,15 @@ export function takeSpace(context: ServerContext, bytes: number, from: 'reserve'
   stored[from].set(ID, total)
 }
 
-/**
- * A learning record adds up to this much to the database, with its questions, pages and indexes; longer texts have files of their
- * own. A deletion adds the trace of its reply. Both have to be possible with little space.
- */
-const maxRecordBytes = 64 * 2 ** 10
+/** A deletion may add this much to the database, as the trace of its reply. It has to be possible on a full disk. */
+const traceBytes = 16 * 2 ** 10
 
 /** Takes room for what a transaction adds to the database. */
 export const takeSpaceForRecords = (context: ServerContext, bytes: number) =>
-  takeSpace(context, bytes, bytes > maxRecordBytes ? 'besides' : 'reserve')
+  takeSpace(context, bytes, bytes > traceBytes && !currentSender().savesWork ? 'besides' : 'reserve')
+
+/** Takes room for a learning record. What its request adds to the database comes from the reserve too. */
+export function takeSpaceForWork(context: ServerContext, bytes: number) {
+  currentSender().savesWork = true
+  takeSpace(context, bytes, 'reserve')
+}

@@ -56,6 +56,8 @@ export interface Sender {
   connections: Set<ServerResponse>
   /** keeps the reply to the write that runs, see `keepReply` */
   keepReply?: (reply: unknown) => void
+  /** a learning record is saved, for which some of the disk is kept free */
+  savesWork?: true
 }
 export const senderOf = (ID: number, connection?: ServerResponse): Sender => ({
   ID,

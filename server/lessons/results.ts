@@ -4,7 +4,7 @@ import { freeTitle, type Result, type SavedResult, type SavedWork } from '../../
 import { contains } from '../../records/search'
 import type { ServerContext } from '../db/context'
 import { authors, type Caller, type Call, done, type Endpoints, members, refuse, refused } from '../http/endpoint'
-import { takeSpace } from '../http/freeSpace'
+import { takeSpaceForWork } from '../http/freeSpace'
 import { idsOf, type Keys, number, text } from '../http/values'
 import { heldLessons, mayRemoveLessons } from '../access/lessons'
 import { keepsResultsOf, maySaveResults } from '../access/results'
@@ -76,7 +76,7 @@ export function resultEndpoints(context: ServerContext): Endpoints {
     if (!maySaveResults(context, user, Lessonid)) refuse('没有权限使用该课程！')
     const form = results.fields({ Title: body.title, Result: body.result, Shown: body.shown })
     const { Title = '', Result = '', Shown = '' } = form
-    takeSpace(context, Result.length + Shown.length, 'reserve')
+    takeSpaceForWork(context, Result.length + Shown.length)
     const Filename = await storeText(context, Result)
     // A whole class has the same questions before it.
     const digest = Shown.length < minFileLength ? '' : digestOfText(Shown)
