@@ -359,7 +359,8 @@ export function openLesson(itemvs: Item[], fields: Partial<Lesson> = {}, setting
     const waits = !world.pending.length && !isTimed() && film?.paused !== false && !aside
     if (!waits || !facts.isPlaced) return
     const isPause = step.does === 'element' && taskOn(page, state.runItem0!) === 'pause'
-    isStopped ||= isPause
+    // He can also end a mark's own sound, and goes on with the next answer.
+    isStopped ||= isPause && reader.mode() === 'paused'
     const asked = isPause ? [state.runItem0!] : facts.asks() && !reader.leads.value ? [...openAnswers(), ...areas()] : []
     if (asked.length && step.does === 'element') asked.push(state.runItem0!)
     if (asked.length && !asked.some(({ ID }) => inView.includes(ID))) world.faults.push(`${asked[0]!.ID} is asked out of sight`)
