@@ -248,7 +248,8 @@ function togglePause(state: ReaderState, { ID, Correct }: Item0) {
       .slice(state.elements.findIndex((element) => element.ID === ID) + 1)
       .find((other) => !isPause(other))
     if (next) state.play = { ...state.play, stoppedAt: next.ID }
-    if (next && state.currentID === ID) {
+    // While the mark's own sound is heard, nothing else lights up.
+    if (next && state.currentID === ID && !running(state.play)) {
       state.play = { ...state.play, step: { does: 'element', id: next.ID } }
       state.currentID = next.ID
     }
