@@ -32,7 +32,7 @@ const makeLesson = (context: ServerContext, Cid: number, count: number, elements
   })
 
 test('while a large lesson is copied and deleted, others are served, and nobody sees half of it', async () => {
-  const { lesson: id } = makeLesson(context, author.ID, 30, 50)
+  const { lesson: id } = makeLesson(context, author.ID, 120, 50)
   const own = async () => (await call(author, 'lesson/getlessons', { body: { classify: -1 } })).length
   const answered: string[] = []
   const note = (name: string) => () => answered.push(name)
@@ -48,7 +48,7 @@ test('while a large lesson is copied and deleted, others are served, and nobody 
   expect(await during('lesson/copylesson', [id])).toEqual([1, 2])
   expect(await during('lesson/deletelessons', [id])).toEqual([1, 1])
   expect(answered).toEqual(['others', 'lesson/copylesson', 'others', 'lesson/deletelessons'])
-  expect(items.ids({})).toHaveLength(30 * 51)
+  expect(items.ids({})).toHaveLength(120 * 51)
 
   lessons.updateWhere({ ID: lessons.ids({}) }, { Cid: -1 })
   await removeUnfinishedLessons(context)
