@@ -142,6 +142,8 @@ test('turned pictures, and texts above and below them, lie on paper as on the sc
     element({ Title: '被盖住', Left0: 60, Fsize0: 5, Width0: 20 }),
   ]
   const itemvs = [lessonPage({ Bgheight: 50, Picfilecontent, elements })]
+  // The whole page fits above its navigation.
+  await page.setViewportSize({ width: 1400, height: 900 })
   await signIn('author', `/#/showlessonread?lid=${await createLesson(post, { itemvs })}`)
   await expect(page.getByText('在上面')).toBeVisible()
   const shown = await page.locator('.page').screenshot({ style: '.page-navigation, .start-reading { visibility: hidden }' })
