@@ -1,6 +1,6 @@
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { computed, markRaw, reactive, ref, shallowRef } from 'vue'
 import { isPlacedPage, type Item } from '../../../records/item'
-import type { Item0 } from '../../../records/item0'
+import { isPause, type Item0 } from '../../../records/item0'
 import { playStates } from '../../../records/playback'
 import { common, type PaneName } from '../../core/common'
 import { shuffled } from '../../core/shuffle'
@@ -66,10 +66,13 @@ export function readerState(pane: PaneName) {
     touched: computed(
       (): ReadonlySet<number> => new Set(state.given.filter(({ verdict }) => verdict !== 'early').map(({ id }) => id)),
     ),
-    /** While an element is asked anew, what was given there doesn't show. */
+    /**
+     * While an element is asked anew, what was given there doesn't show. The map is plain, since hundreds of elements look themselves
+     * up in it.
+     */
     changes: computed((): ReadonlyMap<number, Changes> => {
       const given = state.given.filter(({ id }) => id !== state.askedID)
-      return runItem.value ? changesOn(runItem.value, given) : new Map()
+      return markRaw(runItem.value ? changesOn(runItem.value, given) : new Map())
     }),
     /** the page's dynamic elements or answers as they stand there */
     elements: computed((): (Item0 & Changes)[] => (runItem.value ? inDisplayOrder(runItem.value).map(asItStands) : [])),
@@ -87,7 +90,7 @@ export function readerState(pane: PaneName) {
 
   function asItStands(element: Item0): Item0 & Changes {
     if (element.ID === state.askedID) return { ...element, Correct: beingAnswered }
-    const Correct = reading.pauses.get(element.ID)
+    const Correct = isPause(element) ? reading.pauses.get(element.ID) : undefined
     const changes = state.changes.get(element.ID) ?? (Correct !== undefined && { Correct })
     return changes ? { ...element, ...changes } : element
   }
