@@ -74,7 +74,8 @@ for (const seed of [1, 2, 3])
     await expect(async () => {
       const questions = page.getByRole('dialog').filter({ visible: true, hasNot: page.locator('.answer-key') })
       if (await questions.count()) await questions.getByRole('button').last().click()
-      else if (await way.isVisible()) await way.click()
+      // While his work is being saved, it is covered, and then gone.
+      else if (await way.isVisible()) await way.click({ timeout: 1000 }).catch(() => undefined)
       else
         for (const answer of answers) {
           const shown = page.getByText(answer, { exact: true }).or(page.getByRole('button', { name: answer, exact: true }))
