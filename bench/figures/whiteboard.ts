@@ -12,14 +12,17 @@ const readingTime = 1000
 
 /** Returns the milliseconds from a click on 编辑 until the frame that shows the picture on the whiteboard. */
 const timeOpening = (page: Page) =>
-  page.getByRole('button', { name: /^编辑 ?在白板/ }).evaluate(async (button: HTMLElement) => {
-    const start = performance.now()
-    button.click()
-    while (!document.querySelector<HTMLElement>('[aria-busy=false] .bitmap')?.offsetWidth)
-      await new Promise(requestAnimationFrame)
-    await new Promise((resolve) => setTimeout(resolve))
-    return performance.now() - start
-  })
+  page
+    .getByRole('dialog')
+    .getByRole('button', { name: '编辑', exact: true })
+    .evaluate(async (button: HTMLElement) => {
+      const start = performance.now()
+      button.click()
+      while (!document.querySelector<HTMLElement>('[aria-busy=false] .bitmap')?.offsetWidth)
+        await new Promise(requestAnimationFrame)
+      await new Promise((resolve) => setTimeout(resolve))
+      return performance.now() - start
+    })
 
 /** Opening a photograph on the whiteboard, every kind of command on it, and saving it. */
 export default async function whiteboard(fixture: Fixture): Promise<Figure[]> {
@@ -35,7 +38,7 @@ export default async function whiteboard(fixture: Fixture): Promise<Figure[]> {
   const press = (name: string) => page.getByRole('button', { name, exact: true }).last().click()
   await page.goto(`${address}/#/picmgmt`)
   await page.getByRole('button', { name: '照片' }).click()
-  await page.getByRole('button', { name: /^编辑 ?在白板/ }).hover()
+  await page.getByRole('dialog').getByRole('button', { name: '编辑', exact: true }).hover()
   await page.waitForTimeout(readingTime)
   const opening = await timeOpening(page)
 
