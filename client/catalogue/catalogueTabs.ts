@@ -91,7 +91,7 @@ export async function loadAuthorTabs(type?: number): Promise<AuthorTabs> {
       title: '制作课件',
       folders: { treeKey: 'treeid0', root: ownRoot, load: () => getOwnFolders(ownRoot, 1) },
       loadLessons: (title, classify, page) => ownLessons({ usertree: ownRoot, cid: userID, title, classify, type }, page),
-      emptyText: () => '选一个目录，再点“新建”，做第一课吧！也可以先到“平台课程”里挑一课。',
+      emptyText: () => '选中一个目录（没有就先新建目录），再点“新建”，做第一课吧！也可以先到“平台课程”里挑一课。',
     },
     favourites: {
       name: 'second',
