@@ -101,6 +101,17 @@ test('pictures that refer to another outlive it, and its file goes with the last
   await expectFilesSoon().not.toContain(Filename)
 })
 
+test('exercises have no pages whose background could be replaced, in whatever way', async () => {
+  const exercise = context.tables.lessons.insert({ Cid: author.ID, Type: lessonTypes.steps })
+  const toLessons = { query: { sourceid: pictures.insert({ Tid: library }), islesson: 1 }, body: [exercise] }
+  const replies = [
+    call(author, 'pic/uploadpicture', { form: { ids: exercise, islesson: 1, file: png } }),
+    call(author, 'pic/copypicture', toLessons),
+    call(author, 'pic/linkpicture', toLessons),
+  ]
+  for (const reply of await Promise.all(replies)) expect(reply).toMatchObject({ code: 1, msg: '没有找到图片！' })
+})
+
 test('a copy made while its source gets a new file keeps the old one', async () => {
   const [source, copy] = [pictures.insert({ Cid: author.ID }), pictures.insert({ Cid: author.ID })]
   const replace = async (colour: string) =>

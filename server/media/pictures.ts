@@ -108,6 +108,7 @@ export function pictureEndpoints(context: ServerContext): Endpoints {
       const ids = [body].flat().map(Number)
       if (ids.length > maxCopyTargets) refuse(`一次最多拷贝到${maxCopyTargets}个图片！`)
       const targets = targetPictures(context, ids, query.islesson)
+      if (!targets.length) refuse('没有找到图片！')
       checkUsesMedia(context, 'picture', user, [ID])
       checkEditsMedia(context, 'picture', user, targets)
       store.transaction(() => {
