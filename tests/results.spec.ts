@@ -214,17 +214,25 @@ test("a teacher's correction is named after the child, and replaces only itself"
   }
 })
 
-test('a lesson shows its newest record, and after that is deleted the one before', async ({ page, people, post, signIn }) => {
+test('whoever deletes the newest record of a lesson is told which one goes, and how many earlier ones stay', async ({
+  page,
+  people,
+  post,
+  signIn,
+}) => {
   const lid = await createLesson(post, { Title: '动物', Type: lessonTypes.steps, itemvs: [question('鱼')] })
   const ids: number[] = []
   for (let time = 1; time <= 2; time++)
     ids.unshift((await post('author', 'lesson/insertresult', { body: { lessonid: lid, result: '[]' } })).id)
   await signIn('author', `/#/kidrecord?userid=${people.author.ID}&realname=王老师`)
-  for (const id of ids) {
+  for (const [i, id] of ids.entries()) {
     await tile(page, '动物').click()
     await click(page, '删除')
     const asked = page.getByRole('dialog').getByText('确认要删除')
-    await expect(asked).toContainText(`确认要删除 "ID=${id}" 的数据吗？`)
+    const left = i ? '' : '\\n还会留下1条更早的记录。'
+    await expect(asked).toHaveText(
+      new RegExp(`^确认要删除 "ID=${id}" 的数据吗？\\n\\d{4}-\\d\\d-\\d\\d \\d\\d:\\d\\d 动物${left}$`),
+    )
     await click(page, '确定')
     await expect(asked).toBeHidden()
   }
