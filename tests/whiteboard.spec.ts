@@ -187,6 +187,14 @@ editPicture.extend({ picture: async ({}, use) => use(await movingGif()) })(
   },
 )
 
+test('in a lesson file, too, the owner of a moving picture is told before', async ({ page, signIn }) => {
+  await signIn('author', '/#/offlinefile')
+  await choose(page, '打开', { name: '动.gif', mimeType: 'image/gif', buffer: await movingGif() })
+  await page.getByRole('link', { name: '播放' }).click()
+  await press(page, '编辑背景')
+  await expect(page.getByText('动图编辑后就不动了。')).toBeVisible()
+})
+
 editPicture.extend({ size: { width: 800, height: 800 } })(
   'a picture that fails to load is neither overwritten nor distorted',
   async ({ page, stored }) => {
