@@ -90,15 +90,17 @@ export const getItems = (filter: { id: number } | { lid: number; pid: number }, 
     { silent: true, background: true },
   )
 
-/** Stored media to begin with: files to copy, and a picture record to refer to. */
-type Media = { aufilename?: string; aufilename0?: string; picfilename?: string; piclinkid?: number }
+/**
+ * Stored media to begin with: files to copy, and a picture record to refer to. With `afterid` the item goes behind that page or
+ * element, wherever this has moved since it was loaded.
+ */
+type Media = { aufilename?: string; aufilename0?: string; picfilename?: string; piclinkid?: number; afterid?: number }
 
 /**
  * With `createitem0` a new page gets an element for its background picture. With `copyof`, the ID of an element of any lesson,
- * the new one has all its media, and the reply says `copied` unless that element is gone. With `afterid` it follows that page or
- * element, wherever this has moved since it was loaded.
+ * the new one has all its media, and the reply says `copied` unless that element is gone.
  */
-export const insertItem = (body: ItemBody, createitem0 = false, media?: Media & { copyof?: number; afterid?: number }) =>
+export const insertItem = (body: ItemBody, createitem0 = false, media?: Media & { copyof?: number }) =>
   write<{ copied: boolean }>('lesson/insertitem', body, {
     cid: common.userID,
     ...lessonFolders(),
