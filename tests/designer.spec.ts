@@ -737,7 +737,7 @@ test('texts get a voice when their author asks for it, and a new one after they 
   const [{ itemvs }] = (await stored()).itemvs as [Item]
   await post('author', 'lesson/updateitem', { query: { id0: itemvs![1]!.ID }, body: { title: '大树' } })
   await page.reload()
-  await click(page, '1 段文字没有语音 读出来')
+  await click(page, '1 段文字和语音不一致 读出来')
   await expect.poll(async () => (await voices())[2]).not.toBe(before)
   expect((await voices())[1]).toBe(recording)
 })
