@@ -34,8 +34,10 @@ export const uploadAudio = (fields: Fields<'id'> & Partial<Fields<'lessonaudioid
 export const uploadAudios = (fields: Fields<'tid' | 'userid'> & { file: File[] }) =>
   write('au/uploadaudios', form({ cid: common.userID, ...fields }))
 /** `msg` is the text recognised in a WAV file; `devpid` is the language. */
-export const uploadAudiospeak = (fields: Partial<Fields<'lid' | 'itemid'>> & Fields<'devpid'> & { file: File }) =>
-  write('au/uploadaudiospeak', form({ cid: common.userID, ...fields }))
+export const uploadAudiospeak = (
+  fields: Partial<Fields<'lid' | 'itemid'>> & Fields<'devpid'> & { file: File },
+  config?: Background,
+) => write('au/uploadaudiospeak', form({ cid: common.userID, ...fields }), undefined, config)
 
 export const getAudioset = (userid: number, config: Background = { silent: true }) =>
   read<Audioset>('au/getaudioset', { userid }, undefined, config)

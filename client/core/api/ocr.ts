@@ -1,13 +1,18 @@
 import { unreadableCharacters } from '../../../records/handwriting'
 import type { ServerReply } from '../../../records/record'
 import { report } from '../report'
-import { isServerError, write } from './http'
+import { isServerError, withSpinner, write } from './http'
+import { unlessLeft } from './send'
 
 /** The lines recognised, or why there are none. */
 type OcrReply = Omit<ServerReply, 'msg'> & { msg?: string | { words_result?: { words: string }[] } }
 
-/** `picture`: a PNG file as percent-encoded base64 text. `title`: what a child was asked to write. */
-export const getOcrtxt = (picture: string, title?: string) => write('ocr/gettxt', picture, { title }) as Promise<OcrReply>
+/**
+ * `picture`: a PNG file as percent-encoded base64 text. `title`: what a child was asked to write. Nothing is lost without a reply,
+ * so it is sent for a while only. Its key keeps a busy server from reading the same picture twice.
+ */
+export const getOcrtxt = (picture: string, title?: string) =>
+  withSpinner(unlessLeft(write('ocr/gettxt', picture, { title }, { background: true, silent: true }))) as Promise<OcrReply>
 
 /**
  * Returns the lines in a PNG data URL, joined by two spaces. After a failure, which is shown, it returns undefined, and null where

@@ -1,0 +1,19 @@
+import { AxiosError } from 'axios'
+import { expect, test, vi } from 'vitest'
+import { report } from '../report'
+
+vi.mock('../common', () => ({ common: { serverPath: '/', token: 'secret', userID: 7 } }))
+const { recogniseText } = await import('./ocr')
+const { http, pending } = await import('./send')
+
+test('writing that gets no reply frees the screen by itself, and nothing is shown', async () => {
+  vi.useFakeTimers().setTimerTickMode('nextTimerAsync')
+  vi.stubGlobal('navigator', { userAgent: 'Chrome' })
+  const showError = vi.spyOn(report, 'error')
+  http.defaults.adapter = () => Promise.reject(new AxiosError('Network Error', AxiosError.ERR_NETWORK))
+  const recognised = recogniseText('data:image/png;base64,AAAA', '天')
+  expect(pending.requests).toBe(1)
+  expect(await recognised).toBeUndefined()
+  expect(pending).toMatchObject({ requests: 0, isCutOff: false })
+  expect(showError).not.toHaveBeenCalled()
+})
