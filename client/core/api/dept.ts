@@ -1,7 +1,7 @@
 import type { Dept, Deptmaster } from '../../../records/dept'
-import type { Body } from '../../../records/record'
+import type { Body, ServerReply } from '../../../records/record'
 import type { User } from '../../../records/user'
-import { find, list, write } from './http'
+import { find, list, post, write } from './http'
 
 /** Departments under `id`, 0 for all, as a tree. */
 export const getDeptList = (id: number) => list<Dept>('dept/getdepts', { id })
@@ -20,7 +20,7 @@ export const updateDeptmaster = (body: { id: number; masterids: string; formerid
 /** Departments that may give quotas to this one. */
 export const getMasterDept = (deptid: number) => list<Dept>('dept/getmasterdept', undefined, { deptid })
 /** `msg` is the number of members. */
-export const getDeptmember = (deptid: number) => write('dept/getdeptmember', undefined, { deptid })
+export const getDeptmember = (deptid: number) => post<ServerReply>('dept/getdeptmember', undefined, { deptid })
 /** Moves quotas from a department to the user `id`. */
 export const addUserResource = (
   body: Pick<Body<User>, 'aipic' | 'aitoken' | 'yyhc' | 'yysb' | 'ocr'> & { id: number },
