@@ -189,6 +189,9 @@ export async function snapshot(element: HTMLElement, { scale, region, exclude = 
   let decoding = decode(atBack.length - 1)
   // A mark or a star that has just appeared is still fading in.
   for (const animation of element.getAnimations({ subtree: true })) animation.finish()
+  // The piece of a font that has the space says how high letters stand. The renderer embeds only pieces that a text needs.
+  const space = document.createTextNode(' ')
+  element.append(space)
   const canvas = atBack.includes(element)
     ? Object.assign(document.createElement('canvas'), sizeOf({ width: element.offsetWidth, height: element.offsetHeight }))
     : await snapdom.toCanvas(element, {
@@ -200,6 +203,7 @@ export async function snapshot(element: HTMLElement, { scale, region, exclude = 
         embedFonts: true,
         plugins: [embedding(pictures)],
       })
+  space.remove()
   for (let index = atBack.length - 1; index >= 0; index--) {
     const picture = await decoding
     drawBehind(canvas, element, atBack[index]!, picture ?? undefined, fitted)
