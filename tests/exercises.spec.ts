@@ -6,7 +6,7 @@ import { type Lessonstep, lessonstep } from '../records/lessonstep'
 import { expectAccessible } from './accessibility'
 import { choose, copyWork, recordRequests } from './actions'
 import { createLesson, element, lessonPage, picture, sound, storeSteps } from './reader/lessons'
-import { expect, test as base } from './start'
+import { expect, ordinaryProfile, test as base } from './start'
 
 const test = base.extend<{
   sample(title: string): Promise<Lesson>
@@ -253,7 +253,8 @@ async function closeAndGoOn(page: Page) {
   return next
 }
 
-test('接着做 brings back what was answered, and it counts once', async ({ page, post, setSteps, signIn }) => {
+const deviceTest = test.extend(ordinaryProfile)
+deviceTest('接着做 brings back what was answered, and it counts once', async ({ page, post, setSteps, signIn }) => {
   const blanks = ['1+1=【?】', '2+2=【?】'].map((Title, i) => lessonPage({ Title, Content: String(2 * i + 2) }))
   const sums = await createLesson(post, { Type: lessonTypes.fillIn, Quo: 1, itemvs: blanks })
   await setSteps(sums, { Step1: 0, Skipable: 0 })

@@ -1,7 +1,7 @@
 import { cpSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
-import { test as base } from '@playwright/test'
+import { type PlaywrightTestArgs, type PlaywrightWorkerArgs, type TestFixture, test as base } from '@playwright/test'
 import type { User } from '../records/user'
 import { createApp } from '../server/app'
 import { callApi, type ApiRequest } from '../server/testing/callApi'
@@ -50,4 +50,16 @@ export const test = base.extend<Fixtures>({
       await page.goto(path)
     }),
 })
+
+const context: TestFixture<PlaywrightTestArgs['context'], PlaywrightWorkerArgs> = async ({ playwright }, use) => {
+  const opened = await playwright.chromium.launchPersistentContext('')
+  await use(opened)
+  await opened.close()
+}
+/**
+ * For tests of what is left on a device: `test.use(ordinaryProfile)`. Others run in a private window, which keeps its data in
+ * memory, and has large values ready sooner.
+ */
+export const ordinaryProfile = { context }
+
 export { expect } from '@playwright/test'
