@@ -1,8 +1,10 @@
 import type { Page } from '@playwright/test'
-import { uses } from '../records/item0'
-import { choose, plainPng } from './actions'
+import { pageTypes } from '../records/item'
+import { answerKinds, uses } from '../records/item0'
+import { lessonTypes } from '../records/lesson'
+import { choose, copyWork, plainPng } from './actions'
 import { findChromium } from './chromium'
-import { createLesson, element, lessonPage } from './reader/lessons'
+import { createLesson, element, lessonPage, storeSteps } from './reader/lessons'
 import { expect, ordinaryProfile, test } from './start'
 
 /*
@@ -254,6 +256,29 @@ test('a page that was closed right after a stroke offers it at the next start, w
   await press(next, '返回')
   await expect(question(next)).toContainText('这一课画的还没有保存')
 })
+
+for (const [path, Type] of Object.entries({ showlessonread: lessonTypes.combined, showlessonreme: lessonTypes.steps }))
+  test(`an answer in ${path} is kept from the moment that it is given`, async ({ page, post, signIn, context }) => {
+    const elements = ['桃花', '梨花'].map((Title) => element({ Title, Correct: answerKinds.right }))
+    const lid = await createLesson(post, { Type, itemvs: [lessonPage({ Title: '花', Type: pageTypes.choice, elements })] })
+    await storeSteps(post, lid, { Step1: 0, Step2: 0, Step4: 0, Step5: 0, Step6: 0, Step7: 0 })
+    await page.clock.install()
+    await signIn('author', `/#/${path}?lid=${lid}`)
+    const answer = page.getByText('桃花', { exact: true })
+    await answer.waitFor()
+    const { copied } = await copyWork(page)
+    await page.clock.pauseAt(Date.now() + 60_000)
+    await answer.click()
+    await page.clock.runFor(100)
+    await copied
+    await page.close({ runBeforeUnload: false })
+
+    const next = await context.newPage()
+    await next.clock.resume()
+    await next.goto('/#/homeuser')
+    await press(next, '接着做')
+    await expect(next.locator('.answer-mark')).toHaveCount(1)
+  })
 
 test('work that is copied while its owner is on the way back is offered in its lesson', async ({
   page,

@@ -146,16 +146,18 @@ globalThis.addEventListener?.('beforeunload', (event) => {
  */
 const pauseMs = 800
 let pause: ReturnType<typeof setTimeout>
-export function copyAfterPause() {
+export function copyAfterPause(ms = pauseMs) {
   clearTimeout(pause)
   pause = setTimeout(() => {
     const works = [...held]
     const isDue = (work: Work) => (due.get(work) ?? 0) <= performance.now()
     if (!works.every(isDue)) copyAfterPause()
     void copyUnsaved(works.filter(isDue))
-  }, pauseMs)
+  }, ms)
 }
-for (const event of ['pointerup', 'keyup']) globalThis.addEventListener?.(event, copyAfterPause, true)
+/** An answer is complete, so its copy doesn't wait for a pause. */
+export const copyAnswers = () => copyAfterPause(0)
+for (const event of ['pointerup', 'keyup']) globalThis.addEventListener?.(event, () => copyAfterPause(), true)
 globalThis.document?.addEventListener('visibilitychange', () => {
   if (!document.hidden) return
   void settleWork('tab')
