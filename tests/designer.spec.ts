@@ -742,6 +742,19 @@ test('texts get a voice when their author asks for it, and a new one after they 
   expect((await voices())[1]).toBe(recording)
 })
 
+test("one command makes a page's texts speak, and leaves a film's narration to the film", async ({ page, design }) => {
+  const [title, narration] = ['春天', '小草绿了'].map((Title) => element({ Title, Static: uses.static }))
+  const cue = { ID: narration!.ID, Title: '小草绿了', T1: 3, T2: 5 }
+  const film = element({ Title: '短片', Static: uses.static, Txtpic: displays.picture, Audioids: JSON.stringify([cue]) })
+  const stored = await design({ itemvs: [lessonPage({ elements: [title!, narration!, film] })] })
+  await click(page, '2 段文字没有语音 读出来')
+  const spoken = async () => {
+    const [{ itemvs = [], itemvstatics = [] }] = (await stored()).itemvs as [Item]
+    return [itemvs, itemvstatics].map((elements) => elements.filter(({ Aufilename }) => Aufilename).map(({ Title }) => Title))
+  }
+  await expect.poll(spoken).toEqual([['春天'], ['小草绿了']])
+})
+
 test('an empty background asks for its picture', async ({ page, design }) => {
   const backdrop = element({ Title: '背景图片', Static: uses.static, Txtpic: displays.picture, Width0: 100, Height0: 141 })
   await design({ itemvs: [lessonPage({ elements: [backdrop] })] })

@@ -117,8 +117,7 @@ export const fileLessons: LessonSource = {
     if (follows && body.title !== undefined && body.autxt === undefined) item.Autxt = item.Title
     if (follows0 && body.content !== undefined && body.autxt0 === undefined) item.Autxt0 = item.Content
     assignLayouts(body.layouts ?? [])
-    const dependents = item.Static === uses.dynamic ? body.did : ''
-    if (item.Pid && dependents !== undefined) setDependents(item, idsIn(String(dependents)))
+    if (item.Pid && item.Static === uses.dynamic && body.did !== undefined) setDependents(item, idsIn(String(body.did)))
     reuseMedia(item, media)
     renumberLesson(lessonOf(item.Lid))
   }),

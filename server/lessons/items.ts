@@ -96,9 +96,8 @@ export function itemEndpoints(context: ServerContext): Endpoints {
     updateSpeechText(item.Auid, item.Title, form.Title, body.autxt)
     updateSpeechText(item.Auid0, item.Content, form.Content, body.autxt0)
     updateLayouts(context, user, body.layouts)
-    // Only a dynamic element makes others appear.
-    const dependents = (form.Static ?? item.Static) === uses.dynamic ? body.did : ''
-    if (item.Pid && dependents !== undefined) setDependents(context, item, idsOf(dependents))
+    // Only a dynamic element makes others appear. One that is static by mistake keeps them.
+    if (item.Pid && changed.Static === uses.dynamic && body.did !== undefined) setDependents(context, item, idsOf(body.did))
     reuseMedia(context, item.ID, query)
     if (form.ID) changeID(item.ID, form.ID)
     return done()

@@ -133,9 +133,9 @@ const cases: [name: string, change: (source: LessonSource, ids: IDs) => Promise<
   ['an element gains a dependent', (s, { c, v }) => s.updateItem({ did: v }, c), 'P: a b c v(ac;b) | Q: x'],
   ['an element loses its dependents', (s, { a }) => s.updateItem({ did: '' }, a), 'P: a b c v(;b) | Q: x'],
   [
-    'an element that becomes static makes nothing appear',
-    (s, { a }) => s.updateItem({ static: uses.static, seq: 5 }, a),
-    'P: b c a(;) v(;b) | Q: x',
+    'an element that was static by mistake has its dependents again',
+    async (s, { a }) => (await s.updateItem({ static: uses.static }, a), s.updateItem({ static: uses.dynamic }, a)),
+    'P: a b c v(a;b) | Q: x',
   ],
   [
     'a copied page is appended and links its own elements',
