@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { gunzipSync } from 'node:zlib'
 import type { Page } from '@playwright/test'
 import sharp from 'sharp'
+import { displays } from '../records/item0'
 import { feeKinds, type Lesson, lessonTypes, orientations } from '../records/lesson'
 import { expectAccessible } from './accessibility'
 import { click, pdf, tick } from './actions'
@@ -55,7 +56,7 @@ test('a new lesson stands behind the one ticked, in the folder chosen', async ({
       classify: folder,
       seq: 25,
       type: lessonTypes.combined,
-      quo: 0,
+      col2: 4,
       agefrom: 2,
       ageto: 10,
       ptid: '9',
@@ -161,15 +162,15 @@ test('a refused save keeps what was typed', async ({ page, signIn, people, post,
   await expect(title).toHaveValue('乙')
 })
 
-test('lessons that are edited together get the look of the first, and keep their own type and price', async ({
+test('lessons that are edited together get the look shown of the first, and keep their own type, price and contents', async ({
   page,
   signIn,
   post,
   fillFolder,
 }) => {
-  const { folder, ids } = await fillFolder(2, { fsize1: 33 })
-  const own = { type: lessonTypes.steps, feeid: feeKinds.premium, price: 50 }
-  await post('administrator', 'lesson/updatelesson', { body: { ...own, fsize1: 5, protect: 1 }, query: { id0: ids[1]! } })
+  const { folder, ids } = await fillFolder(2, { isize3: 33 })
+  const own = { type: lessonTypes.steps, feeid: feeKinds.premium, price: 50, txtpic0: displays.picture, quo: 1, col2: 3 }
+  await post('administrator', 'lesson/updatelesson', { body: { ...own, isize3: 5, protect: 1 }, query: { id0: ids[1]! } })
   await signIn('administrator', '/#/lessonmgmt')
   for (const id of ids) await tick(page, id)
   await choose(page, '批量', '批量编辑')
@@ -177,10 +178,11 @@ test('lessons that are edited together get the look of the first, and keep their
   await page.getByText('横屏').click()
   await click(page, '批量更新')
   await expect(page.getByRole('dialog')).toBeHidden()
-  const look = { Fsize1: 33, Protect: 0, Orient: orientations.landscape }
+  const look = { Isize3: 33, Protect: 0, Orient: orientations.landscape }
+  const kept = { Type: lessonTypes.steps, Feeid: feeKinds.premium, Price: 50, Txtpic0: displays.picture, Quo: 1, Col2: 3 }
   expect(await post('administrator', 'lesson/getlessons', { body: { classify: folder } })).toMatchObject([
     { ...look, Title: '第1课', Type: lessonTypes.combined, Feeid: feeKinds.free },
-    { ...look, Title: '第2课', Type: lessonTypes.steps, Feeid: feeKinds.premium, Price: 50 },
+    { ...look, ...kept, Title: '第2课' },
   ])
 })
 

@@ -64,6 +64,10 @@ export interface Field<F> extends ControlOptions {
 /** Fields in groups: a string is the heading of the fields after it. */
 export type Fields<F> = readonly (Field<F> | string)[]
 
+/** Returns the fields whose rows are shown for all of these records. */
+export const shownFields = <F>(fields: Fields<F>, ...forms: readonly F[]) =>
+  fields.flatMap((row) => (typeof row !== 'string' && forms.every((form) => row.when?.(form) ?? true) ? row.field : []))
+
 /** Returns an empty filter for these fields: `filter: noConditions(conditions)`. */
 export const noConditions = <F extends object>(fields: readonly Field<F>[]) =>
   Object.fromEntries(fields.map(({ field, as }) => [field, as === 'select' || as === 'range' ? null : ''])) as F

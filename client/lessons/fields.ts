@@ -1,10 +1,11 @@
 import { feeKinds, isExercise, lessonTypes } from '../../records/lesson'
 import { sysNodes } from '../../records/sys'
 import { isAdministrator } from '../core/common'
-import type { Fields } from '../kit/fields'
+import { type Fields, shownFields } from '../kit/fields'
 import type { Invalid } from '../kit/invalid'
 import type { LessonForm } from './form'
 import { choice, columns, contents, gridExercise, fillIn, orientation, pageLesson, stepLesson, types } from './styleRows'
+import { hasPictures, hasTexts, lessonPictures, lessonTexts } from './styles'
 
 /** How the lesson dialog was opened. */
 export interface FormMode {
@@ -61,6 +62,13 @@ export const detailFields = ({ many }: FormMode): Fields<LessonForm> => [
     fixed: () => !isAdministrator(),
     when: ({ ID }) => !many && (isAdministrator() || !!ID),
   },
+]
+
+/** Returns the fields that the dialog shows of all these lessons, on whatever tab. */
+export const fieldsShownOf = (mode: FormMode, ...lessons: readonly LessonForm[]) => [
+  ...shownFields([...basicFields(mode), ...detailFields(mode)], ...lessons),
+  ...(lessons.every(hasTexts) ? shownFields(lessonTexts, ...lessons) : []),
+  ...(lessons.every(hasPictures) ? shownFields(lessonPictures, ...lessons) : []),
 ]
 
 /** Returns the error message for the first required field that is empty. */

@@ -1,5 +1,5 @@
 import { type Lesson, lesson, lessonReplyFields } from '../../records/lesson'
-import { fieldsOf, isOneOf, pick, toBody } from '../../records/record'
+import { fieldsOf, pick, toBody } from '../../records/record'
 import { templateFields } from '../../records/template'
 import { changedFields } from '../kit/changes'
 
@@ -15,34 +15,16 @@ export function toForm(row: Lesson): LessonForm {
 }
 
 export const newForm = (): LessonForm => ({ ...toForm(blank), ID: null })
-/** A new lesson takes over the type and style of the one shown before. These fields start anew. */
-const freshFields = [
-  ...(['ID', 'Title', 'Content', 'Cdate', 'Quo', 'Col1', 'Col2'] as const),
-  ...(['Auidc', 'Auidf', 'Auidp', 'Aufilenamec', 'Aufilenamef', 'Aufilenamep'] as const),
-  ...(['Feeid', 'Price', 'Ownerid', 'Ownername', 'Protect'] as const),
-]
-export const resetForNewLesson = (form: LessonForm, initial: Partial<LessonForm>) =>
-  Object.assign(form, pick(newForm(), freshFields), initial)
 
 /** The server writes these, or a dialog of their own does. */
 const unsentFields: string[] = ['Cid', 'Cdate', 'Valid', 'Voiceids', 'Picid0', 'Picid1']
-const sentFields = fieldsOf(lesson).filter((field) => !unsentFields.includes(field))
-
-/**
- * What many lessons don't take over from the first of them: their own fields, and those that change only where the administrator
- * has changed them. A sound effect may be one that only the first lesson has.
- */
-const ownFields: string[] = ['ID', 'Title', 'Classify', 'Seq', 'Content']
-const decidedFields = ['Type', 'Feeid', 'Price', 'Ownerid', 'Auidc', 'Auidf', 'Auidp'] as const
-const sharedFields = sentFields.filter((field) => !isOneOf<string>([...ownFields, ...decidedFields], field))
+export const sentFields = fieldsOf(lesson).filter((field) => !unsentFields.includes(field))
 
 const styles = new Set([...templateFields.lessonTexts, ...templateFields.lessonPictures])
 const styleFields = ['Txtpic', 'Txtpic0', 'Txtpic6', 'Orient', 'Col1', 'Col2', ...styles] as const
 
-const withAges = (form: LessonForm) => ({ ...form, Agefrom: form.Age[0], Ageto: form.Age[1] })
+export const withAges = (form: LessonForm) => ({ ...form, Agefrom: form.Age[0], Ageto: form.Age[1] })
 
-/** Returns the request body that creates a lesson. */
-export const lessonBody = (form: LessonForm) => toBody(withAges(form), sentFields)
 /**
  * Returns the request body that saves what was changed since the form was opened. An age range is sent as a whole: halves of two
  * ranges could end before they begin.
@@ -54,8 +36,5 @@ export function changedBody(form: LessonForm, opened: LessonForm) {
     changed.flatMap((field) => (field === 'Age' ? (['Agefrom', 'Ageto'] as const) : field)),
   )
 }
-/** Returns the request body that gives many lessons the settings in the form, which was opened with the first of them. */
-export const batchBody = (form: LessonForm, opened: LessonForm) =>
-  toBody(withAges(form), [...sharedFields, ...changedFields(form, opened, decidedFields)])
 /** Returns the request body that saves only the styles. */
 export const styleBody = (form: LessonForm) => toBody(form, styleFields)
