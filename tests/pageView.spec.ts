@@ -16,14 +16,17 @@ test('the page scrolls to what is read and to what is asked, and its navigation 
   post,
   signIn,
 }) => {
-  const lines = ['第一句', '第二句', '【？】只鸟'].map((Title, i) =>
-    element({ Title, Top0: i * 40, ...(i === 2 && { Content: '3' }) }),
-  )
+  const poem = lessonPage({
+    elements: [element({ Title: '第一句' }), element({ Title: '第二句' }), element({ Title: '【？】只鸟', Content: '3' })],
+  })
+  poem.itemvs!.forEach((line, i) => Object.assign(line, { Top0: i * 40, Top1: i * 40 }))
   await page.setViewportSize({ width: 1280, height: 720 })
-  await signIn('author', `/#/showlessonread?lid=${await createLesson(post, { itemvs: [lessonPage({ elements: lines })] })}`)
+  await signIn('author', `/#/showlessonread?lid=${await createLesson(post, { itemvs: [poem] })}`)
+  const begin = page.getByRole('button', { name: '开始' })
+  await expect(begin).toBeVisible()
   const question = page.getByText('？只鸟')
   await expect(question).not.toBeInViewport()
-  await page.getByRole('button', { name: '开始' }).click()
+  await begin.click()
   await expect(page.getByRole('dialog', { name: '请输入数字' })).toBeVisible()
   await page.keyboard.press('Escape')
   await expect(question).toBeInViewport({ ratio: 1 })

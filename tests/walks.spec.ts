@@ -21,9 +21,20 @@ const right = { Correct: answerKinds.right }
 const shown = (Title: string, more = {}) =>
   word(Title, { Static: uses.static, Txtpic: displays.picture, Picfilecontent: picture(Title), ...more })
 
+/** A poem that is higher than the window. */
+function poem() {
+  const page = lessonPage({
+    Title: '诗',
+    ...withSound,
+    elements: ['春眠不觉晓', '处处闻啼鸟', '夜来风雨声'].map((each) => word(each)),
+  })
+  page.itemvs!.forEach((line, i) => Object.assign(line, { Top0: i * 40, Top1: i * 40 }))
+  return page
+}
+
 /** A page of every kind, with everything that a child can do. */
 const pages = () => [
-  lessonPage({ Title: '诗', ...withSound, elements: [word('春眠不觉晓'), word('处处闻啼鸟', { Top0: 40 })] }),
+  poem(),
   lessonPage({
     Title: '哪是花？',
     Type: pageTypes.choice,
@@ -67,6 +78,7 @@ for (const seed of [1, 2, 3])
     for (let taps = 0; taps < 40; taps++) {
       await tapAnywhere(page, random)
       await run(random() * 2)
+      for (const read of await page.locator('.effect-face').all()) await expect(read).toBeInViewport({ ratio: 1 })
     }
 
     // From here on he only does what the page shows or asks.

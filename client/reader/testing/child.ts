@@ -354,6 +354,8 @@ export function openLesson(itemvs: Item[], fields: Partial<Lesson> = {}, setting
     ].filter((each) => !!each)
     for (const { ID, Aufilename } of lit)
       if (heard.length && !heard.includes(Aufilename)) world.faults.push(`${ID} lights up while ${heard[0]} is heard`)
+    const read = state.haveread !== 0 && facts.isPlaced && state.runItem0
+    if (read && !inView.includes(read.ID)) world.faults.push(`${read.ID} is read out of sight`)
 
     const { step, aside } = state.play
     const waits = !world.pending.length && !isTimed() && film?.paused !== false && !aside
