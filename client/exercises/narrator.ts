@@ -4,16 +4,22 @@ import { type Lesson, lessonTypes } from '../../records/lesson'
 import { myAudio } from '../core/audio'
 import { common } from '../core/common'
 import { activePane } from '../core/rootWindow'
-import { playEffect, speak } from '../play/narration'
+import { playEffect, speak, stopEffects } from '../play/narration'
 
 /** The question or answer that is being read aloud, and the fraction of its sound that has played. */
 const narration = shallowReactive({ id: 0, progress: 0 })
 let running = new AbortController()
 let latest = Promise.resolve()
 
-export function stopNarration() {
+function endReading() {
   running.abort()
   narration.id = 0
+}
+
+/** Ends what is being read, and the sound effects, some of which are sentences. */
+export function stopNarration() {
+  endReading()
+  stopEffects()
 }
 
 type Narrated = Pick<Item, 'ID' | 'Pointspeed' | 'Aufilename'>
@@ -26,11 +32,11 @@ function playback() {
 }
 
 async function read(record: Narrated, file: string) {
-  stopNarration()
+  endReading()
   const { signal } = (running = new AbortController())
   narration.id = record.ID
   // The device pauses the sound for a call, or when headphones are pulled out. Nobody resumes it, so it counts as ended.
-  const endIfPaused = () => myAudio.paused && stopNarration()
+  const endIfPaused = () => myAudio.paused && endReading()
   myAudio.addEventListener('pause', endIfPaused)
   try {
     await speak(
