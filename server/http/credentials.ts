@@ -44,7 +44,9 @@ export function authenticate(
   const { store, tables } = context
   const { token, id } = request.headers.token ? request.headers : (request.query as Record<string, unknown>)
   if (!token || !id) return { caller: guest, stale: false }
-  const sql = `SELECT u.ID, u.Role, d.ID AS device, d.Used FROM device d JOIN user u ON u.ID = d.Userid
+  const isNew = `s.Role = ${roles.author} AND s.Cid = 0 AND s.Cdate > strftime('%Y-%m-%dT%H:%M', 'now', '-1 day')`
+  const sql = `SELECT u.ID, u.Role, d.ID AS device, d.Used, iif(${isNew}, 0, s.ID) AS sponsor
+    FROM device d JOIN user u ON u.ID = d.Userid LEFT JOIN user s ON s.ID = iif(u.Pid, u.Pid, u.ID)
     WHERE d.Hash = ? AND u.ID = ? AND u.Valid = 1`
   const found = store.db.prepare(sql).get(hashOf(String(token)), Number(id))
   if (!found) return { caller: guest, stale: true }

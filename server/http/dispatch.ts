@@ -85,7 +85,7 @@ export function serveEndpoints(app: FastifyInstance, context: ServerContext, end
     const endpoint = endpointName(request)
     const write = { user: request.caller.ID, endpoint, key }
     // Who has sent a write with a key comes back for the reply, so it is not dropped when his connection breaks.
-    const sender = senderOf(request.caller.ID, key ? undefined : response.raw)
+    const sender = senderOf(request.caller.ID, key ? undefined : response.raw, request.caller.sponsor)
     if (ask) {
       const unknown: UnknownWrite = { ...refused(unknownWrite), received: firstReplies.received(write) }
       return workFor(sender, () => firstReplies.find(write)) ?? unknown

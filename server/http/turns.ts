@@ -51,6 +51,8 @@ export function turnsOf(ID: number) {
 export interface Sender {
   /** 0 for guests, and for work that no request has begun */
   ID: number
+  /** see `Caller` */
+  sponsor: number
   turns: Turns
   /** the connections that wait for the reply, none if it is wanted in any case */
   connections: Set<ServerResponse>
@@ -59,8 +61,9 @@ export interface Sender {
   /** a learning record is saved, for which some of the disk is kept free */
   savesWork?: true
 }
-export const senderOf = (ID: number, connection?: ServerResponse): Sender => ({
+export const senderOf = (ID: number, connection?: ServerResponse, sponsor = ID): Sender => ({
   ID,
+  sponsor,
   turns: turnsOf(ID),
   connections: new Set(connection && [connection]),
 })
@@ -74,7 +77,7 @@ const senders = new AsyncLocalStorage<Sender>()
 /** Runs the code that answers a request. */
 export const workFor = <T>(sender: Sender, work: () => T): T => senders.run(sender, work)
 
-export const currentSender = (): Sender => senders.getStore() ?? { ID: 0, turns: new Turns(), connections: new Set() }
+export const currentSender = (): Sender => senders.getStore() ?? { ID: 0, sponsor: 0, turns: new Turns(), connections: new Set() }
 
 /**
  * Does long work in pieces, with a store each in a transaction of its own. The work yields wherever it may be interrupted.
