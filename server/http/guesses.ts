@@ -84,7 +84,8 @@ export class Guesses {
   /** Lets somebody who is signed in find what he has to know the name or the code of. Administrators see everything anyway. */
   find<Found>({ user, ip }: Pick<Call, 'user' | 'ip'>, find: () => Found): Found {
     if (user.Role === roles.administrator) return find()
-    const guess = { counted: String(user.ID), address: networkOf(ip) }
+    // Nobody is stopped by a stranger at his address, who can make any number of accounts there, and of pupils for each.
+    const guess = { counted: String(user.ID), address: user.sponsor ? `用户 ${user.sponsor}` : networkOf(ip) }
     this.check(guess)
     const found = find()
     if (!found) this.count(guess)
