@@ -283,6 +283,47 @@ test('undo takes back one step at a time, whatever the tool, and also after a pa
   await expect(page.getByText('没有可恢复的图片！')).toBeVisible()
 })
 
+test('清空 takes a full page away at once, a save stores it empty, and 撤销 brings all of it back', async ({
+  page,
+  post,
+  lid,
+}) => {
+  await page.locator('.pen-pad canvas').evaluate((canvas) => {
+    const { left, top } = canvas.getBoundingClientRect()
+    const mouse = { bubbles: true, isPrimary: true, pointerType: 'mouse' }
+    for (let i = 0; i < 200; i++)
+      for (const [type, x] of [
+        ['pointerdown', 0],
+        ['pointermove', 20],
+        ['pointerup', 40],
+      ] as const) {
+        const at = { clientX: left + 50 + 50 * (i % 20) + x, clientY: top + 50 + 50 * Math.floor(i / 20) }
+        canvas.dispatchEvent(new PointerEvent(type, { ...mouse, ...at, buttons: Number(type !== 'pointerup') }))
+      }
+  })
+  await openTab(page, '写画')
+  const isEmptyAtOnce = await button(page, '清空').evaluate(async (button: HTMLElement) => {
+    button.click()
+    for (const _ of [1, 2]) await new Promise(requestAnimationFrame)
+    return [...document.querySelectorAll<HTMLCanvasElement>('.drawing-surface canvas')].every((canvas) =>
+      canvas
+        .getContext('2d')!
+        .getImageData(0, 0, canvas.width, canvas.height)
+        .data.every((value) => !value),
+    )
+  })
+  expect(isEmptyAtOnce).toBe(true)
+  await saveRecord(page)
+  const [{ Result }] = await post('author', 'lesson/getresults', { body: { lessonid: lid } })
+  expect(JSON.parse(Result).handpic[0]).toBe('')
+  await openTab(page, '写画')
+  await button(page, '撤销').click()
+  await expectInk(page, [
+    [70, 50],
+    [1020, 500],
+  ])
+})
+
 test('a second fill of the same place is no step', async ({ page }) => {
   await drag(page, [50, 50], [250, 50])
   await openTab(page, '写画')

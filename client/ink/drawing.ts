@@ -227,16 +227,13 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
   /** Puts a version in the place of all that was drawn so far. What is written from now on stays. */
   async function replace(version: () => unknown) {
     onChange()
-    const replaced = new Set(pad()?.toData())
+    const replaced = pad()?.toData() ?? []
     void merge()
+    // They go at once. To merge a full page, for undo, takes seconds.
+    pad()?.clearSignature()
     await bitmap.replace(() => (bitmap.version = version()))
-    bitmap.notes?.drop([...replaced])
+    bitmap.notes?.drop(replaced)
     notePicture()
-    pad()?.fromData(
-      pad()!
-        .toData()
-        .filter((group) => !replaced.has(group)),
-    )
   }
 
   function pixelAt({ x, y }: Point, picture: Size) {
@@ -318,7 +315,12 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
       notePicture()
     }),
 
-    handleReset: () => replace(() => bitmap.cleared()),
+    async handleReset() {
+      const { width, height } = size()
+      const hide = view.show((context) => context.clearRect(0, 0, width, height))
+      await replace(() => bitmap.cleared())
+      hide()
+    },
 
     /** Returns the cached version, for a host whose cache outlasts the surface. */
     async cache(): Promise<unknown> {
