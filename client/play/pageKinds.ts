@@ -41,13 +41,20 @@ const tasks: Record<PlacedPage | GridPage, Tasks> = {
 /** Returns what an element is to the child. On a page of a type that an administrator has added he hears everything. */
 export const taskOn = (page: Item, element: Item0): Task => tasks[page.Type as PlacedPage]?.(element, page) ?? 'hear'
 
+/**
+ * Returns whether an answer that a child picks is right. One that was made to be read aloud is too: it was a text of another kind of
+ * page, or was added like one.
+ */
+export const isRightAnswer = ({ Correct }: Pick<Item0, 'Correct'>) =>
+  Correct === answerKinds.right || Correct === answerKinds.readAloud
+
 /** Which elements are right answers, and so must be found before the page is solved. */
 const isAnswer: Record<Task, (element: Item0) => boolean> = {
   hear: () => false,
   follow: () => false,
   pause: () => false,
-  choose: ({ Correct }) => Correct === answerKinds.right,
-  order: ({ Correct }) => Correct === answerKinds.right,
+  choose: isRightAnswer,
+  order: isRightAnswer,
   fill: () => true,
   match: () => true,
 }
@@ -78,8 +85,9 @@ export const isFilling = (task: Task) => answeredBy[task] === 'filling'
 /** Returns an element as it stands before the child has done anything. What a blank counts as shows when it is filled in. */
 export function unanswered(page: Item, element: Item0): Item0 {
   const task = taskOn(page, element)
-  const isKept = element.Correct === answerKinds.readAloud || isPicking(task) || task === 'pause'
-  return isKept ? element : { ...element, Correct: answerKinds.readAloud }
+  if (task === 'pause' || (isPicking(task) && !isRightAnswer(element))) return element
+  const Correct = isPicking(task) ? answerKinds.right : answerKinds.readAloud
+  return element.Correct === Correct ? element : { ...element, Correct }
 }
 
 const normalize = (content: string) => content.replace(/ /, '').replace(/\n/, '')

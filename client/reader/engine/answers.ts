@@ -2,7 +2,7 @@ import type { Item } from '../../../records/item'
 import { answerKinds, type Item0 } from '../../../records/item0'
 import { choicesIn } from '../../play/blank'
 import { isNext, withoutFound } from '../../play/ordering'
-import { getCorrectItem, isInOrder, taskOn } from '../../play/pageKinds'
+import { getCorrectItem, isInOrder, isRightAnswer, taskOn } from '../../play/pageKinds'
 import { copiesOf } from './matching'
 
 /**
@@ -75,7 +75,7 @@ export function getCorrectAno(remaining: readonly Item0[], page: Item, element: 
 
 /** Judges an element that was chosen or put in order. */
 export function judge(remaining: readonly Item0[], page: Item, element: Item0) {
-  if (taskOn(page, element) === 'choose' && element.Correct !== answerKinds.right) return 'wrong'
+  if (taskOn(page, element) === 'choose' && !isRightAnswer(element)) return 'wrong'
   return getCorrectAno(remaining, page, element) ? 'right' : 'early'
 }
 

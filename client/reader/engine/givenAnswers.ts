@@ -1,7 +1,7 @@
 import { elementsOf, type Item } from '../../../records/item'
 import { answerKinds, type Item0 } from '../../../records/item0'
 import type { GivenAnswers } from '../../../records/result'
-import { isFilling, isPicking, taskOn } from '../../play/pageKinds'
+import { isFilling, isPicking, isRightAnswer, taskOn } from '../../play/pageKinds'
 import { type Answer, answersToStore, changesOn, isFound } from './answers'
 import { reading, setAnswers } from './reading'
 
@@ -42,7 +42,7 @@ function answersFrom(page: Item, { chosen, filled, changed, matched }: GivenAnsw
   })
   const elements = new Map((page.itemvs ?? []).map((element) => [element.ID, element]))
   const picked = chosen.flatMap((id) => elements.get(id) ?? [])
-  const isRight = (each: Item0) => taskOn(page, each) === 'order' || each.Correct === answerKinds.right
+  const isRight = (each: Item0) => taskOn(page, each) === 'order' || isRightAnswer(each)
   return [
     ...picked.map((each) => answer(each, isRight(each) ? 'right' : 'wrong')),
     ...[...elements.values()].flatMap((each) => {

@@ -71,7 +71,7 @@ const buildPage = ({ sound, film, dynamic, statics, hand, star, ...fields }: Any
   pageOf({
     ...fields,
     ...(sound && spoken),
-    itemvs: dynamic.map((each) => build(isJudgedPage(fields.Type) ? { ...each, Correct: each.Correct % 2 } : each)),
+    itemvs: dynamic.map((each) => build(isJudgedPage(fields.Type) ? { ...each, Correct: each.Correct % 3 } : each)),
     itemvstatics: film ? filmWithVoices(...statics.map(build)) : statics.map(build),
     itemvhands: hand ? [element({ Static: uses.hand })] : [],
     itemvstars: star ? [element({ Static: uses.star, Star: 1, ...spoken })] : [],
@@ -262,6 +262,16 @@ test.each<[string, () => Item[], steps: string, page: number, leads?: string]>([
   ['下一页 at a pause mark', () => [pause(), last()], 'way on, watches, 下一页', 2, '播放'],
   ['a blank that he fills in at a pause mark', () => [pause(), last()], 'way on, watches, answers 【】只鸟', 1, '播放'],
   ['… and goes on', () => [pause(), last()], 'way on, watches, answers 【】只鸟, watches, way on', 2, '学完了'],
+  [
+    'questions whose answers were made as texts to hear',
+    () => [
+      pageOf({ Type: pageTypes.choice, itemvs: [text('花'), text('草', { Correct: answerKinds.wrong })] }),
+      pageOf({ Type: pageTypes.ordering, itemvs: [text('卵'), text('蝌蚪')] }),
+    ],
+    'way on, watches, taps 花',
+    2,
+    undefined,
+  ],
   ['下一页 right after a swipe', () => [poem(), poem(), last()], 'swipe, 下一页', 3, '播放'],
 ])('%s', async (_, pages, steps, page, leads) => {
   const lesson = openLesson(pages())
