@@ -34,6 +34,8 @@ export function createAnswering(state: ReaderState, { host, happen, earnStar }: 
     const hasAll = (given: Answers) => getCorrectItem(page).every(({ ID }) => isFound(given, ID))
     const before = { isSolved: state.isSolved, hasAll: hasAll(state.given), hasAllNow: hasAll(state.givenNow) }
     setAnswers([...reading.answers, { page: page.ID, ...answer }])
+    // Solved again, a page that was asked anew has no former answers any more.
+    if (state.isSolved) setAnswers(reading.answers.filter(({ page: id, isPast }) => id !== page.ID || !isPast))
     // A page that was finished can be answered again.
     const isLast = hasAll(state.given) && (!before.hasAll || (!before.hasAllNow && hasAll(state.givenNow)))
     if (isLast && !isStarForfeited(state)) earnStar()

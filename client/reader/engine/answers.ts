@@ -22,7 +22,7 @@ export interface Answer {
   Title?: string
   /** ID of the element that it was matched with */
   partner?: number
-  /** The page is asked anew since. A record keeps this until he answers there again. */
+  /** The page is asked anew since. A record keeps this until it is solved again. */
   isPast?: boolean
 }
 /** A list never changes, but gives way to another: a save, or a page that was entered, holds on to it as it was. */
@@ -34,8 +34,8 @@ export const answersOn = ({ ID }: Pick<Item, 'ID'>, answers: Answers): Answers =
 
 /** Returns what a record keeps of a page. */
 export function answersToStore(page: Pick<Item, 'ID'>, answers: Answers): Answers {
-  const given = answersOn(page, answers).filter(({ verdict }) => verdict && verdict !== 'early')
-  return given.length ? given : answers.filter(({ page: id, isPast }) => id === page.ID && isPast)
+  const past = answers.filter(({ page: id, isPast }) => id === page.ID && isPast)
+  return past.length ? past : answersOn(page, answers).filter(({ verdict }) => verdict && verdict !== 'early')
 }
 
 /** Returns the list after a page was asked anew. */

@@ -302,6 +302,21 @@ test('a repeated page shows its film again', async () => {
   expect([lesson.reader.leads.value, lesson.filmSeen()]).toEqual(['学完了', 8])
 })
 
+test('a page that is repeated keeps its answers until it is solved again', async () => {
+  const [flower, grass] = [text('花', right), text('草', { Correct: answerKinds.wrong })]
+  const lesson = openLesson([pageOf({ Type: pageTypes.choice, itemvs: [flower, grass] }), last()], {}, { repeatP: 1 })
+  await settled()
+  const kept = []
+  for (const step of ['way on', 'watches', 'taps 花', 'watches', 'taps 草', 'watches', 'taps 花']) {
+    await lesson
+      .moves()
+      .find(([name]) => name === step)![1]()
+    await settled()
+    kept.push(answersToKeep().chosen)
+  }
+  expect(kept.slice(2)).toEqual([[flower.ID], [flower.ID], [flower.ID], [flower.ID], [grass.ID, flower.ID]])
+})
+
 test('the next round has nothing unsaved before he answers', async () => {
   const lesson = openLesson([pageOf({ itemvs: [text('花', right)] })], {}, { repeatL: 1 })
   await settled()

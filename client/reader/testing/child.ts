@@ -335,10 +335,11 @@ export function openLesson(itemvs: Item[], fields: Partial<Lesson> = {}, setting
     const page = state.runItem!
     if (!state.askedID) {
       const stands = standing()
-      // A page that is asked anew has his former answers until he gives others. What he has matched may be gone.
+      // A page that is asked anew has his former answers until it is solved again. What he has matched may be gone.
       const former = (given.get(page.ID) ?? []).filter(({ id }) => !state.changes.get(id)?.isGone)
       const hasAnswered = state.given.some(({ verdict }) => verdict && verdict !== 'early')
-      given.set(page.ID, hasAnswered ? stands : former)
+      const isAnew = reading.answers.some(({ page: id, isPast }) => id === page.ID && isPast) && !state.isSolved
+      given.set(page.ID, hasAnswered && !isAnew ? stands : former)
       const hasStar = reading.getstars.includes(page.ID)
       const open = openAnswers()
       if (hasStar && !starred.includes(page.ID) && open.length) world.faults.push(`a star although ${open[0]!.ID} is open`)
