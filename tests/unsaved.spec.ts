@@ -303,6 +303,61 @@ test('work that is copied while its owner is on the way back is offered in its l
   await expectInk(next, true)
 })
 
+async function logIn(page: Page) {
+  await page.getByRole('link', { name: '登录' }).click()
+  await page.getByLabel('用户名').fill('author')
+  await page.getByLabel('密码').fill('author')
+  await press(page, '登录')
+}
+
+/** Returns the IDs of what is stored for open lesson files, once all of `added` is stored beside it. */
+const storedLessons = (page: Page, added: object[] = []) =>
+  page.evaluate(async (records) => {
+    const settled = (request: IDBRequest) => new Promise((resolve) => (request.onsuccess = resolve))
+    const opening = indexedDB.open('left-work')
+    await settled(opening)
+    const works = opening.result.transaction('works', 'readwrite').objectStore('works')
+    for (const record of records) works.put(record)
+    const all = works.getAll()
+    await settled(all)
+    opening.result.close()
+    return all.result.filter(({ kind }) => kind === 'lessons' || kind === 'medium').map(({ id, kind }) => `${kind} ${id}`)
+  }, added)
+
+test('a lesson file that was changed comes back at every start after a sign-out, whatever else lies there', async ({
+  page,
+  people,
+  signIn,
+}) => {
+  await signIn('author', '/#/offlinefile')
+  const buffer = await plainPng(400, 300, 'white')
+  await choose(page, '打开', { name: '春.png', mimeType: 'image/png', buffer })
+  await page.getByRole('row').last().getByRole('button', { name: '编辑' }).click()
+  await page.getByRole('dialog').getByRole('textbox', { name: '标题' }).fill('春天')
+  await press(page, '确定')
+  const stored = async () => (await storedLessons(page)).filter((id) => id.startsWith('lessons'))
+  await expect.poll(stored).toHaveLength(1)
+  await slowDown(page)
+  await Promise.all([page.waitForEvent('load'), waysOut.退出登录(page)])
+  expect(await stored()).toHaveLength(1)
+
+  const left = { owner: people.author.ID, page: 'page 1', time: 1 }
+  const content = { lessons: [{ ID: 1, Title: '夏天' }], pages: [['gone']], unsaved: [1], urls: [] }
+  await storedLessons(page, [
+    { ...left, id: 'damaged', kind: 'lessons', content },
+    { ...left, id: 'broken off', kind: 'medium', content: {} },
+  ])
+  await logIn(page)
+  for (const _ of ['first', 'second']) {
+    await press(page, '接着做')
+    await expect(page.getByRole('cell', { name: '春天' })).toHaveCount(1)
+    await expect(page.getByRole('cell', { name: '夏天' })).toHaveCount(0)
+    await expect.poll(() => storedLessons(page)).not.toContain('medium broken off')
+    await page.goto('/nothing')
+    await page.goto('/#/homeuser')
+  }
+})
+
 test('a whiteboard comes back with its name and all strokes, also when one is written before that', async ({
   page,
   post,
@@ -491,10 +546,7 @@ test('what a page left is offered when a start without the server goes on by its
 
   await next.evaluate(() => localStorage.setItem('Token', 'ended'))
   await next.reload()
-  await next.getByRole('link', { name: '登录' }).click()
-  await next.getByLabel('用户名').fill('author')
-  await next.getByLabel('密码').fill('author')
-  await press(next, '登录')
+  await logIn(next)
   await press(next, '接着做')
   await expectInk(next, true)
 })

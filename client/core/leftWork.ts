@@ -66,18 +66,37 @@ export const getLeft = async <Content>(id: LeftWork['id']) =>
   (await works.run<LeftWork<Content> | undefined>((waiting) => waiting.get(id)))?.content
 export const deleteLeft = (id: LeftWork['id']) => works.run((waiting) => waiting.delete(id))
 
+const rangeOf = (kind: LeftWork['kind'], owner: number) => IDBKeyRange.bound([kind, owner], [kind, owner, []])
+const findAll = <Content>(kind: LeftWork['kind'], owner: number): Promise<LeftWork<Content>[]> =>
+  works.run((waiting) => waiting.index(indexName).getAll(rangeOf(kind, owner)))
+
 /** Returns one person's work of a kind, the latest last, everywhere or in one place. */
 export async function findLeft<Content = unknown>(
   kind: LeftWork['kind'],
   owner: number,
   place?: string,
 ): Promise<LeftWork<Content>[]> {
-  const range = IDBKeyRange.bound([kind, owner], [kind, owner, []])
-  const all: LeftWork<Content>[] = await works.run((waiting) => waiting.index(indexName).getAll(range))
+  const all = await findAll<Content>(kind, owner)
   // It takes seconds to learn that a page is still open, so only those are asked about that matter.
   const found = place ? all.filter((work) => work.place === place) : all
   const areLeft = await Promise.all(found.map(({ page }) => !page || isClosed(page)))
   return found.filter((_, i) => areLeft[i])
+}
+
+/** Deletes the parts that a closed page has stored for `lessons` that it could store no more. `partsOf` returns what those name. */
+export async function deleteLooseParts<Content>(owner: number, partsOf: (content: Content) => readonly LeftWork['id'][]) {
+  const findNamed = async () => new Set((await findAll<Content>('lessons', owner)).flatMap(({ content }) => partsOf(content)))
+  const named = await findNamed()
+  const loose: LeftWork['id'][] = []
+  for (const kind of ['lessonPage', 'medium'] as const)
+    for (const id of await works.run((waiting) => waiting.index(indexName).getAllKeys(rangeOf(kind, owner)))) {
+      if (named.has(id)) continue
+      const part: LeftWork | undefined = await works.run((waiting) => waiting.get(id))
+      if (part && (await isClosed(part.page))) loose.push(id)
+    }
+  // A page may have stored them just before it was closed.
+  const namedNow = await findNamed()
+  for (const id of loose) if (!namedNow.has(id)) await deleteLeft(id)
 }
 
 /** A mark with this ID tells a page that another has taken its work. The name of a page begins with its time. */

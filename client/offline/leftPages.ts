@@ -1,6 +1,6 @@
 import type { FileLesson } from '../../records/lessonFile'
 import { deleteLeft, getLeft, putLeft } from '../core/leftWork'
-import { pageName } from '../core/openPages'
+import { announcePage, pageName } from '../core/openPages'
 import { inTimeSlices } from '../core/timeSlices'
 import { objectUrlsIn } from './objectUrls'
 import { areEqual, valuesIn } from './snapshots'
@@ -22,7 +22,7 @@ interface LeftMedium {
 /** the object URLs of the media that are stored */
 export const storedMedia = new Set<string>()
 
-const urlsOf = (content: object) => [...objectUrlsIn(content)].map(({ url }) => url)
+export const urlsOf = (content: object) => [...objectUrlsIn(content)].map(({ url }) => url)
 
 /** Stores a record in one step with those of its media that aren't stored yet. */
 export async function putWithMedia(work: Parameters<typeof putLeft<object>>[0], replaced?: Parameters<typeof putLeft>[1]) {
@@ -84,3 +84,5 @@ export function leavePages() {
   storedPages.clear()
   storedMedia.clear()
 }
+// While this page slept, another may have taken it for closed and deleted what it had stored. So all is stored again.
+if (globalThis.indexedDB) announcePage(leavePages)
