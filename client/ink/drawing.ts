@@ -166,6 +166,8 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
   let cutting: object | undefined
   const showsStamp = () => !!overlay.stamp && tools.overlayShown
   const placeOfStamp = () => JSON.stringify(overlay.box)
+  /** the version that has the hole of the last cut */
+  let holed: Promise<unknown> | undefined
   const isWhereItWasCut = () => overlay.stamp === overlay.lifted.stamp && placeOfStamp() === overlay.lifted.place
   /** Returns whether a text or picture stands on the surface that is not in the bitmap yet. */
   const hasStamp = () => showsStamp() && (bitmap.takesBackCuts || !isWhereItWasCut())
@@ -381,6 +383,12 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
 
     /** Makes the area under the overlay box the stamp. */
     copyImg: command(async (cuts: boolean) => {
+      // After a second tap the hole would be the stamp, and what was cut out of it lost.
+      if (isWhereItWasCut()) {
+        void merge()
+        const [hole, version] = await Promise.all([holed, bitmap.settled()])
+        if (hole === version) return
+      }
       const { box } = overlay
       const cut = (cutting = cuts ? {} : undefined)
       const picture = await read()
@@ -389,7 +397,8 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
       if (!piece || (cuts && cutting !== cut)) return
       await overlay.setStamp(piece)
       overlay.lifted = { stamp: overlay.stamp, place: placeOfStamp() }
-      if (cuts) await fillBox('', box)
+      holed = cuts ? fillBox('', box).then((isDone) => isDone && bitmap.version) : undefined
+      await holed
     }),
 
     doAddPic: async () => (showsStamp() ? paste() : notifyError(noStampMessage)),
