@@ -10,7 +10,7 @@ import type { Account } from '../db/tables'
 export function setQuotas({ tables: { users } }: ServerContext, caller: Caller, account: Account, body: object) {
   const isParent = account.Pid === caller.ID
   if (!isParent && (account.Pid || caller.ID !== chiefAdminID)) return
-  const sent = users.fields(body)
+  const sent = users.changes(body, quotas)
   const giver = users.get(caller.ID)!
   for (const quota of quotas) {
     const amount = sent[quota]

@@ -110,6 +110,21 @@ test('only administrators change the ID and the parent, and references follow', 
   expect(users.get(student.ID)!.Pid).toBe(author.ID)
 })
 
+test('an emptied number is refused, and a typed 0 holds', async () => {
+  const update = (body: object) => call(administrator, 'user/updateuser', { query: { id0: student.ID }, body })
+  for (const emptied of [{ pid: '' }, { pid: null }, { id: '' }])
+    expect(await update(emptied)).toMatchObject({ code: 1, msg: '请填写数字！' })
+  expect(users.get(student.ID)).toMatchObject({ Pid: author.ID, Role: roles.student })
+  expect(await update({ pid: '0', seq: '' })).toMatchObject({ code: 0 })
+  expect(users.get(student.ID)).toMatchObject({ Pid: 0, Role: roles.author, Seq: 0 })
+  expect(await update({ pid: author.ID })).toMatchObject({ code: 0 })
+
+  const price = context.tables.syss.insert({ Pid: sysNodes.prices, Dir: 0, Title: '课程', Vinteger: 30 })
+  const setPrice = (vinteger: unknown) => call(administrator, 'sys/updatesys', { query: { id0: price }, body: { vinteger } })
+  expect(await setPrice('')).toEqual({ code: 1, msg: '请填写数字！', field: 'Vinteger' })
+  expect(await setPrice('0')).toMatchObject({ code: 0 })
+})
+
 test('whatever is known of an account is set or searched by, or else refused', async () => {
   const update = (body: object) => call(author, 'user/updateuser', { query: { id0: student.ID }, body })
   const find = (body: object) => call(author, 'user/getusers', { body })

@@ -39,7 +39,7 @@ const formFields = publicFields.filter((field) => ![...serverFields, ...administ
  */
 function validatedForm(context: ServerContext, body: object, id = 0, caller?: Call): Partial<Account> {
   const { users } = context.tables
-  const form = users.fields(id ? body : { ...blank, ...body }, formFields)
+  const form = id ? users.changes(body, formFields) : users.fields({ ...blank, ...body }, formFields)
   if (form.Username !== undefined) form.Username = plainName(form.Username)
   const [field, error] = invalidAccountField(form) ?? []
   if (error) refuse(error, field)
@@ -170,8 +170,9 @@ export function userEndpoints(context: ServerContext): Endpoints {
       users.update(id, validatedForm(context, body, id, call))
       setQuotas(context, user, account, body)
       if (isAdministrator) {
-        if (body.pid !== undefined) changeParent(account, Number(body.pid))
-        const newID = Number(body.id) || id
+        const { Pid = account.Pid, ID } = users.changes(body, administratorFields)
+        changeParent(account, Pid)
+        const newID = ID || id
         if (id === chiefAdminID && newID !== id) refuse('首席管理员的ID不能更改！', 'ID')
         if (!users.renumber(id, newID)) refuse('ID已存在！', 'ID')
       }

@@ -68,7 +68,7 @@ export function bbsEndpoints(context: ServerContext): Endpoints {
   /** Only administrators move a post below another one, or to the questions. */
   function updateBbs(call: Call<Body<Bbs>>) {
     const [id, content] = [changeablePostID(call), contentOf(call.body)]
-    const Pid = call.user.Role === roles.administrator ? bbss.fields(call.body).Pid : undefined
+    const Pid = call.user.Role === roles.administrator ? bbss.changes(call.body).Pid : undefined
     if (Pid && (!bbss.get(Pid) || withReplies([id]).includes(Pid))) refuse('不能移到这个父节点下！', 'Pid')
     bbss.update(id, { Pid, Content: content })
     return done()

@@ -7,9 +7,8 @@ import { int, type Keys } from '../http/values'
 
 /** The administrators' list of grants. `access/grants.ts` applies them. */
 export function grantEndpoints({ store, tables: { authorizes } }: ServerContext): Endpoints {
-  /** Returns the fields of a body. Dates are stored in ISO form, because they are compared as texts. */
-  function formOf(body: Body<Authorize>) {
-    const form = authorizes.fields(body)
+  /** Dates are stored in ISO form, because they are compared as texts. */
+  function withDates(form: Partial<Authorize>) {
     for (const field of ['Cdate', 'Fdate', 'Tdate'] as const)
       if (form[field]) form[field] = new Date(form[field]).toJSON() ?? refuse('日期格式错误！', field)
     return form
@@ -19,12 +18,12 @@ export function grantEndpoints({ store, tables: { authorizes } }: ServerContext)
     authorizes.search(body, 'ID DESC', { Cdate: body.adatec, Fdate: body.adatef, Tdate: body.adatet })
 
   function insertGrant({ user, body }: Call<Body<Authorize>>) {
-    const form = formOf(body)
+    const form = withDates(authorizes.fields(body))
     return insertRow(authorizes, { ...form, Cid: form.Cid || user.ID, Cdate: form.Cdate ?? new Date().toISOString() })
   }
 
   const updateGrant = ({ body, query }: Call<Body<Authorize>, 'id0'>) =>
-    updateRow(store, authorizes, int(query.id0), formOf(body))
+    updateRow(store, authorizes, int(query.id0), withDates(authorizes.changes(body)))
 
   return {
     'sys/getauthorizes': { roles: administrators, handler: getGrants },

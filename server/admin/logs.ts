@@ -42,7 +42,7 @@ export function logEndpoints({ store, tables: { logs, users, lessons } }: Server
       )
 
   const insertLog = ({ user, body }: Call<Body<Log>>) => insertRow(logs, { ...logs.fields(body), Cid: user.ID })
-  const updateLog = ({ body, query }: Call<Body<Log>, 'id0'>) => updateRow(store, logs, int(query.id0), logs.fields(body))
+  const updateLog = ({ body, query }: Call<Body<Log>, 'id0'>) => updateRow(store, logs, int(query.id0), logs.changes(body))
 
   return {
     testnet: { roles: everyone, handler: testNet },

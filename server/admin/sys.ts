@@ -47,11 +47,10 @@ export function sysEndpoints(context: ServerContext): Endpoints {
   /** A directory stands at the top or in another directory, and a value always in one. */
   const isParentFor = (Dir: number, Pid: number) => Boolean(Pid ? syss.get(Pid)?.Dir : Dir)
 
-  const writableFields = (user: Caller, body: object) =>
-    syss.fields(body, user.Role === roles.administrator ? rowFields : folderFields)
+  const writableFields = ({ Role }: Caller) => (Role === roles.administrator ? rowFields : folderFields)
 
   function insertSys({ user, body }: Call<Body<Sys>>) {
-    const form = writableFields(user, body)
+    const form = syss.fields(body, writableFields(user))
     checkEditsFolder(context, user, form.Pid ?? 0)
     if (form.ID && syss.isTaken(form.ID)) refuse('ID已存在！', 'ID')
     if (!isParentFor(form.Dir ?? 1, form.Pid ?? 0)) refuse('没有找到父目录！', 'Pid')
@@ -62,7 +61,7 @@ export function sysEndpoints(context: ServerContext): Endpoints {
 
   function updateSys({ user, body, query }: Call<Body<Sys>, 'id0'>) {
     const row = syss.get(Number(query.id0 ?? body.id)) ?? refuse('记录不存在！')
-    const { ID: typedID, Pid = row.Pid, ...form } = writableFields(user, body)
+    const { ID: typedID, Pid = row.Pid, ...form } = syss.changes(body, writableFields(user))
     const ID = typedID || row.ID
     checkEditsFolder(context, user, row.ID)
     checkChangeable(context, row, { ...form, ID, Pid })

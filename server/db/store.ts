@@ -282,6 +282,20 @@ export class Table<F extends Row> {
   }
 
   /**
+   * Like `fields`, for a request that changes a record. A number that its form has emptied is refused: as a 0 it would make a
+   * student a teacher, or a price nothing. Only an order may be left empty.
+   */
+  changes(body: object, allowed?: readonly (keyof F)[]): Partial<F> {
+    const changes = this.fields(body, allowed)
+    for (const [key, value] of Object.entries(body)) {
+      const field = this.fieldByKey.get(key.toLowerCase())
+      if ((value === '' || value === null) && field && field !== 'Seq' && changes[field] === 0)
+        throw new InvalidValue('请填写数字！', field)
+    }
+    return changes
+  }
+
+  /**
    * Inserts a record and returns its ID. Missing fields are taken from `defaults`. A request body goes through `fields` first.
    */
   insert(row: Partial<F>, defaults: Record<string, unknown> = this.blank): number {

@@ -73,7 +73,7 @@ export function audioEndpoints(context: ServerContext): Endpoints {
       const { title, txt, seq, pointspeed, tid, id } = body
       const isAdministrator = user.Role === roles.administrator
       if (isAdministrator) checkMove(context, 'audio', id0, tid)
-      tables.audios.update(id0, tables.audios.fields(isAdministrator ? { title, txt, seq, tid } : { title, txt, seq }))
+      tables.audios.update(id0, tables.audios.changes(isAdministrator ? { title, txt, seq, tid, id } : { title, txt, seq }))
       if (pointspeed !== undefined)
         store.db.prepare('UPDATE item SET Pointspeed = ? WHERE ? IN (Auid, Auid0)').run(number(pointspeed), id0)
       if (isAdministrator && id && !tables.audios.renumber(id0, Number(id))) refuse('这个ID已被使用！', 'ID')

@@ -52,11 +52,11 @@ function treeEndpoints(context: ServerContext, group: 'pic' | 'au', tree: MediaT
       if (ancestor === id0) refuse('目录不能放在自己下面！', 'Pid')
   }
 
-  const editedFields = ({ pid, title, seq, vinteger }: Body<Pictree>) => folders.fields({ pid, title, seq, vinteger })
+  const editedFields = ({ pid, title, seq, vinteger }: Body<Pictree>) => ({ pid, title, seq, vinteger })
 
   function insert({ user, body }: Call<Body<Pictree>>) {
     checkParent(body.pid)
-    return done('', { id: folders.insert({ ...editedFields(body), Cid: user.ID }) })
+    return done('', { id: folders.insert({ ...folders.fields(editedFields(body)), Cid: user.ID }) })
   }
 
   function update({ user, body, query }: Call<Body<Pictree>, 'id0'>) {
@@ -66,7 +66,7 @@ function treeEndpoints(context: ServerContext, group: 'pic' | 'au', tree: MediaT
     if (id !== id0 && systemFolders[tree].includes(id0)) refuse('这个目录的ID不能修改！', 'ID')
     checkParent(body.pid, id0)
     return store.transaction(() => {
-      folders.update(id0, { ...editedFields(body), Cid: user.ID })
+      folders.update(id0, { ...folders.changes({ id: body.id, ...editedFields(body) }), Cid: user.ID })
       return folders.renumber(id0, id) ? done() : refuse('这个ID已被使用！', 'ID')
     })
   }

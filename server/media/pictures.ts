@@ -76,7 +76,7 @@ export function pictureEndpoints(context: ServerContext): Endpoints {
     store.transaction(() => {
       const isAdministrator = user.Role === roles.administrator
       if (isAdministrator) checkMove(context, 'picture', id0, tid)
-      tables.pictures.update(id0, tables.pictures.fields(isAdministrator ? { title, seq, tid } : { title, seq }))
+      tables.pictures.update(id0, tables.pictures.changes(isAdministrator ? { title, seq, tid, id } : { title, seq }))
       if (isAdministrator && id && !tables.pictures.renumber(id0, Number(id))) refuse('这个ID已被使用！', 'ID')
       return done()
     })

@@ -26,14 +26,14 @@ export function timbreEndpoints(context: ServerContext): Endpoints {
   }
 
   /** Returns the fields that the caller may write. Only administrators write those that a payment or a training sets. */
-  function writableFields({ user, body }: TimbreCall) {
-    if (user.Role !== roles.administrator) return timbres.fields(body, ['Title', 'Seq', 'Content'])
-    const fields = timbres.fields(body)
+  function writableFields({ user, body }: TimbreCall, read: 'fields' | 'changes') {
+    if (user.Role !== roles.administrator) return timbres[read](body, ['Title', 'Seq', 'Content'])
+    const fields = timbres[read](body)
     return fields.Userid !== undefined && !tables.users.get(fields.Userid) ? refuse('没有这个用户！', 'Userid') : fields
   }
 
   function insert(call: TimbreCall) {
-    const fields = writableFields(call)
+    const fields = writableFields(call, 'fields')
     if (fields.ID && timbres.isTaken(fields.ID)) refuse('这个ID已被使用！', 'ID')
     return done('', {
       id: timbres.insert({ Cid: call.user.ID, Userid: call.user.ID, ...fields, Cdate: new Date().toISOString() }),
@@ -43,7 +43,7 @@ export function timbreEndpoints(context: ServerContext): Endpoints {
   const update = (call: TimbreCall) =>
     store.transaction(() => {
       const id0 = timbreOrRefuse(context, call.user, call.query.id0).ID
-      const { ID, ...fields } = writableFields(call)
+      const { ID, ...fields } = writableFields(call, 'changes')
       timbres.update(id0, fields)
       for (const sample of audios.ids({ Timbreid: id0 })) audios.update(sample, { Userid: fields.Userid })
       if (ID && !timbres.renumber(id0, ID)) refuse('这个ID已被使用！', 'ID')

@@ -31,14 +31,14 @@ export function cartoonEndpoints(context: ServerContext): Endpoints {
   }
 
   /** The dialog sends the administrators' fields for everybody, so they are dropped here. */
-  function formOf({ user, body }: SceneCall) {
+  function formOf({ user, body }: SceneCall, read: 'fields' | 'changes') {
     const isAdministrator = user.Role === roles.administrator
-    const form = cartoons.fields(body, isAdministrator ? ['ID', ...sceneProperties] : ['Title', 'Seq', 'Content'])
+    const form = cartoons[read](body, isAdministrator ? ['ID', ...sceneProperties] : ['Title', 'Seq', 'Content'])
     return form.Title === '' ? refuse('请填写标题！', 'Title') : form
   }
 
   function insertCartoon(call: SceneCall) {
-    const form = formOf(call)
+    const form = formOf(call, 'fields')
     if (!form.Title) refuse('请填写标题！', 'Title')
     if (form.ID && cartoons.isTaken(form.ID)) refuse('ID已存在！', 'ID')
     return done('', { id: newScene(context, call.user, form) })
@@ -46,7 +46,7 @@ export function cartoonEndpoints(context: ServerContext): Endpoints {
 
   function updateCartoon(call: SceneCall) {
     const { ID } = ownScenes(context, call.user, [int(call.query.id0)])[0] ?? refuse('找不到场景！')
-    const form = formOf(call)
+    const form = formOf(call, 'changes')
     cartoons.update(ID, form)
     return cartoons.renumber(ID, form.ID || ID) ? done() : refuse('ID已存在！', 'ID')
   }
