@@ -166,6 +166,8 @@ test('quotas move whole or not at all, and only from a stock that the caller run
 test('a renumbered department keeps its masters and groups, and is not moved into itself', async () => {
   const group = tables.depts.insert({ Pid: deptid })
   expect(await call('administrator', 'dept/updatedept', { pid: group }, { id0: deptid })).toMatchObject({ code: 1 })
+  for (const emptied of [{ pid: '' }, { aipic: '' }])
+    expect(await call('administrator', 'dept/updatedept', emptied, { id0: group })).toMatchObject({ msg: '请填写数字！' })
   await call('administrator', 'dept/updatedept', { id: 77 }, { id0: deptid })
   expect(await call('author', 'dept/getdepts')).toMatchObject([{ ID: 77, Aipic: 100, children: [{ ID: group }] }])
 })

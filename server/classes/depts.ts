@@ -29,7 +29,7 @@ export function deptEndpoints(context: ServerContext): Endpoints {
 
   /** Returns the quotas that a request names. */
   function amountsIn(body: object): Partial<Quotas> {
-    const amounts = depts.fields(body, quotas)
+    const amounts = depts.changes(body, quotas)
     for (const quota of quotas)
       if (amounts[quota] !== undefined && !(Number.isSafeInteger(amounts[quota]) && amounts[quota] >= 0))
         refuse('额度必须是非负整数！', quota)
@@ -88,8 +88,9 @@ export function deptEndpoints(context: ServerContext): Endpoints {
     depts.update(ID, validatedForm(body, ID))
     if (user.Role === roles.administrator) {
       setStock(call, dept)
-      if (body.pid !== undefined) move(user, ID, int(body.pid))
-      if (!depts.renumber(ID, int(body.id) || ID)) refuse('ID已存在！', 'ID')
+      const { Pid, ID: typedID } = depts.changes(body, ['ID', 'Pid'])
+      if (Pid !== undefined) move(user, ID, Pid)
+      if (!depts.renumber(ID, typedID || ID)) refuse('ID已存在！', 'ID')
     } else if (int(query.fromdeptid) !== ID) {
       const amounts = withdraw(call)
       depts.update(ID, changed(depts.get(ID)!, amounts))
