@@ -156,12 +156,8 @@ withClass('she invites a stranger, makes him a master, and asks him for a folder
     await click(page, '管理员')
     await pickUser(page, masters.getByLabel('管理员ID'), 'lilaoshi')
   }
-  // Whoever is only looked up becomes no master. Whoever is on the list isn't lost by ×.
+  // Whoever stands in the fields isn't lost by ×.
   await lookUpMaster()
-  await close(masters)
-  expect(await post('author', 'dept/getmasters', { query: { deptid } })).toHaveLength(1)
-  await lookUpMaster()
-  await press(masters, '添加')
   await press(masters, '关闭此对话框')
   await press(dialog(page, '提示'), '保存')
   await expect(masters).toBeHidden()
@@ -260,12 +256,12 @@ test('an administrator makes a department and gives it a master', async ({ page,
   const masters = dialog(page, '春苗小学_机构管理员')
   await pickUser(page, masters.getByLabel('管理员ID'), people.author.Username)
   await press(masters, '添加')
-  // Who was only looked up isn't in the list, and becomes nothing.
+  // Who stands in the fields becomes one too.
   await pickUser(page, masters.getByLabel('管理员ID'), people.administrator.Username)
   await close(masters)
   expect(
     await post('author', 'dept/getmasters', { query: { deptid: (await post('author', 'dept/getdepts'))[0].ID } }),
-  ).toMatchObject([{ ID: people.author.ID }])
+  ).toMatchObject([{ ID: people.author.ID }, { ID: people.administrator.ID }])
   expect(await post('author', 'dept/getdepts')).toMatchObject([{ Title: '春苗小学' }])
 })
 
