@@ -1,4 +1,4 @@
-import type { User } from '../../records/user'
+import { roles, type User } from '../../records/user'
 import { isAdministrator } from '../core/common'
 import type { Field } from '../kit/fields'
 
@@ -20,7 +20,13 @@ export const accountFields: Field<User>[] = [
 /** The fields of somebody else's account. */
 export const managedAccountFields: Field<User>[] = [
   { label: 'ID', field: 'ID', as: 'digits', when: isAdministrator },
-  { label: 'Pid', field: 'Pid', as: 'digits', when: isAdministrator },
+  {
+    label: 'Pid',
+    field: 'Pid',
+    as: 'digits',
+    hint: ({ ID, Role }) => (ID && Role === roles.student ? '换了老师，学生就没有原来的老师给他的课程了。' : undefined),
+    when: isAdministrator,
+  },
   ...accountFields,
   { label: '顺序', field: 'Seq', as: 'digits' },
 ]

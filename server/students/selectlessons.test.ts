@@ -27,6 +27,18 @@ test('an author gives his students what he may play himself, each lesson once', 
   expect(await call(student, 'selectlesson/getselectlessons', { body: { ltitle: '秋' } })).toEqual([])
 })
 
+test('a lesson that a student had from his former teacher arrives when it is given again', async () => {
+  const lesson = context.tables.lessons.insert({ Title: '冬', Cid: stranger.ID })
+  context.tables.selectlessons.insert({ Userid: student.ID, Lessonid: lesson, Giverid: stranger.ID })
+  const opened = () => call(student, 'lesson/getlesson', { body: { id: lesson } })
+  expect(await opened()).toMatchObject({ code: 1 })
+  const body = { ids: lesson, userid: student.ID }
+  expect(await call(people.administrator, 'selectlesson/moveselectlesson', { body })).toMatchObject({ code: 0 })
+  expect(await opened()).toMatchObject({ code: 1 })
+  expect(await call(people.administrator, 'selectlesson/insertselectlesson', { body })).toMatchObject({ code: 0 })
+  expect(await opened()).toMatchObject({ ID: lesson, Title: '冬' })
+})
+
 test('a teacher who becomes an administrator still finds her favourites and her unfiled lessons', async () => {
   const { users, lessons, syss } = context.tables
   const Pid = await call(stranger, 'user/getusertree2', { body: { id: stranger.ID } })

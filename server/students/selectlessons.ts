@@ -73,8 +73,8 @@ export function favouriteEndpoints(context: ServerContext): Endpoints {
     return new BatchedList([...rows.keys()], read)
   }
 
-  /** Puts lessons into a folder. A user has each lesson once. */
-  function putInFolder(call: FolderCall, ids: readonly number[]) {
+  /** Puts lessons into a folder. A user has each lesson once, from whoever gave it last. */
+  function putInFolder(call: FolderCall, ids: readonly number[], gift: Partial<Selectlesson> = {}) {
     const { user, body } = call
     const [Userid, Treeid] = [targetUser(call), Number(body.treeid) || 0]
     const mayUse = user.Role === roles.administrator ? context.tables.syss.get(Treeid) : ownerOfFolder(context, Treeid) === Userid
@@ -82,8 +82,8 @@ export function favouriteEndpoints(context: ServerContext): Endpoints {
     const present = new Map(selectlessons.where({ Userid, Lessonid: ids }).map((row) => [row.Lessonid, row.ID]))
     for (const Lessonid of ids) {
       const id = present.get(Lessonid)
-      if (id) selectlessons.update(id, { Treeid })
-      else selectlessons.insert({ Userid, Lessonid, Treeid, Giverid: user.ID })
+      if (id) selectlessons.update(id, { Treeid, ...gift })
+      else selectlessons.insert({ Userid, Lessonid, Treeid, ...gift })
     }
     return done()
   }
@@ -92,7 +92,7 @@ export function favouriteEndpoints(context: ServerContext): Endpoints {
     // Unknown IDs are dropped: they would grant access to lessons that are created later.
     const ids = lessons.ids({ ID: idsOf(call.body.ids) })
     if (!mayGive(context, call.user, ids)) refuse('没有权限使用该课程！')
-    return putInFolder(call, ids)
+    return putInFolder(call, ids, { Giverid: call.user.ID })
   }
 
   function moveSelectlesson(call: FolderCall) {
