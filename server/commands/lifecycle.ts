@@ -33,6 +33,8 @@ const reasons: [codes: RegExp, reason: string][] = [
   [/EACCES|EPERM|SQLITE_READONLY|SQLITE_CANTOPEN/, '没有写入权限，它可能属于别的用户，或者那里的磁盘没有挂载'],
   [/EROFS/, '磁盘是只读的'],
   [/ENOTDIR|EEXIST/, '它不是目录'],
+  // A link leads to a folder that isn't there.
+  [/ENOENT/, '找不到这个目录，那里的磁盘可能没有挂载'],
   [/SQLITE_CORRUPT|SQLITE_NOTADB/, '数据库已损坏，请恢复备份'],
 ]
 
