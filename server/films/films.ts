@@ -9,13 +9,14 @@ import type { ServerContext } from '../db/context'
 import { authors, type Call, done, type Endpoints, members, refuse, transactional } from '../http/endpoint'
 import { idsOf, int, text } from '../http/values'
 import { lessonsForReply } from '../lessons/replies'
+import { doneWithPresent, presentLessons } from '../lessons/unfinished'
 import { reordered } from './order'
 
 type FilmCall = Call<Body<Film>, 'kidid' | 'filmid' | 'title'>
 
 /** Endpoints for the films of an author and of his students. */
 export function filmEndpoints(context: ServerContext): Endpoints {
-  const { films, lessons, users } = context.tables
+  const { films, users } = context.tables
 
   /** Returns the student that a request names, or else the caller. */
   function ownerOf({ user, query }: FilmCall): number {
@@ -62,11 +63,10 @@ export function filmEndpoints(context: ServerContext): Endpoints {
   function addFilmLessons({ user, body, query }: FilmCall) {
     const film = filmOrRefuse(context, user, int(query.filmid))
     // Unknown IDs are dropped: they would grant access to lessons that are created later.
-    const known = new Set(lessons.ids({ ID: idsOf(body) }))
-    const added = idsOf(body).filter((id) => known.has(id))
+    const added = presentLessons(context, user, idsOf(body))
     if (!mayGive(context, user, added)) refuse('没有权限使用该课程！')
     films.update(film.ID, { Lids: [...new Set([...idsOf(film.Lids), ...added])].join() })
-    return done()
+    return doneWithPresent('选择', added, idsOf(body))
   }
 
   function deleteFilmLessons({ user, body, query }: FilmCall) {

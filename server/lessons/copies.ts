@@ -297,12 +297,18 @@ function* insertLessonTree(context: ServerContext, user: Caller, lesson: LessonT
  * Inserts copies of lessons in pieces. They appear together at the end, in the folder that `folderOf` then returns, or none of them
  * does.
  */
-export const insertLessons = (context: ServerContext, user: Caller, trees: Iterable<LessonTree>, folderOf: () => number) =>
+export const insertLessons = (
+  context: ServerContext,
+  user: Caller,
+  trees: Iterable<LessonTree>,
+  folderOf: () => number,
+  reply = done(),
+) =>
   makeInPieces(context, function* (unfinished) {
     for (const tree of trees) {
       yield* insertLessonTree(context, user, tree, unfinished)
       yield
     }
     context.tables.lessons.updateWhere({ ID: unfinished }, { Cid: user.ID, Classify: folderOf() })
-    return keepReply(done())
+    return keepReply(reply)
   })

@@ -152,6 +152,32 @@ test('pages and elements go into other lessons, by the store or by a file', asyn
   expect(items.get(id)).toMatchObject({ Lid: lesson, Pid: copy.id, Seq: 15, Title: '开花', Mid: '', Audioids: '[]' })
 })
 
+test('what is ticked is moved, copied and given without the lessons that are gone, and the reply counts them', async () => {
+  const [first, second, gone] = ['一', '二', '三'].map((Title) => lessons.insert({ Title, Cid: author.ID })) as [
+    number,
+    number,
+    number,
+  ]
+  const body = [first, gone, second]
+  const { id: filmid } = await call(author, 'film/insertfilm', { body: { title: '古诗' } })
+  const commands: Record<string, ApiRequest> = {
+    'lesson/movelesson': { body, query: { tid: 0 } },
+    'lesson/copylesson': { body, query: { tid: 0 } },
+    'selectlesson/insertselectlesson': { body: { ids: body.join(), userid: student.ID } },
+    'film/addfilmlessons': { body, query: { filmid } },
+  }
+  lessons.remove([gone])
+  for (const [endpoint, request] of Object.entries(commands))
+    expect(await call(author, endpoint, request), endpoint).toEqual({
+      code: 0,
+      msg: expect.stringMatching(/2门课程，另外1门已经不在了/),
+    })
+  expect(lessons.ids({ Cid: author.ID, Title: ['一（2）', '二（2）'] })).toHaveLength(2)
+  lessons.remove([first, second])
+  for (const [endpoint, request] of Object.entries(commands))
+    expect(await call(author, endpoint, request), endpoint).toEqual({ code: 1, msg: '所选的课程已经不在了！' })
+})
+
 test('lessons are not moved into a folder that is gone', async () => {
   for (const [endpoint, request] of Object.entries<ApiRequest>({
     'lesson/movelesson': { body: [made.lesson], query: { tid: 999 } },

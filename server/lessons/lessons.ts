@@ -36,12 +36,12 @@ import { MemoryCache } from '../http/memoryCache'
 import { currentSender, inPieces, turnsOf, workFor } from '../http/turns'
 import { limitConcurrency } from '../services/limitConcurrency'
 import { grantedLessonsSql } from '../access/grants'
-import { inBody, inQuery, listed } from '../http/idReaders'
+import { inBody, inQuery } from '../http/idReaders'
 import { addPictureSlots } from '../media/slots'
 import { lessonsForReply, addItemTitles, itemTreeForReply } from './replies'
 import { withPageLinks } from './pageLinks'
 import { deleteLessons } from './soldLessons'
-import { arePresent } from './unfinished'
+import { arePresent, doneWithPresent, presentLessons } from './unfinished'
 
 type LessonSearch = Call<Body<Lesson> & Keys<'usertree' | 'adate'>, 'seq' | 'item' | 'brief' | 'tiles' | keyof PageQuery>
 
@@ -173,10 +173,14 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
     return done()
   }
 
-  function moveLessons({ user, body, query }: Call<unknown, 'tid'>) {
+  const present = ({ user, body }: Call) => presentLessons(context, user, idsOf(body))
+
+  function moveLessons(call: Call<unknown, 'tid'>) {
+    const { user, body, query } = call
     checkFilesInFolder(context, user, Number(query.tid))
-    for (const id of idsOf(body)) lessons.update(id, lessons.fields({ Classify: query.tid }))
-    return done()
+    const ids = present(call)
+    lessons.updateWhere({ ID: ids }, lessons.fields({ Classify: query.tid }))
+    return doneWithPresent('移动', ids, idsOf(body))
   }
 
   /** Returns the title of an author's next copy. One that he has already gets a number: 春晓（2）. */
@@ -187,13 +191,15 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
     return copy
   }
 
-  function copyLessons({ user, body, query }: Call<unknown, 'tid'>) {
-    const ids = idsOf(body)
+  function copyLessons(call: Call<unknown, 'tid'>) {
+    const { user, body, query } = call
+    const ids = present(call)
     function checkedFolder() {
       checkFilesInFolder(context, user, Number(query.tid))
       return Number(query.tid)
     }
     checkedFolder()
+    const reply = doneWithPresent('拷贝', ids, idsOf(body))
     if (!mayCopy(context, user, ids)) refuse('所选课程不允许复制！')
     function* trees() {
       const taken = new Set(context.store.db.prepare('SELECT Title FROM lesson WHERE Cid = ?').pluck().all(user.ID) as string[])
@@ -205,7 +211,7 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
       }
       if (!arePresent(context, ids)) refuse('课程不存在！')
     }
-    return insertLessons(context, user, trees(), checkedFolder)
+    return insertLessons(context, user, trees(), checkedFolder, reply)
   }
 
   function removeFromCatalogue({ user, body }: Call) {
@@ -234,7 +240,7 @@ export function catalogueEndpoints(context: ServerContext): Endpoints {
     'lesson/getcomponents': { roles: authors, handler: getComponents },
     'lesson/insertlesson': transactional(context, authors, insertLesson),
     'lesson/updatelesson': editsLesson(context, inQuery('id0'), updateLesson),
-    'lesson/movelesson': editsLesson(context, listed, moveLessons),
+    'lesson/movelesson': editsLesson(context, present, moveLessons),
     'lesson/copylesson': { roles: authors, handler: copyLessons },
     'lesson/deletelessons': { roles: authors, handler: removeFromCatalogue },
   }

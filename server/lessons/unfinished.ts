@@ -1,4 +1,7 @@
+import { roles } from '../../records/user'
+import { mayPlay } from '../access/lessons'
 import type { ServerContext } from '../db/context'
+import { type Caller, done, refuse } from '../http/endpoint'
 import { inPieces } from '../http/turns'
 
 /*
@@ -42,6 +45,21 @@ export async function makeInPieces<T>(context: ServerContext, make: (unfinished:
     await inPieces(removeLessons(context, left), context.store)
     throw error
   }
+}
+
+/** Returns those of the lessons that are still there. One that was deleted after it was sold is there only for its buyers. */
+export function presentLessons(context: ServerContext, user: Caller, ids: readonly number[]) {
+  const isBuyers = (id: number) => user.Role !== roles.administrator && mayPlay(context, user, [id])
+  const found = context.tables.lessons.where({ ID: ids }).filter(({ Cid }) => Cid !== authorOfUnfinished)
+  const present = new Set(found.filter(({ ID, Cid }) => Cid >= 0 || isBuyers(ID)).map(({ ID }) => ID))
+  return ids.filter((id) => present.has(id))
+}
+
+/** Returns the reply to a command that did what it could: of the lessons that were ticked, others may have deleted some. */
+export function doneWithPresent(action: string, present: readonly number[], ticked: readonly number[]) {
+  if (!present.length) refuse('所选的课程已经不在了！')
+  const gone = ticked.length - present.length
+  return done(gone ? `${action}了${present.length}门课程，另外${gone}门已经不在了。` : '')
 }
 
 /** Returns whether there are such lessons, and all of them. Of one that is being deleted, some elements may have gone already. */

@@ -11,6 +11,7 @@ import { favouriteRootsOf, folderTree, ownerOfFolder } from '../db/folderTrees'
 import { sharersOf } from '../access/classes'
 import { closedLessons, heldLessons, mayGive } from '../access/lessons'
 import { lessonsForReply } from '../lessons/replies'
+import { doneWithPresent, presentLessons } from '../lessons/unfinished'
 import { actsFor } from '../access/users'
 import { checkReadsFolders } from '../access/sys'
 import { roles } from '../../records/user'
@@ -33,7 +34,7 @@ function lessonFieldsOf(lesson: Lesson): typeof selectlessonReplyFields {
 /** Lessons in users' folders: an author's favourites, and the lessons that he assigned to his students. */
 export function favouriteEndpoints(context: ServerContext): Endpoints {
   const { tables } = context
-  const { lessons, selectlessons } = tables
+  const { selectlessons } = tables
 
   /** Returns the ID of the user whose folders a request is about; refuses if the caller may not act for him. */
   function targetUser({ user, body, query }: FolderCall): number {
@@ -85,23 +86,22 @@ export function favouriteEndpoints(context: ServerContext): Endpoints {
       if (id) selectlessons.update(id, { Treeid, ...gift })
       else selectlessons.insert({ Userid, Lessonid, Treeid, ...gift })
     }
-    return done()
   }
 
   function insertSelectlesson(call: FolderCall) {
+    const ticked = idsOf(call.body.ids)
     // Unknown IDs are dropped: they would grant access to lessons that are created later.
-    const ids = lessons.ids({ ID: idsOf(call.body.ids) })
+    const ids = presentLessons(context, call.user, ticked)
     if (!mayGive(context, call.user, ids)) refuse('没有权限使用该课程！')
-    return putInFolder(call, ids, { Giverid: call.user.ID })
+    putInFolder(call, ids, { Giverid: call.user.ID })
+    return doneWithPresent('选择', ids, ticked)
   }
 
   function moveSelectlesson(call: FolderCall) {
     const ids = idsOf(call.body.ids)
     const present = selectlessons.where({ Userid: targetUser(call), Lessonid: ids }).map((row) => row.Lessonid)
-    if (!present.length) refuse('所选的课程已经不在这里了！')
-    const reply = putInFolder(call, present)
-    const gone = ids.length - present.length
-    return gone ? { ...reply, msg: `移动了${present.length}门课程，另外${gone}门已经不在这里了。` } : reply
+    putInFolder(call, present)
+    return doneWithPresent('移动', present, ids)
   }
 
   function deleteSelectlessons({ user, body }: FolderCall) {
