@@ -424,11 +424,7 @@ test('a record of what was read stays in the lesson and goes along with its file
   expect(await saveResultToFile(page)).toHaveLength(1)
 })
 
-test("a pupil's record in a lesson file is replaced when its name is chosen, and never unasked", async ({
-  page,
-  signIn,
-  people,
-}) => {
+test("a pupil's record in a lesson file is replaced under its own name, and never unasked", async ({ page, signIn, people }) => {
   await signIn('author', '/#/offlinefile')
   const results = [{ ID: 1, Userid: people.student.ID, Title: '甲', Result: '{}' }]
   await choose(page, '打开', fileOf('春天.vorn', [{ ...spring, results }]))
@@ -437,18 +433,13 @@ test("a pupil's record in a lesson file is replaced when its name is chosen, and
   await click(page, '甲')
   await click(page, '保存成绩')
   await click(page, '确定')
-  await expect(page.getByText('成绩保存成功！它叫“甲（2）”。')).toBeVisible()
-  await click(page, '保存成绩')
-  await page.getByLabel('记录标题').fill('甲')
+  await click(page, '不替换')
   await click(page, '确定')
   await click(page, '替换')
   await expect(page.getByText('成绩保存成功！', { exact: true })).toBeVisible()
   await page.getByLabel('返回').click()
   const { lessons } = await saveOpenLessons(page, '下载学习记录')
-  expect(lessons[0]!.results!.map(({ Title, Userid }) => [Title, Userid])).toEqual([
-    ['甲', people.author.ID],
-    ['甲（2）', people.author.ID],
-  ])
+  expect(lessons[0]!.results!.map(({ Title, Userid }) => [Title, Userid])).toEqual([['甲', people.author.ID]])
 })
 
 test('after a week without a sign-in, lesson files open only if the server still accepts the old one', async ({

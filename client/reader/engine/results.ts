@@ -36,7 +36,7 @@ export const savedResults = reactive({ results: [] as Result[], opened: undefine
 export const resultTitle = computed(() => savedResults.opened?.Title ?? '')
 
 /** A guest has no records of his own: he goes on with those of the lesson file. */
-const isOwn = ({ Userid }: Opened) => !common.userID || Userid === common.userID
+export const isOwn = ({ Userid }: Pick<Opened, 'Userid'>) => !common.userID || Userid === common.userID
 
 /**
  * The title under which progress is saved unless the user chooses another, so that a child who can't write only has to confirm.
