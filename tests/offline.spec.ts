@@ -61,6 +61,30 @@ test('a lesson file is designed without the server, and saved with its media', a
   await expect(page.getByText('尝试连接服务器时发生错误')).toHaveCount(0)
 })
 
+test('texts and pictures are added to a lesson file without a question', async ({ page, signIn }) => {
+  await signIn('author', '/#/offlinefile')
+  await choose(page, '打开', fileOf('春天.vorn', [spring]))
+  await page.getByRole('link', { name: '设计' }).click()
+  await click(page, '插入')
+  await click(page, '朗读文字')
+  await page.getByRole('textbox', { name: '要分割的文字' }).fill('春眠不觉晓')
+  await click(page, '确定')
+  await expect(page.locator('.design-page').getByText('春眠不觉晓').first()).toBeVisible()
+  await click(page, '插入')
+  await click(page, '每张图一页')
+  await choose(page, '选择文件', { name: '苹果.png', mimeType: 'image/png', buffer: await plainPng(20, 10, 'red') })
+  await click(page, '上传')
+  await expect(page.getByText('成功添加 1 张图片到课程')).toBeVisible()
+  await page.getByLabel('返回').click()
+  await click(page, '保存')
+  await expect(page.getByText('请选择至少一条记录！')).toBeVisible()
+  await page.getByLabel('全选').click()
+  await click(page, '保存')
+  await page.getByRole('dialog').getByRole('textbox').fill(' ')
+  await click(page, '确定')
+  await expect(page.getByText('请输入有效的文件名！')).toBeVisible()
+})
+
 test('under the address of a lesson on the server the designer shows nothing of its copy in a file', async ({
   page,
   signIn,

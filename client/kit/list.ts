@@ -164,8 +164,8 @@ export function useList<R extends Row, F extends object>(options: ListOptions<R,
   }
 
   /** Returns the ticked rows, and warns the user if there are none. */
-  function requireTicked(): R[] {
-    if (!ticked.value.length) notifyWarning('请选择一条记录！')
+  function requireTicked(warning = '请选择一条记录！'): R[] {
+    if (!ticked.value.length) notifyWarning(warning)
     return ticked.value
   }
   async function walkTicked(step: (row: R, more: boolean) => Promise<unknown>) {

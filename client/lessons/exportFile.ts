@@ -6,13 +6,13 @@ import { ask, askText, notifyError, notifyFailure } from '../kit/messages'
 export const extension = '.vorn'
 
 /** Asks for the name of a lesson file. The desktop shell asks in its own save dialog instead. */
-export async function askFileName(name: string, notice = ''): Promise<string | undefined> {
+export async function askFileName(name: string, notice = '', refusal = '请输入文件名！'): Promise<string | undefined> {
   if (window.electronAPI?.saveFileWithDialog) return name + extension
   const typed = (await askText(notice, name, { title: '请输入文件名' }))?.trim().replace(/\.vorn$/, '')
   if (typed) return typed + extension
   if (typed === undefined) return undefined
-  notifyError('请输入文件名！')
-  return askFileName(name, notice)
+  notifyError(refusal)
+  return askFileName(name, notice, refusal)
 }
 
 /** Asks whether to include optional content in the file. Returns undefined if the dialog is closed. */

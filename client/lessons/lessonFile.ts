@@ -23,7 +23,7 @@ type ExportedLesson = Pick<Lesson, 'ID' | 'Title' | 'Type' | 'Protect' | 'Cid'>
 
 interface ExportOptions extends ReturnType<typeof defaultWording> {
   /** Whose learning records are offered; by default they are the user's own. */
-  student?: { ID: number; Realname: string }
+  student?: { ID: number }
 }
 
 /** Exports lessons as one file, which is saved or, in the Android app, shared. */
@@ -33,7 +33,7 @@ export async function downloadLessons(lessons: readonly ExportedLesson[], option
   const link = hasLinks && (await askToInclude('链接图片', options.linksQuestion))
   if (link === undefined) return
   const hasRecords = lessons.some(({ Type }) => Type === lessonTypes.combined)
-  const rst = hasRecords && (await askToInclude('学习记录', `请选择是否同时下载${student?.Realname ?? '课程'}的学习记录？`))
+  const rst = hasRecords && (await askToInclude('学习记录', '请选择是否同时下载课程的学习记录？'))
   if (rst === undefined || !checkCopyProtection(lessons, '下载')) return
   const name = await askFileName(options.name, '如果文件比较大，下载文件可能需要较长时间。')
   if (!name) return

@@ -211,6 +211,7 @@ export const fileLessons: LessonSource = {
     // One after another: each photo takes 50 MB while its thumbnail is drawn.
     for (const chosen of file) images.push(await toPageImage(chosen))
     addImagePages(lessonOf(lid), Number(seq), images, Number(forwhat) === pictureUses.background)
+    return { msg: `成功添加 ${images.length} 张图片到课程` }
   }),
   uploadItemPdf: withReply(async ({ lid, seq, forwhat, file, ...range }) => {
     const { settlePdfRanges, renderPdfPages } = await loadPdf()

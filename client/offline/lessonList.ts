@@ -74,7 +74,7 @@ export async function exportLessons(selected: readonly FileLesson[], deliver: ty
   const title = (selected[0]!.Title.trim() || '新课程') + (selected.length > 1 ? ' 等' : '')
   // The Android app saves to its download folder without a question.
   const savesAtOnce = deliver === saveLessonFile && window.AndroidBridge?.saveFileFromBlob
-  const name = savesAtOnce ? title + extension : await askFileName(title)
+  const name = savesAtOnce ? title + extension : await askFileName(title, '', '请输入有效的文件名！')
   const exported = name && (await askAboutResults(selected))
   if (!exported) return false
   // What is changed while the file is being written and delivered stays unsaved.
