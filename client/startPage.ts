@@ -1,9 +1,12 @@
+import { replaceBlockedStorage } from './core/device/blockedStorage'
 import { fetchFiles, isOutdated } from './core/files/fetchWhole'
 
 /*
  * The start page contains this script, and a template with the tags of the client's scripts and styles. They are put into the
  * page when their files have arrived.
  */
+
+replaceBlockedStorage()
 
 const retryMs = 3000
 /** On a quick line nothing is said before the client shows itself. */

@@ -96,10 +96,13 @@ test('a save whose sign-in has ended goes on after the password, and who decline
   const dialog = page.getByRole('dialog', { name: '请重新登录' })
   await dialog.getByLabel('密码').fill('author')
   await expectAccessible(page)
+  // Somebody else signs in in another tab.
+  await page.evaluate((id) => localStorage.setItem('ID', id), String(people.student.ID))
   const loaded = page.waitForResponse(/user\/getuser/)
   await page.keyboard.press('Enter')
   await expect(dialog).toBeHidden()
   await loaded
+  expect(await page.evaluate(() => localStorage.getItem('ID'))).toBe(String(ID))
   expect((await post('administrator', 'user/getuser', { body: { id: ID } })).Realname).toBe('王校长')
 
   await endSessions()
@@ -111,6 +114,23 @@ test('a save whose sign-in has ended goes on after the password, and who decline
   await page.getByRole('link', { name: '学生管理' }).click()
   await page.getByRole('button', { name: '不保存' }).click()
   await expect(page.getByRole('banner').getByRole('link', { name: '登录' })).toBeVisible()
+})
+
+test('where the browser blocks all storage, one can sign in and play', async ({ page, post }) => {
+  const lid = await createLesson(post, { itemvs: [lessonPage({ elements: [element({ Title: '小草' })] })] })
+  await page.addInitScript(() => {
+    const get = () => {
+      throw new DOMException('Access is denied for this document.', 'SecurityError')
+    }
+    for (const name of ['localStorage', 'sessionStorage', 'indexedDB']) Object.defineProperty(window, name, { get })
+  })
+  await page.goto('/#/login')
+  await page.getByLabel('用户名').fill('author')
+  await page.getByLabel('密码').fill('author')
+  await page.keyboard.press('Enter')
+  await expect(page).toHaveURL(/homeuser/)
+  await page.evaluate((id) => (location.hash = `#/showlessonread?lid=${id}`), lid)
+  await expect(page.getByText('小草')).toBeVisible()
 })
 
 test("signing out doesn't depend on an answer of the server", async ({ page, signIn }) => {

@@ -221,7 +221,8 @@ export const common = reactive({
 
 export const isAdministrator = () => common.role === roles.administrator
 
-persist(common, {
+/** Stores this tab's user again, after somebody else has signed in in another. */
+export const storeUser = persist(common, {
   ID: 'userID',
   Realname: 'realName',
   Username: 'userName',
