@@ -21,15 +21,17 @@ interface Dependencies {
   happen(happening: Happening): void
   followLink(element: Item0, byTap: boolean): void
   turn(): void
+  /** Resolves when the stars and medals have had their say. */
+  triggersOver(signal: AbortSignal): Promise<void>
 }
 
-/** A child sees a star, or reads why there is none, for this many seconds before the page turns. */
+/** A child sees what a star has changed, or reads why there is none, for this many seconds before the page turns. */
 const starStay = 4
 
 const elementStay = (staytime: number) => (common.showstaytiemI0 ? common.staytiemI0 : staytime)
 
 /** Lets the steps and asides of a page be heard and seen. Each resolves when it is over. */
-export function createPerformer(state: ReaderState, { host, answering, happen, followLink, turn }: Dependencies) {
+export function createPerformer(state: ReaderState, { host, answering, happen, followLink, turn, triggersOver }: Dependencies) {
   const say = (clip: Pick<Item0, 'Aufilename' | 'Pointspeed'>, signal: AbortSignal, silent = false) =>
     speak(
       { file: clip.Aufilename, lead: clip.Pointspeed },
@@ -82,12 +84,13 @@ export function createPerformer(state: ReaderState, { host, answering, happen, f
     else await wait(elementStay(page.Staytime), signal)
   }
 
-  /** Stars appear `Star - 1` seconds after the last answer. */
+  /** Stars appear `Star - 1` seconds after the last answer, or hide after `Effect` seconds. */
   async function close(signal: AbortSignal) {
     const { itemvstars = [], Staytime } = state.runItem!
-    const stars = itemvstars.filter(({ Star }) => Star > 0).map(({ Star }) => Star - 1)
-    if (state.starEffect >= 0 && stars.length) await wait(Math.max(...stars) + starStay, signal)
+    const changes = itemvstars.filter(({ Star }) => Star).map(({ Star, Effect }) => (Star > 0 ? Star - 1 : Number(Effect)))
+    if (state.starEffect >= 0 && changes.length) await wait(Math.max(...changes) + starStay, signal)
     else if (state.isSolved && isStarMissed(state)) await wait(starStay, signal)
+    await triggersOver(signal)
     await wait(common.showstaytiemI ? common.staytiemI : Staytime, signal)
   }
 

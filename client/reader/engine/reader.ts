@@ -106,6 +106,7 @@ export function useReader(pane: PaneName, host: ReaderHost) {
     happen,
     followLink: (element, byTap) => clickLink(element, false, byTap),
     turn: turning.turnBySelf,
+    triggersOver: stars.triggersOver,
   })
   registerPane(state, turning.turnTo)
 

@@ -42,11 +42,17 @@ export function useStars(state: ReaderState, trigger: (element: Item0, signal: A
     medalClock.begin(async (signal) => {
       for (state.medalEffect = 0; ; state.medalEffect++) await wait(2, signal)
     })
+    const due = itemvmedals.filter(({ Medal }) => Math.abs(Medal) === reading.getstars.length)
+    if (!due.length) return medalTriggers.stop()
     medalTriggers.begin(async (signal) => {
       await wait(2, signal)
-      for (const medal of itemvmedals.filter(({ Medal }) => Math.abs(Medal) === reading.getstars.length))
-        await trigger(medal, signal)
+      for (const medal of due) await trigger(medal, signal)
     })
+  }
+
+  /** Resolves when all stars and medals that are due have been triggered, and their voices were heard. */
+  async function triggersOver(signal: AbortSignal) {
+    while (starTriggers.isRunning.value || medalTriggers.isRunning.value) await wait(0.1, signal)
   }
 
   function cancelPending() {
@@ -62,5 +68,5 @@ export function useStars(state: ReaderState, trigger: (element: Item0, signal: A
     if (state.runItem) startMedals()
   }
 
-  return { earnStar, resetForPage, cancelPending }
+  return { earnStar, resetForPage, cancelPending, triggersOver }
 }

@@ -54,7 +54,8 @@ const anyPage = fc.record({
   dynamic: fc.array(anyElement, { maxLength: 4 }),
   statics: fc.array(anyElement, { maxLength: 3 }),
   hand: optional(true),
-  star: optional(true),
+  star: fc.constantFrom(0, 0, 1, -1),
+  medal: fc.constantFrom(0, 0, 1, 2),
 })
 
 /** Each second of the film has a voice. */
@@ -67,14 +68,15 @@ const filmWithVoices = (...voices: Item0[]) => {
 }
 
 type AnyPage = typeof anyPage extends fc.Arbitrary<infer T> ? T : never
-const buildPage = ({ sound, film, dynamic, statics, hand, star, ...fields }: AnyPage) =>
+const buildPage = ({ sound, film, dynamic, statics, hand, star, medal, ...fields }: AnyPage) =>
   pageOf({
     ...fields,
     ...(sound && spoken),
     itemvs: dynamic.map((each) => build(isJudgedPage(fields.Type) ? { ...each, Correct: each.Correct % 3 } : each)),
     itemvstatics: film ? filmWithVoices(...statics.map(build)) : statics.map(build),
     itemvhands: hand ? [element({ Static: uses.hand })] : [],
-    itemvstars: star ? [element({ Static: uses.star, Star: 1, ...spoken })] : [],
+    itemvstars: star ? [element({ Static: uses.star, Star: star, ...spoken })] : [],
+    itemvmedals: medal ? [element({ Static: uses.medal, Medal: medal, ...spoken })] : [],
   })
 
 test('whatever a child taps, and however often, the page leads on, and the lesson has an end', async () => {
@@ -271,6 +273,20 @@ test.each<[string, () => Item[], steps: string, page: number, leads?: string]>([
     'way on, watches, taps 花',
     2,
     undefined,
+  ],
+  [
+    'a medal that speaks before the page turns',
+    () => [
+      pageOf({
+        Type: pageTypes.choice,
+        itemvs: [text('花', { ...right, Audiocf: 0 })],
+        itemvmedals: [text('奖章', { Static: uses.medal, Medal: 1 })],
+      }),
+      last(),
+    ],
+    'way on, watches, taps 花',
+    2,
+    '学完了',
   ],
   ['下一页 right after a swipe', () => [poem(), poem(), last()], 'swipe, 下一页', 3, '播放'],
 ])('%s', async (_, pages, steps, page, leads) => {

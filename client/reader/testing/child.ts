@@ -37,10 +37,14 @@ const world = vi.hoisted(() => {
   function until<T>(list: { end(value?: T): void }[], entry: object, signal: AbortSignal): Promise<T | undefined> {
     return new Promise((resolve, reject) => {
       const self = { ...entry, end: (value?: T) => (remove(), resolve(value)) }
-      const remove = () => void list.splice(list.indexOf(self), 1)
+      const remove = () => {
+        signal.removeEventListener('abort', abort)
+        list.splice(list.indexOf(self), 1)
+      }
+      const abort = () => (remove(), reject(signal.reason))
       list.push(self)
-      signal.addEventListener('abort', () => list.includes(self) && (remove(), reject(signal.reason)))
-      if (signal.aborted) signal.dispatchEvent(new Event('abort'))
+      signal.addEventListener('abort', abort)
+      if (signal.aborted) abort()
     })
   }
 
@@ -218,6 +222,8 @@ export function openLesson(itemvs: Item[], fields: Partial<Lesson> = {}, setting
   /** The lesson has stopped at a pause mark, and he hasn't gone on. */
   let isStopped = false
   let tapped: Item0 | undefined
+  /** sounds of what he has earned that he hasn't heard yet. Who pauses, or turns the page himself, gives them up. */
+  let owed = new Set<string>()
 
   const store = (expected: Standing[]) =>
     createResultStore(
@@ -242,6 +248,12 @@ export function openLesson(itemvs: Item[], fields: Partial<Lesson> = {}, setting
     given.clear()
   }
 
+  /** Returns the sounds of the medals that are reached with the stars that he has now. */
+  const medalSounds = () =>
+    (reader.state.runItem!.itemvmedals ?? [])
+      .filter(({ Medal }) => Math.abs(Medal) === reading.getstars.length)
+      .map(({ Aufilename }) => Aufilename)
+
   const reader = scope.run(() =>
     useReader('mainwindow', {
       askForAnswer: (_, signal) => world.until('keyboard', signal).catch(() => undefined),
@@ -259,6 +271,8 @@ export function openLesson(itemvs: Item[], fields: Partial<Lesson> = {}, setting
         filmOf = ID
         inView = []
         if (isStopped && !turns) world.faults.push('the page turns after a pause mark')
+        if (owed.size && !turns) world.faults.push(`the page turns before ${[...owed].join()} is heard`)
+        owed = new Set(medalSounds())
         beginFilms(pageElement)
       },
       openLink: () => undefined,
@@ -267,7 +281,14 @@ export function openLesson(itemvs: Item[], fields: Partial<Lesson> = {}, setting
     }),
   )!
   let turns = false
-  rootWindow.panes.mainwindow = { myself: 'showlessonread', start: () => void reader.start(), stop: reader.stop }
+  rootWindow.panes.mainwindow = {
+    myself: 'showlessonread',
+    start: () => void reader.start(),
+    stop() {
+      owed.clear()
+      reader.stop()
+    },
+  }
   beginReading({
     ...newLesson,
     Aufilenamec: 'signal: right',
@@ -321,6 +342,7 @@ export function openLesson(itemvs: Item[], fields: Partial<Lesson> = {}, setting
   const openAnswers = () => getCorrectItem(state.runItem!).filter((answer) => !isGone(answer) && isOpen(answer))
 
   world.begins = (file) => {
+    owed.delete(file)
     const element = state.elements.find(({ Aufilename }) => Aufilename === file)
     if (isStopped && element && element.ID !== tapped?.ID) world.faults.push(`${file} is read after a pause mark`)
   }
@@ -345,6 +367,8 @@ export function openLesson(itemvs: Item[], fields: Partial<Lesson> = {}, setting
       if (hasStar && !starred.includes(page.ID) && open.length) world.faults.push(`a star although ${open[0]!.ID} is open`)
       const isEarned = getCorrectItem(page).length > 0 && !open.length && !erred.has(page.ID)
       if (isEarned && !hasStar) world.faults.push('no star although all is right')
+      if (hasStar && !starred.includes(page.ID))
+        owed = new Set([...medalSounds(), ...(page.itemvstars ?? []).map(({ Aufilename }) => Aufilename)])
     }
     starred = [...reading.getstars]
 
@@ -371,6 +395,7 @@ export function openLesson(itemvs: Item[], fields: Partial<Lesson> = {}, setting
 
   const goesOn = (move: () => unknown) => () => {
     isStopped = false
+    owed.clear()
     return move()
   }
   const turn = (move: () => unknown) => () => {
@@ -446,7 +471,7 @@ export function openLesson(itemvs: Item[], fields: Partial<Lesson> = {}, setting
       isStopped = false
       world.look()
       if (world.pending.length) return world.pending.at(-1)!.end(rightAnswer())
-      if (reader.leads.value) return reader.goOn()
+      if (reader.leads.value) return goesOn(reader.goOn)()
       if (film?.paused === false) return film.show()
       if (isTimed()) return world.pass()
       const answer = toFind()
