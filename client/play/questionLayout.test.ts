@@ -12,6 +12,9 @@ const windows = {
   phone: [390, 794],
   'phone on its side': [844, 340],
 }
+/** Stands in for a font with wide letters. */
+const letterEms = 0.9
+const textWidth = (_: string, text: string) => [...text].reduce((sum, each) => sum + (each < '\u0250' ? letterEms : 1), 0)
 const photo = { Pictype1: 1, Picwidth1: 1200, Picheight1: 800 }
 
 /** Returns the font sizes and the picture box on a page with a photo, a sentence of fourteen characters and four answers, in pixels. */
@@ -31,7 +34,7 @@ function layoutOf(
     ...photo,
   }
   const answers = words.map((Title) => ({ ...newElement, ...item0ReplyFields, Title }))
-  const layout = pageLayout(pane, { ...lesson, ...own } as Lesson, { ...asked, ...page } as never, answers as never)
+  const layout = pageLayout(pane, { ...lesson, ...own } as Lesson, { ...asked, ...page } as never, answers as never, textWidth)
   const { size, width: boxWidth, height: boxHeight } = layout[gridSlots.question]
   const pixels = (percent: number, whole: number) => Math.round((percent * whole) / 100)
   return {
@@ -56,6 +59,12 @@ test('a long answer gets rows of some characters, and does not stand upright in 
   const sentences = Array<string>(4).fill('小动物在草地上晒太阳呢')
   for (const window of [windows.laptop, windows.upright])
     expect(4.5 * layoutOf(window, { Txtpic: displays.text }, {}, sentences).answer).toBeLessThan(window[0]! / 4 - 24)
+})
+
+test.each(Object.entries(windows))('on a %s no word or number is broken among its answers', (_, [width]) => {
+  const longest = 'chūntiān'
+  const { answer } = layoutOf([width!, 800], { Txtpic: displays.text }, {}, [longest, '36000', 'MOMMY', '春'])
+  expect(answer * letterEms * longest.length).toBeLessThan((0.94 * (width! - 21)) / 4 - 3 * 8 + 2)
 })
 
 test.each<[string, Partial<Lesson>, Partial<ReturnType<typeof layoutOf>>]>([

@@ -5,6 +5,7 @@ import { type Lesson, lesson as newLesson } from '../../records/lesson'
 import type { Size } from '../ink/pictures'
 import { type Pane, panePixels } from './geometry'
 import { colsOf, type GridSlot, gridSlots, questionOf, slotValues, type SlotValues } from './gridStyles'
+import { emsIn } from './letterWidths'
 import { navigationHeight } from './sheet'
 
 // What the author has chosen holds as it is. The first sizes of a new lesson suit single characters, so a size that is still its
@@ -19,9 +20,11 @@ export interface Cards {
 
 /** Returns the pixels between cards, and between a card's edge and its content. */
 const cardSpace = ({ width }: Pane) => clamp(0.0125 * width, 8, 16)
+/** A card keeps at most this share of its width free on either side. In ten columns on a phone little else would be left. */
+const cardPadding = 0.1
 /** A page that is laid out for another pane than the window has the distances of that one. In an exercise it is the window. */
 export const cardDistances = (pane: Pane) => ({ '--card-space': `${cardSpace(pane)}px` })
-/** Returns the least size to which texts shrink, in pixels. What doesn't fit then is scrolled. */
+/** Returns the least size to which texts shrink, in pixels, unless a single word needs less. What doesn't fit then is scrolled. */
 const leastText = ({ width, height }: Pane) => Math.max(18, 0.045 * Math.min(width, height))
 /** Texts leave this share of the height to the pictures that can use it. */
 const pictureShare = 0.45
@@ -33,9 +36,8 @@ const maxWordEms = 9
 /** A longer one gets rows of at least so many ems, or it would stand upright in a narrow column. */
 const minRowEms = 5
 
-/** Returns a text's estimated width in ems: a Latin letter takes about 0.6 of a Chinese character. */
-const emsOf = (text: string) => [...text].reduce((sum, character) => sum + (character < '\u0250' ? 0.6 : 1), 0)
-const piecesOf = (line: string) => (emsOf(line) <= maxWordEms ? [line] : line.match(unbreakable)!).map(emsOf)
+/** Returns by how many pixels a word may be wider than measured, since some browsers round each of its letters to whole pixels. */
+const roundingOf = (word: string) => Math.max(2, word.length / 2)
 
 function rowCount(pieces: number[], emsPerRow: number) {
   let [rows, used] = [1, 0]
@@ -49,20 +51,27 @@ function rowCount(pieces: number[], emsPerRow: number) {
 }
 
 /** Returns how far the texts and pictures of some cards give way, in pixels. */
-function measure(pane: Pane, room: Size, values: SlotValues, { slot, records, cols = 1 }: Cards) {
+function measure(pane: Pane, room: Size, values: SlotValues, { slot, records, cols = 1 }: Cards, textWidth: typeof emsIn) {
   const { vw2px, vh2px } = panePixels(pane)
   const first = slotValues(newLesson as Lesson, undefined, slot)
   const space = cardSpace(pane)
   const rows = Math.ceil(records.length / cols)
-  const width = (room.width + space) / cols - 3 * space
+  const column = (room.width + space) / cols - space
+  const titles = records.filter(({ Txtpic }) => hasText(Txtpic)).map(({ Title }) => Title)
+  const words = titles.flatMap((title) => title.match(unbreakable) ?? [])
+  const width = column - 2 * Math.min(space, cardPadding * column) - Math.max(0, ...words.map(roundingOf))
 
-  const texts = records.filter(({ Txtpic }) => hasText(Txtpic)).map(({ Title }) => Title.split('\n').map(piecesOf))
+  const emsOf = (text: string) => textWidth(values.family, text)
+  const piecesOf = (line: string) => (emsOf(line) <= maxWordEms ? [line] : line.match(unbreakable)!).map(emsOf)
+  const texts = titles.map((title) => title.split('\n').map(piecesOf))
+  // Whoever compares 36000 with 3600 is misled by a number that is broken.
+  const leastSize = Math.min(leastText(pane), width / Math.max(1, ...words.map(emsOf)))
   const chosenSize = vw2px(values.size)
   const unbrokenSize = width / Math.max(1, ...texts.flat().flatMap((line) => (line.length > 1 ? [minRowEms, ...line] : line)))
   /** Returns a font size in whole pixels, as it is drawn, or lines would break elsewhere than here. */
   function sizeAt(scale: number) {
     if (values.size !== first.size) return chosenSize
-    return Math.min(chosenSize, Math.floor(Math.max(leastText(pane), Math.min(chosenSize * scale, unbrokenSize))))
+    return Math.min(chosenSize, Math.floor(Math.max(leastSize, Math.min(chosenSize * scale, unbrokenSize))))
   }
   function textHeight(scale: number) {
     const size = sizeAt(scale)
@@ -87,8 +96,15 @@ function measure(pane: Pane, room: Size, values: SlotValues, { slot, records, co
 export type QuestionLayout = Record<GridSlot, SlotValues>
 
 /** Returns the looks of cards that stand above each other in a room, given in pixels. */
-export function questionLayout(pane: Pane, room: Size, lesson: Lesson, question: Item | undefined, groups: Cards[]) {
-  const measured = groups.map((cards) => measure(pane, room, slotValues(lesson, question, cards.slot), cards))
+export function questionLayout(
+  pane: Pane,
+  room: Size,
+  lesson: Lesson,
+  question: Item | undefined,
+  groups: Cards[],
+  textWidth = emsIn,
+) {
+  const measured = groups.map((cards) => measure(pane, room, slotValues(lesson, question, cards.slot), cards, textWidth))
   const sum = (heightOf: (group: (typeof measured)[number]) => number) =>
     measured.reduce((total, group) => total + group.rows * heightOf(group), 0)
   const height = room.height - sum(({ frame }) => frame)
@@ -117,7 +133,7 @@ export const askedCards = (lesson: Lesson, question: Item, answers: readonly Ite
 ]
 
 /** Returns the sizes on a question page, which has the window above its navigation. */
-export function pageLayout(pane: Pane, lesson: Lesson, page: Item, answers: readonly Item0[]) {
+export function pageLayout(pane: Pane, lesson: Lesson, page: Item, answers: readonly Item0[], textWidth = emsIn) {
   const room = { width: 0.94 * (pane.width - pane.scrollWidth), height: pane.height - navigationHeight(pane) - cardSpace(pane) }
-  return questionLayout(pane, room, lesson, page, askedCards(lesson, questionOf(page), answers))
+  return questionLayout(pane, room, lesson, page, askedCards(lesson, questionOf(page), answers), textWidth)
 }
