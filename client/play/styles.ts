@@ -27,7 +27,13 @@ const descent = '0.14em'
 /** Returns the style of an underline, `offset` pixels below the text. */
 export function underline(kind: string, colour: string, offset: number): Style {
   if (!kind || kind === 'none') return {}
-  return { textDecoration: `underline ${kind} ${colour}`, textUnderlineOffset: `calc(${descent} + ${offset}px)` }
+  return {
+    // Safari refuses a `text-decoration` that names all three.
+    textDecorationLine: 'underline',
+    textDecorationStyle: kind,
+    textDecorationColor: colour,
+    textUnderlineOffset: `calc(${descent} + ${offset}px)`,
+  }
 }
 
 const border = (width: number, kind: string, colour: string) => (Number(width) ? `${width}px ${kind} ${colour}` : undefined)
