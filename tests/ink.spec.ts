@@ -127,6 +127,14 @@ test('a stroke is whole, though the device is turned meanwhile', async ({ page }
   )
 })
 
+test('one writes through a dialog from the moment that it closes', async ({ page }) => {
+  await page.addStyleTag({ content: ':root { --el-transition-duration: 9s !important }' })
+  await button(page, '保存成绩').click()
+  await button(page, '取消').click()
+  await drag(page, [400, 200], [800, 200])
+  await expectInk(page, [[600, 200]])
+})
+
 test('a second tap on 手写 ends the writing, and 撤销 and 橡皮 are beside it', async ({ page }) => {
   const { x, y, width, height } = (await button(page, '手写').boundingBox())!
   await drag(page, [100, 100], [300, 100], 'mouse')

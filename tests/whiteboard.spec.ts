@@ -529,23 +529,23 @@ test('what a child writes on a writing area at once is on the sheet that opens, 
   const area = page.getByRole('button', { name: '手写区' })
   await area.hover({ position: { x: 50, y: 50 } })
   const { x, y } = (await area.boundingBox())!
-  const write = async (top: number, steps: number) => {
-    await page.mouse.move(x + 50, y + top)
+  const write = async (left: number, top: number, steps: number) => {
+    await page.mouse.move(left, top)
     await page.mouse.down()
-    await page.mouse.move(x + 150, y + top, { steps })
+    await page.mouse.move(left + 100, top, { steps })
     await page.mouse.up()
   }
   await page.addStyleTag({ content: ':root { --el-transition-duration: 2s !important }' })
-  await write(50, 4)
-  // The second stroke is still being drawn when the sheet could open, and the third is written while it appears.
-  await write(100, 300)
+  await write(x + 50, y + 50, 4)
+  // The second stroke is still being drawn when the sheet could open, and the third is written on the sheet while it appears.
+  await write(x + 50, y + 100, 300)
   await expect(board(page)).toBeVisible()
-  await write(140, 4)
-  await page.locator('.sheet-view:not(.dialog-fade-enter-active *)').waitFor()
+  const sheet = (await page.locator('.sheet-view').boundingBox())!
+  await write(sheet.x + 50, sheet.y + 30, 4)
+  await expectInk(page, [[52, 30], [100, 30], [148, 30]], [[170, 30]])
   await press(page, '展开工具')
   await setNumbers(page, { 缩放比例: 1 })
-  const strokes: Spot[] = [50, 100, 140].flatMap((top): Spot[] => [[52, top], [100, top], [148, top]])
-  await expectInk(page, strokes, [[100, 75], [200, 50]])
+  await expectInk(page, [50, 100].flatMap((top): Spot[] => [[52, top], [100, top], [148, top]]), [[100, 75], [200, 50]])
   await press(page, '写好了')
   await expect(area.locator('.writing')).toBeVisible()
 

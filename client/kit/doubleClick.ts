@@ -10,7 +10,7 @@ globalThis.addEventListener?.('click', (event) => (lastClick = event.detail ? ev
 
 /**
  * Covers the place of the last click for a moment, so that the second half of a double click can't answer a question that
- * has just appeared there. The rest of the question takes clicks at once.
+ * has just appeared there, nor reach what lay behind one that has just closed. The rest of the window takes clicks at once.
  */
 export function absorbDoubleClick() {
   if (!lastClick || performance.now() - lastClick.timeStamp > latestSecondClick) return
