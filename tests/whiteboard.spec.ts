@@ -560,6 +560,23 @@ test('what a child writes on a writing area at once is on the sheet that opens, 
   await expect(board(page)).toBeVisible()
 })
 
+test('the width of the pen and the fold of the tools stay as their user left them', async ({ page, post, signIn }) => {
+  await signIn('author', `/#/showlessonread?lid=${await createLesson(post, writingLesson())}`)
+  const width = page.getByRole('spinbutton', { name: '画笔粗细' })
+  await press(page, '手写区')
+  await press(page, '展开工具')
+  await setNumbers(page, { 画笔粗细: 9 })
+  await press(page, '写好了')
+  await press(page, '白板')
+  await expect(width).toHaveValue('9')
+  await press(page, '收起工具')
+  await press(page, '展开工具')
+  await close(page)
+  await press(page, '手写区')
+  await expect(page.getByRole('button', { name: '写好了' })).toBeVisible()
+  await expect(width).toHaveValue('9')
+})
+
 test('a writing area on a fixed page shows the background beneath it', async ({ page, post, signIn }) => {
   const { itemvs } = writingLesson()
   const Picfilecontent = `data:image/png;base64,${(await plainPng(80, 60, 'navy')).toString('base64')}`

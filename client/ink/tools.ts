@@ -1,4 +1,4 @@
-import { reactive } from 'vue'
+import { type MaybeRef, reactive } from 'vue'
 import { arrowKinds, lineTypes, type ShapeKind, shapeKinds } from './shapes'
 import { penTypes } from './strokes'
 
@@ -40,8 +40,10 @@ const initialTools = () => ({
 })
 export type Tools = ReturnType<typeof initialTools>
 
+type MaybeRefs<T> = { [Field in keyof T]: MaybeRef<T[Field]> }
+
 /** Returns the chosen tool and its settings, which the panels change and the surfaces read. */
-export const createTools = (first: Partial<Tools> = {}): Tools => reactive({ ...initialTools(), ...first })
+export const createTools = (first: Partial<MaybeRefs<Tools>> = {}): Tools => reactive({ ...initialTools(), ...first })
 
 export const isErasing = ({ pentype }: Tools) => pentype === penTypes.eraser
 export const isShape = (tool: Tool): tool is ShapeKind => shapeKinds.includes(tool as ShapeKind)
