@@ -35,6 +35,17 @@ test('people take turns, whoever was first with however many tasks, and each has
   expect(order).toEqual(['first', 'again', 'second'])
 })
 
+test('an account that comes again and again, always urgently, keeps nobody else of its school waiting', async () => {
+  const queue = limitConcurrency(1)
+  const order: string[] = []
+  const task = (account: string, isUrgent = false) => queue(async () => void order.push(account), 'school', isUrgent, account)
+  const again = async () => {
+    for (let i = 0; i < 5; i++) await task('greedy', true)
+  }
+  await Promise.all([again(), again(), again(), task('new'), task('known', true)])
+  expect(order.slice(0, 4).toSorted()).toEqual(['greedy', 'greedy', 'known', 'new'])
+})
+
 test('one place stays free of whoever has the others, but not of guests', async () => {
   const { add, started } = namedQueue(3, 2)
   for (const ID of [1, 1, 1, 2]) void add(ID)
