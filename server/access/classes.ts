@@ -32,6 +32,12 @@ export const membership = { Askwhat: shareKinds.join, Status: shareStatuses.agre
 export const isMasterOf = (context: ServerContext, user: Caller, member: number) =>
   context.tables.shares.ids({ ...membership, Userid: member, Deptid: deptsRunBy(context, user) }).length > 0
 
+/** Returns whether one user is the teacher of another, or runs a class of his. To others he is a stranger. */
+export function teaches(context: ServerContext, teacher: number, userid: number) {
+  const user = { ...context.tables.users.get(teacher)!, device: 0 }
+  return actsFor(context, user, userid) || isMasterOf(context, user, userid)
+}
+
 /**
  * Returns whether the caller may address a user with a request or make him a master, which shows his real name. IDs can be
  * counted through, so of a stranger the caller must also know the login name.

@@ -2,11 +2,12 @@ import { type Body, fieldsOf } from '../../records/record'
 import { contains } from '../../records/search'
 import { noFolder, type Share, type share, shareKinds, shareReplyFields, shareStatuses } from '../../records/share'
 import { roles } from '../../records/user'
-import { decides, deptOrRefuse, isMasterOf, isParty, mayAddress } from '../access/classes'
+import { decides, deptOrRefuse, isParty, mayAddress, teaches } from '../access/classes'
 import { actsFor, nameLookups } from '../access/users'
 import type { ServerContext } from '../db/context'
 import { favouriteRootsOf, foldersUnder } from '../db/folderTrees'
 import { authors, type Call, done, type Endpoints, members, refuse, transactional } from '../http/endpoint'
+import { sponsorOf } from '../http/credentials'
 import { BatchedList, batchSizes } from '../http/largeReplies'
 import { idsToDelete } from '../http/rowHandlers'
 import { Guesses } from '../http/guesses'
@@ -16,7 +17,7 @@ import { sharesForReply, shareTree } from './shareReplies'
 type ShareCall = Call<Body<Share> & Keys<'adate'>, 'id0' | 'userid'>
 type Request = typeof share
 
-/** So many folders a person gets from strangers before he is asked, and so many requests then wait for his answer. */
+/** So many folders a person gets from strangers before he is asked, and so many requests of each then wait for his answer. */
 const maxUnasked = 10
 
 /** The search conditions that are no columns of the table. */
@@ -77,13 +78,14 @@ export function shareEndpoints(context: ServerContext): Endpoints {
   /** Returns a request to a person, which waits for his answer if strangers have sent him many. Who applies himself asks a department. */
   function limitUnasked({ user }: ShareCall, Askwhat: number, request: Partial<Request>): Partial<Request> {
     const { Userid = 0, Cid = 0 } = request
-    const asked = Askwhat === shareKinds.receive ? { Cid } : { Userid }
-    const [person] = Object.values(asked) as [number]
     const isApplication = Askwhat === shareKinds.join && Cid !== 0
-    if (isApplication || actsFor(context, user, person) || isMasterOf(context, user, person)) return request
-    const isMany = (Status: number) => shares.ids({ ...asked, Askwhat, Status }).length >= maxUnasked
-    if (isMany(shareStatuses.pending)) refuse('对方还有很多请求没有答复，请等一等！')
-    return isMany(shareStatuses.agreed) ? { ...request, Status: shareStatuses.pending } : request
+    if (isApplication || teaches(context, Cid || user.ID, Userid)) return request
+    const asks = Askwhat === shareKinds.receive
+    const sent = (Status: number) => shares.where({ ...(asks ? { Cid } : { Userid }), Askwhat, Status })
+    // Nobody is stopped by the requests of others.
+    const isOwn = (other: Request) => !other.Cid || sponsorOf(context, asks ? other.Userid : other.Cid) === user.sponsor
+    if (sent(shareStatuses.pending).filter(isOwn).length >= maxUnasked) refuse('对方还有很多请求没有答复，请等一等！')
+    return sent(shareStatuses.agreed).length >= maxUnasked ? { ...request, Status: shareStatuses.pending } : request
   }
 
   function textsIn({ body }: ShareCall) {

@@ -10,7 +10,7 @@ export interface Caller {
   Role: number
   /** the ID of the signed-in device */
   device: number
-  /** The account that he belongs to, his own or his teacher's. 0 if that has registered itself within a day, as anybody may. */
+  /** see `sponsorOf` */
   sponsor?: number
 }
 

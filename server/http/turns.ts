@@ -51,7 +51,7 @@ export function turnsOf(ID: number) {
 export interface Sender {
   /** 0 for guests, and for work that no request has begun */
   ID: number
-  /** see `Caller` */
+  /** see `sponsorOf` */
   sponsor: number
   turns: Turns
   /** the connections that wait for the reply, none if it is wanted in any case */
