@@ -22,8 +22,9 @@ export interface Target {
   validate?(): string | undefined
   /** Asks where the lessons go and adds them. Returns whether it did. */
   add(lessons: Lessons): Promise<boolean>
-  /** The only lesson type that is listed and created. */
+  /** The only lesson type that is listed and created, and the sentence that says so where a list is empty. */
   lessonType?: number
+  typeNote?: string
   menuRules?: MenuRules
   /** The student whose catalogue it is. A download offers his learning records. */
   student?: { ID: number; Realname: string }
@@ -91,7 +92,13 @@ export function targetTabs(
     [feeKinds.charged]: onPlatform,
     [feeKinds.premium]: [play, buy],
   }
-  const platform = { ...author.platform, folders: undefined, heading: className, hasFeeTabs: false }
+  const platform = {
+    ...author.platform,
+    emptyText: () => target.typeNote ?? author.platform.emptyText(),
+    folders: undefined,
+    heading: className,
+    hasFeeTabs: false,
+  }
   const feeTab = ({ Title, Vinteger: feeid }: Sys): CatalogueTab => ({
     ...platform,
     name: Title,
@@ -100,10 +107,11 @@ export function targetTabs(
     commands: byFeeKind[feeid as FeeKind] ?? [play],
   })
 
+  const { typeNote = '' } = target
   const sources: CatalogueTab[] = [
     {
       ...author.favourites,
-      emptyText: () => '还没有收藏的课程。在首页选中喜欢的课程，点“收藏”就会来到这里。',
+      emptyText: () => `${typeNote}在首页选中喜欢的课程，点“收藏”就会来到这里。`,
       commands: [play, copy, download, select, can.moveFavourite],
     },
     { ...author.bought, commands: [play, copy, download, select] },
@@ -111,6 +119,7 @@ export function targetTabs(
     ...fees.filter(({ Vinteger }) => Vinteger !== feeKinds.free).map(feeTab),
     {
       ...author.own,
+      emptyText: () => typeNote + author.own.emptyText(),
       commands: [play, can.copy, download, upload, select, { ...can.create, type: undefined }, can.edit, can.move, can.remove],
     },
   ]
