@@ -129,6 +129,43 @@ test('a folder of the platform opens from every tab, among the public lessons', 
   await expect(page.locator('.tile .title')).toHaveText(['咏鹅'])
 })
 
+test('each of two trees marks its own folder, stays folded, and does without the other', async ({
+  page,
+  people,
+  signIn,
+  post,
+}) => {
+  await post('administrator', 'sys/insertsys', { body: { pid: lessonRoot, title: '古诗', dir: 1 } })
+  const pid = await post('author', 'user/getusertree', { body: { id: people.author.ID } })
+  const { id: treeid0 } = await post('author', 'sys/insertsys', { body: { pid, title: '识字' } })
+  await post('author', 'sys/insertsys', { body: { pid: treeid0, title: '上册' } })
+  const tree = (name: string) => page.getByRole('complementary', { name })
+  const marked = (name: string) => tree(name).locator('.is-current > .el-tree-node__content')
+  const cutOff = (route: Route) => (route.request().postDataJSON().id === lessonRoot ? route.abort() : route.continue())
+
+  await page.route(/getsyss/, cutOff)
+  await signIn('author', `/#/userkidlesson?id=${people.student.ID}&realname=小明&activename=forth&treeid0=${treeid0}`)
+  await expect(marked('我的目录')).toHaveText('识字')
+  await expect(tree('平台目录').getByText('古诗')).toBeHidden()
+  await page.unroute(/getsyss/, cutOff)
+  await page.reload()
+
+  await tree('我的目录').locator('.is-current .el-tree-node__expand-icon').first().click()
+  await expect(tree('我的目录').getByText('上册')).toBeHidden()
+  await tree('平台目录').getByText('古诗').click()
+  await expect(marked('平台目录')).toHaveText('古诗')
+  await click(page, '制作课件')
+  await expect(marked('我的目录')).toHaveText('识字')
+  await expect(marked('平台目录')).toHaveCount(0)
+  await expect(tree('我的目录').getByText('上册')).toBeHidden()
+  await click(page, '新建')
+  await page.getByRole('dialog', { name: '新建课程' }).getByRole('button', { name: '取消' }).click()
+
+  await click(page, '收起我的目录')
+  await click(page, '收藏课程')
+  await expect(page.getByRole('button', { name: '展开收藏目录' })).toBeVisible()
+})
+
 test('quota moves from the teacher to her student, and never beyond what she has', async ({ page, people, signIn, post }) => {
   const { author, student } = people
   const setDrawings = (who: 'administrator' | 'author', id0: number, aipic: number) =>

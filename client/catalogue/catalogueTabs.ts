@@ -11,6 +11,8 @@ import { boughtLessons, type CatalogueLesson, ownLessons, platformLessons, selec
 import type { TreeKey } from './useCatalogueQuery'
 
 export interface CatalogueFolders {
+  /** shown where the platform's folders stand beside them */
+  title?: string
   treeKey: TreeKey
   /** The parent of new top-level folders. Without it the user can't change the tree. */
   root?: number
@@ -89,14 +91,14 @@ export async function loadAuthorTabs(type?: number): Promise<AuthorTabs> {
     own: {
       name: 'forth',
       title: '制作课件',
-      folders: { treeKey: 'treeid0', root: ownRoot, load: () => getOwnFolders(ownRoot, 1) },
+      folders: { title: '我的目录', treeKey: 'treeid0', root: ownRoot, load: () => getOwnFolders(ownRoot, 1) },
       loadLessons: (title, classify, page) => ownLessons({ usertree: ownRoot, cid: userID, title, classify, type }, page),
       emptyText: () => '选中一个目录（没有就先新建目录），再点“新建”，做第一课吧！也可以先到“平台课程”里挑一课。',
     },
     favourites: {
       name: 'second',
       title: '收藏课程',
-      folders: { treeKey: 'treeid2', root: favouritesRoot, load: () => getSharetrees(userID) },
+      folders: { title: '收藏目录', treeKey: 'treeid2', root: favouritesRoot, load: () => getSharetrees(userID) },
       loadLessons: (searchText, folder) => selectedLessons(userID, searchText, folder, type),
       emptyText: () => '在别的课程里选中喜欢的，再点“收藏”，它们就会来到这里。',
     },

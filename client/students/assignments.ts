@@ -48,7 +48,7 @@ export async function loadAssignments(
 ): Promise<Target> {
   const userid = student.ID
   const root = await getUsertree(userid)
-  const folders: CatalogueFolders = { treeKey: 'treeid1', root, load: () => getSysList(root, 0, 1) }
+  const folders: CatalogueFolders = { title: '学生目录', treeKey: 'treeid1', root, load: () => getSysList(root, 0, 1) }
 
   const assignedIDs = shallowRef<ReadonlySet<number>>(new Set())
   const loadMarks = async () => (assignedIDs.value = new Set(idsOf(await selectedLessons(userid, ''))))
