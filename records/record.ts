@@ -46,6 +46,8 @@ export interface ServerReply {
   field?: string
   /** the ID of a record just made */
   id?: number
+  /** how many of the records that were to be copied are no longer there */
+  gone?: number
 }
 
 /** The refusal of a question about a write that the server has not received whole. */

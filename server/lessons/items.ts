@@ -150,8 +150,7 @@ export function itemEndpoints(context: ServerContext): Endpoints {
       (newIDs) => {
         const copies = ids.flatMap((id) => newIDs.get(id) ?? [])
         if (!copies.length) refuse('没有可以复制的项目！')
-        if (copies.length < ids.length) refuse(sourceGone)
-        return done(String(copies[0]), { id: copies[0] })
+        return done(String(copies[0]), { id: copies[0], gone: ids.length - copies.length })
       },
     )
   }

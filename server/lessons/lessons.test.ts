@@ -173,6 +173,10 @@ test('what is ticked is moved, copied and given without the lessons that are gon
       msg: expect.stringMatching(/2门课程，另外1门已经不在了/),
     })
   expect(lessons.ids({ Cid: author.ID, Title: ['一（2）', '二（2）'] })).toHaveLength(2)
+  const pages = [first, first, first].map((Lid) => items.insert({ Lid }))
+  items.remove(pages.slice(1, 2))
+  expect(await call(author, 'lesson/copyitem', { body: pages, query: { lessonid: second } })).toMatchObject({ code: 0, gone: 1 })
+  expect(items.ids({ Lid: second })).toHaveLength(2)
   lessons.remove([first, second])
   for (const [endpoint, request] of Object.entries(commands))
     expect(await call(author, endpoint, request), endpoint).toEqual({ code: 1, msg: '所选的课程已经不在了！' })
