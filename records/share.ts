@@ -54,5 +54,7 @@ export interface Sharenode {
   ID?: number
   Shareid?: number
   Pid?: number
+  /** a stranger's folder, whose own folders come when it is chosen */
+  Folded?: boolean
   children?: Sharenode[]
 }

@@ -206,8 +206,12 @@ test('an agreed share opens its folder no further than its giver may, and ends w
   expect(await playable()).toEqual([true, true, false, false])
   expect(await open('lesson/downloadlesson', (id) => [id])).toEqual([true, false, false, false])
   expect(await listed()).toMatchObject(lessons.slice(0, 2).map((Lessonid) => ({ Lessonid })))
-  const [folders] = await call('strangerStudent', 'share/getsharetrees')
+  const [folders] = await call('strangerStudent', 'share/getsharetrees', {}, { treeid: below })
   expect(folders.children).toMatchObject([{ ID: shared, Pid: 0, Shareid: request, children: [{ ID: below }] }])
+  // What a stranger shares begins folded.
+  const [closed] = await call('strangerStudent', 'share/getsharetrees')
+  expect(closed.children).toMatchObject([{ ID: shared, Folded: true }])
+  expect(closed.children[0].children).toBeUndefined()
 
   await answer('author', request, refused)
   expect(await playable()).toEqual([false, false, false, false])

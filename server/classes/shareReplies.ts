@@ -1,7 +1,9 @@
 import { type Share, type share, shareKinds, type Sharenode, shareReplyFields, shareStatuses } from '../../records/share'
 import { type Sys, sysNodes } from '../../records/sys'
 import { roles } from '../../records/user'
+import { sharesOpenTo, teaches } from '../access/classes'
 import type { ServerContext } from '../db/context'
+import { foldersUnder } from '../db/folderTrees'
 import type { Caller } from '../http/endpoint'
 import { addPictureSlots } from '../media/slots'
 import { sharedFolders } from '../students/sharedFolders'
@@ -37,6 +39,14 @@ export function sharesForReply(context: ServerContext, user: Caller, rows: (type
   }))
 }
 
+/** Returns the shares by strangers, who may share thousands of folders, except the one that the chosen folder lies in. */
+const foldedShares = (context: ServerContext, userid: number, chosen: number) =>
+  sharesOpenTo(context, userid)
+    .filter(
+      ({ Cid, Treeid }) => !teaches(context, Cid, userid) && !(chosen > 0 && foldersUnder(context, Treeid).includes(chosen)),
+    )
+    .map(({ ID }) => ID)
+
 const folderNode = ({ ID, Pid, Title, Shareid, children }: Sys): Sharenode => ({
   Idstr: `f_${ID}`,
   ID,
@@ -47,7 +57,7 @@ const folderNode = ({ ID, Pid, Title, Shareid, children }: Sys): Sharenode => ({
 })
 
 /** Returns the folders shared with a user, his classes and his other requests, each under a heading unless there are none. */
-export function shareTree(context: ServerContext, user: Caller, userid: number): Sharenode[] {
+export function shareTree(context: ServerContext, user: Caller, userid: number, chosen: number): Sharenode[] {
   const { shares, syss } = context.tables
   const own = [...shares.ids({ Userid: userid }), ...shares.ids({ Cid: userid })]
   const requests = sharesForReply(context, user, shares.where({ ID: own }, 'Status, ID DESC'))
@@ -57,9 +67,13 @@ export function shareTree(context: ServerContext, user: Caller, userid: number):
       .filter(isIncluded)
       .map((request) => ({ Idstr: `s_${request.ID}`, Title: label(request) + (statuses.get(request.Status) ?? '') }))
 
+  const folded = foldedShares(context, userid, chosen)
   const isJoin = ({ Askwhat }: Share) => Askwhat === shareKinds.join
   const groups = {
-    共享给我的课程: sharedFolders(context, userid).map(folderNode),
+    共享给我的课程: sharedFolders(context, userid, folded).map((folder) => ({
+      ...folderNode(folder),
+      Folded: folded.includes(folder.Shareid!),
+    })),
     我的班级: nodes(isJoin, ({ Depttitle }) => Depttitle),
     别人的共享: nodes(
       (request) => !isJoin(request) && request.Userid === userid,

@@ -14,7 +14,7 @@ import { Guesses } from '../http/guesses'
 import { int, type Keys, text } from '../http/values'
 import { sharesForReply, shareTree } from './shareReplies'
 
-type ShareCall = Call<Body<Share> & Keys<'adate'>, 'id0' | 'userid'>
+type ShareCall = Call<Body<Share> & Keys<'adate'>, 'id0' | 'userid' | 'treeid'>
 type Request = typeof share
 
 /** So many folders a person gets from strangers before he is asked, and so many requests of each then wait for his answer. */
@@ -148,7 +148,7 @@ export function shareEndpoints(context: ServerContext): Endpoints {
 
   function getSharetrees({ user, query }: ShareCall) {
     const userid = int(query.userid) || user.ID
-    return actsFor(context, user, userid) ? shareTree(context, user, userid) : refuse('没有权限！')
+    return actsFor(context, user, userid) ? shareTree(context, user, userid, int(query.treeid)) : refuse('没有权限！')
   }
 
   return {

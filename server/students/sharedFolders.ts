@@ -4,10 +4,14 @@ import type { ServerContext } from '../db/context'
 import { foldersUnder } from '../db/folderTrees'
 import { nest } from '../db/nest'
 
-/** Returns the folders shared with a user as trees. Each folder appears once, and the top folders have the `Pid` 0. */
-export function sharedFolders(context: ServerContext, userid: number): Sys[] {
+/**
+ * Returns the folders shared with a user as trees. Each folder appears once, and the top folders have the `Pid` 0. Of `folded` shares
+ * only these are read.
+ */
+export function sharedFolders(context: ServerContext, userid: number, folded: readonly number[] = []): Sys[] {
   const shares = sharesOpenTo(context, userid)
-  const shareOfFolder = new Map(shares.flatMap(({ ID, Treeid }) => foldersUnder(context, Treeid).map((folder) => [folder, ID])))
+  const foldersOf = ({ ID, Treeid }: (typeof shares)[number]) => (folded.includes(ID) ? [Treeid] : foldersUnder(context, Treeid))
+  const shareOfFolder = new Map(shares.flatMap((share) => foldersOf(share).map((folder) => [folder, share.ID])))
   const folders = context.tables.syss.where({ ID: [...shareOfFolder.keys()], Dir: 1 })
   return nest<Sys>(
     folders.map((folder) => ({

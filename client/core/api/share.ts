@@ -11,7 +11,8 @@ export const updateShare = (body: Body<Share>, id0: number) => write('share/upda
 export const deleteShare = (id: number) => write('share/deleteshare', { id })
 export const deleteShares = (ids: number[]) => write('share/deleteshares', ids)
 
-/** A user's requests, and the folders shared by them. */
-export const getSharetreeList = (userid: number) => list<Sharenode>('share/getsharetrees', undefined, { userid })
+/** A user's requests, and the folders shared by them. Of what strangers share, only the chosen folder's tree is whole. */
+export const getSharetreeList = (userid: number, treeid: number) =>
+  list<Sharenode>('share/getsharetrees', undefined, { userid, treeid })
 /** A user's favourites: his own folders, and those shared with him. */
 export const getSharetrees = (userid: number) => list<Sys>('share/getsharetrees1', undefined, { userid })
