@@ -131,6 +131,9 @@ test('where the browser blocks all storage, one can sign in and play', async ({ 
   await expect(page).toHaveURL(/homeuser/)
   await page.evaluate((id) => (location.hash = `#/showlessonread?lid=${id}`), lid)
   await expect(page.getByText('小草')).toBeVisible()
+  await click(page, '保存成绩')
+  await click(page, '确定')
+  await expect(page.getByText('成绩保存成功！')).toBeVisible()
 })
 
 test("signing out doesn't depend on an answer of the server", async ({ page, signIn }) => {

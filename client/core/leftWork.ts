@@ -265,7 +265,8 @@ export function lessonCopy<Content extends Left>(kind: 'reading' | 'exercise', {
     offer: { name: `在《${Title}》里做的`, path },
     resume(goOn: (content: Content) => unknown) {
       const find = async () => {
-        const left = (await findLeft<Content>(kind, owner, place)).at(-1)
+        // Where the device can't be read, a save has nothing to wait for.
+        const left = (await findLeft<Content>(kind, owner, place).catch(console.error))?.at(-1)
         // It would replace what was done meanwhile, so it waits for the next start.
         if (!left || isUnsaved('screen')) return
         isFound = true
