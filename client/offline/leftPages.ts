@@ -2,7 +2,7 @@ import type { FileLesson } from '../../records/lessonFile'
 import { deleteLeft, getLeft, putLeft } from '../core/leftWork'
 import { announcePage, pageName } from '../core/openPages'
 import { inTimeSlices } from '../core/timeSlices'
-import { objectUrlsIn } from './objectUrls'
+import { knownMedia, objectUrlsIn } from './objectUrls'
 import { areEqual, valuesIn } from './snapshots'
 
 /*
@@ -27,7 +27,11 @@ export const urlsOf = (content: object) => [...objectUrlsIn(content)].map(({ url
 /** Stores a record in one step with those of its media that aren't stored yet. */
 export async function putWithMedia(work: Parameters<typeof putLeft<object>>[0], replaced?: Parameters<typeof putLeft>[1]) {
   const media = new Map<string, LeftMedium>()
-  const findMissing = () => urlsOf(work.content).filter((url) => !storedMedia.has(url) && !media.has(url))
+  const findMissing = () => {
+    const urls = urlsOf(work.content)
+    for (const url of urls) knownMedia.add(url)
+    return urls.filter((url) => !storedMedia.has(url) && !media.has(url))
+  }
   // The record may get another photo while one is read.
   for (let missing = findMissing(); missing.length; missing = findMissing())
     for (const url of missing) {
@@ -77,6 +81,15 @@ export async function deletePages(keys: Iterable<string> = storedPages.keys(), u
     storedPages.delete(id)
     storedMedia.delete(id)
   }
+}
+
+/** Deletes what closed lessons have left: all pages but those with the given keys, and the media that are released. */
+export function deleteClosed(pages: readonly string[]) {
+  const open = new Set(pages)
+  return deletePages(
+    [...storedPages.keys()].filter((key) => !open.has(key)),
+    [...storedMedia].filter((url) => !knownMedia.has(url)),
+  )
 }
 
 /** Leaves what is stored to whoever opens the lessons next. */

@@ -17,11 +17,18 @@ export function* objectUrlsIn(record: object, around: MediumPlace['records'] = [
 export const urlsIn = (listed: readonly FileLesson[]) =>
   new Set(listed.flatMap((lesson) => [...objectUrlsIn(lesson)].map(({ url }) => url)))
 
-/** Revokes the object URLs of closed lessons, except those that an open lesson still uses. */
+/** the object URLs that were found in open lessons, also of media that were replaced or deleted since */
+export const knownMedia = new Set<string>()
+
+/** Revokes the object URLs of closed lessons, and of media that were replaced, except those that an open lesson still uses. */
 export function releaseMedia(closed: readonly FileLesson[]) {
   if (!closed.length) return
   const used = urlsIn(lessons.value)
-  for (const url of urlsIn(closed)) if (!used.has(url)) URL.revokeObjectURL(url)
+  for (const url of [...knownMedia, ...urlsIn(closed)]) {
+    if (used.has(url)) continue
+    URL.revokeObjectURL(url)
+    knownMedia.delete(url)
+  }
 }
 
 const maxDescribed = 5

@@ -1,6 +1,7 @@
 import type { FileLesson } from '../../records/lessonFile'
 import { bySeq } from '../../records/order'
 import { inTimeSlices } from '../core/timeSlices'
+import { knownMedia } from './objectUrls'
 
 /** All values in a record, for detecting changes. Unlike JSON text, the list does not copy its data URLs. */
 type Values = unknown[]
@@ -15,6 +16,7 @@ export function valuesIn(record: object, values: Values = []) {
   for (const value of Object.values(record)) {
     if (value && typeof value === 'object') valuesIn(value, values)
     else values.push(value)
+    if (typeof value === 'string' && value.startsWith('blob:')) knownMedia.add(value)
   }
   return values
 }
