@@ -1,6 +1,7 @@
 import { clamp } from './clamp'
 import { isFixedPage, type Item } from './item'
 import { type Item0, item0 } from './item0'
+import { pick } from './record'
 
 /** 0 the display face, 1 the effect face, which shows while an element is read */
 export type Face = 0 | 1
@@ -12,10 +13,27 @@ export const layoutFields = [
 ] as const
 export type ElementLayout = Pick<Item0, (typeof layoutFields)[number]>
 
+/** What each face has of its own: its box, and the size of its letters. */
+const faceFields = ['Left', 'Top', 'Width', 'Height', 'Angle', 'Fsize'] as const
+
+/** Returns the fields of an effect that has the place and the size of the display. */
+const effectInPlace = (element: ElementLayout): Partial<ElementLayout> =>
+  Object.fromEntries(faceFields.map((field) => [`${field}1`, element[`${field}0`]]))
+
+/**
+ * Every change of an element's layout passes here. An effect that stands where its element does stays with it, until its author
+ * gives it a place of its own.
+ */
+export function withEffect(element: ElementLayout, changes: Partial<ElementLayout>): Partial<ElementLayout> {
+  if (sides.some((side) => element[`${side}0`] !== element[`${side}1`])) return changes
+  const following = faceFields.filter((field) => `${field}0` in changes && element[`${field}0`] === element[`${field}1`])
+  return { ...Object.fromEntries(following.map((field) => [`${field}1`, changes[`${field}0`]])), ...changes }
+}
+
 export const boxFieldNames = ['Left0', 'Top0', 'Width0', 'Height0', 'Left1', 'Top1', 'Width1', 'Height1'] as const
 
 /** A window is about half as high as it is wide. */
-export const windowHeight = 50
+const windowHeight = 50
 /** Returns the page's height in percent of its width. The height of a fixed page is in percent of the window's. */
 export const pageHeightOf = (page: Pick<Item, 'Bgheight' | 'Bgfixed'>) =>
   isFixedPage(page) ? (windowHeight * page.Bgheight) / 100 : page.Bgheight
@@ -40,16 +58,18 @@ function freeTop(
   return tops.find((top) => top >= Top0 && isFree(top)) ?? tops.find(isFree) ?? clamp(pageHeight - Height0, 0, Top0)
 }
 
+const round = (value: number) => Math.round(value * 100) / 100
+
 /**
- * Decides where new elements stand: one below the other, with room for their texts and clear of the `others` of their page. They
- * start from the boxes in `form`. Afterwards only their author changes them.
+ * Decides where new elements stand, and how large their letters are: one below the other, with room for their texts and clear of
+ * the `others` of their page. They start from the boxes in `form`. Afterwards only their author changes them.
  */
 export function placesFor(
   texts: readonly string[],
   form: ElementLayout,
   others: readonly ElementLayout[],
   page: Pick<Item, 'Bgheight' | 'Bgfixed'>,
-): Partial<ElementLayout>[] {
+) {
   const pageHeight = pageHeightOf(page)
   const { Fsize0, Lheight } = form
   const lines = texts.map((text) => text.split('\n').map((line) => [...line].length * Fsize0))
@@ -70,15 +90,15 @@ export function placesFor(
   // More than the page has room for is closer together.
   const scale = Math.min(1, (pageHeight - top) / total)
 
-  // It lights up where it stands, unless its author has given its effect a place.
-  const effectDiffersFrom = (box: ElementLayout, face: Face) => sides.some((side) => form[`${side}1`] !== box[`${side}${face}`])
-  const hasOwnEffect = effectDiffersFrom(form, 0) && effectDiffersFrom(item0, 1)
+  // They light up where they stand, unless their author has given the effect a place.
+  const hasEffect = sides.some((side) => form[`${side}1`] !== item0[`${side}1`])
+  const start = hasEffect ? form : { ...form, ...effectInPlace(form) }
   let above = 0
-  return heights.map((Height0) => {
-    const Top0 = top + scale * above
-    above += Height0
-    const effect = { Left1: Left0, Top1: Top0, Width1: Width0, Height1: Height0, Fsize1: Fsize0 }
-    return { Left0, Top0, Width0, Height0, ...(!hasOwnEffect && effect) }
+  return heights.map((height) => {
+    const box = { Left0: round(Left0), Top0: round(top + scale * above), Width0: round(Width0), Height0: round(height) }
+    above += height
+    const placed = withEffect(start, box)
+    return pick({ ...start, ...placed }, [...boxFieldNames, 'Angle1', 'Fsize0', 'Fsize1'])
   })
 }
 

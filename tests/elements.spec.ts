@@ -125,6 +125,50 @@ test('a new line has room for its words, and keeps its place when they change', 
   ])
 })
 
+test('a new element is saved as the sliders show it, also after its author or a template has placed it', async ({
+  page,
+  createItem,
+  elementsOf,
+  post,
+  people,
+}) => {
+  const place = { left0: 3, top0: 4, width0: 30, height0: 9, left1: 50, top1: 60, width1: 40, height1: 12 }
+  const template = { cid: people.author.ID, title: '标题', type: 2, fsize0: 6, fsize1: 10, ...place }
+  await post('author', 'template/updatetemplate', { body: template })
+  const created = await createItem(lessonTypes.combined, pageTypes.reading, [])
+  const sides = async (face: string) => {
+    const values = ['左', '上', '宽', '高'].map((side) => number(page, face + side).inputValue())
+    return (await Promise.all(values)).map(Number)
+  }
+  const seen: number[][] = []
+  for (const change of ['none', 'slider', 'template']) {
+    await click(page, '新建')
+    await page.getByRole('dialog').getByText('动态', { exact: true }).click()
+    if (change === 'template') {
+      await page.getByRole('combobox', { name: '选择模板' }).click()
+      await page.getByRole('option', { name: '标题' }).click()
+    }
+    await field(page, '题目').fill('春天来了，小草从地下探出头来。')
+    await tab(page, '位置')
+    if (change === 'slider') {
+      await number(page, '显示左').fill('15')
+      await number(page, '显示左').press('Enter')
+      await field(page, '题目').fill('春天')
+    }
+    seen.push([...(await sides('显示')), ...(await sides('效果'))])
+    await click(page, '确定')
+    await expect(page.getByRole('dialog')).toBeHidden()
+  }
+  const [first, second] = [
+    [11.25, 20, 77.5, 7],
+    [15, 27, 77.5, 7],
+  ]
+  expect(seen).toEqual([[...first!, ...first!], [...second!, ...second!], Object.values(place)])
+  const stored = (await elementsOf(created)).toSorted((a, b) => a.ID - b.ID)
+  const boxes = stored.map((e) => [e.Left0, e.Top0, e.Width0, e.Height0, e.Left1, e.Top1, e.Width1, e.Height1])
+  expect(boxes).toEqual(seen)
+})
+
 test('elements are brought in line together, and stay so', async ({ page, createItem, elementsOf }) => {
   const box = { Static: uses.dynamic, Top0: 10, Height0: 8 }
   const created = await createItem(lessonTypes.combined, pageTypes.free, [

@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue'
-import type { ElementLayout } from '../../records/boxes'
+import { type ElementLayout, withEffect } from '../../records/boxes'
 import type { Item0 } from '../../records/item0'
 import { fieldsOf, toBody } from '../../records/record'
 
@@ -15,8 +15,8 @@ export function withLayout<E extends Pick<Item0, 'ID'>>(element: E): E {
   return layout ? { ...element, ...layout } : element
 }
 
-export const changeLayout = (id: number, fields: Partial<ElementLayout>) =>
-  void layouts.set(id, { ...layouts.get(id), ...fields })
+export const changeLayout = (element: Item0, fields: Partial<ElementLayout>) =>
+  void layouts.set(element.ID, { ...layouts.get(element.ID), ...withEffect(withLayout(element), fields) })
 
 /** Returns unsaved layouts in the form in which they are sent. */
 export const layoutRows = (unsaved: ReadonlyMap<number, Partial<ElementLayout>>) =>

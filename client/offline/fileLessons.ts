@@ -1,3 +1,4 @@
+import { withEffect } from '../../records/boxes'
 import { withChildren } from '../../records/copies'
 import { newPage, pictureUses } from '../../records/item'
 import { isPageLesson, lesson as newLesson } from '../../records/lesson'
@@ -151,7 +152,9 @@ export const fileLessons: LessonSource = {
     const elements = pages.flatMap(({ itemvs }) => itemvs).filter(isMeant)
     const items = Number(pid) ? elements : pages
     if (!items.length) refuse('没有可以更新的数据！')
-    for (const item of items) assignFields(item, style, itemFields)
+    const fields = {}
+    assignFields(fields, style, itemFields)
+    for (const item of items) Object.assign(item, withEffect(item, fields))
   }),
   updateSeq: withReply((id, from, to, axis, descending) =>
     renumberByPosition(itemOf(id), from, to, axis ? 'Top0' : 'Left0', !!descending),

@@ -1,3 +1,4 @@
+import { type ElementLayout, layoutFields, withEffect } from '../../records/boxes'
 import { answerKinds, type Item0, uses } from '../../records/item0'
 import type { ServerContext } from '../db/context'
 import { administrators, authors, type Call, done, type Endpoints, refuse } from '../http/endpoint'
@@ -29,21 +30,33 @@ export function batchEndpoints(context: ServerContext): Endpoints {
   const { store, tables } = context
   const { items } = tables
 
-  /** Updates the items whose `scope` column is one of the IDs, optionally of one answer kind only. Returns how many changed. */
-  function updateMany(fields: object, scope: string, ids: readonly number[], answerKind?: number) {
+  /** Updates the items whose `scope` column is one of the IDs. Returns how many changed. */
+  function updateMany(fields: object, scope: string, ids: readonly number[]) {
     const columns = Object.keys(fields).map((column) => `"${column}" = @${column}`)
     if (!columns.length) return 0
-    const ofKind = answerKind === undefined ? '' : 'AND Correct = @answerKind'
-    const sql = `UPDATE item SET ${columns.join()} WHERE ${scope} IN (SELECT value FROM json_each(@ids)) ${ofKind}`
-    return store.db.prepare(sql).run({ ...fields, ids: JSON.stringify(ids), answerKind }).changes
+    const sql = `UPDATE item SET ${columns.join()} WHERE ${scope} IN (SELECT value FROM json_each(@ids))`
+    return store.db.prepare(sql).run({ ...fields, ids: JSON.stringify(ids) }).changes
+  }
+
+  /** Applies a style to the elements of pages that have the same answer kind. Where an effect goes along, it changes too. */
+  function updateElements(style: Partial<Item0>, pages: readonly number[], answerKind: number) {
+    const sql = `SELECT ID, ${layoutFields.join()} FROM item WHERE Pid IN (SELECT value FROM json_each(?)) AND Correct = ?`
+    const elements = store.db.prepare(sql).all(JSON.stringify(pages), answerKind) as (ElementLayout & Pick<Item0, 'ID'>)[]
+    const idsByChanges = new Map<string, number[]>()
+    for (const element of elements) {
+      const changes = JSON.stringify(withEffect(element, style))
+      idsByChanges.set(changes, idsByChanges.get(changes) ?? [])
+      idsByChanges.get(changes)!.push(element.ID)
+    }
+    const counts = [...idsByChanges].map(([changes, ids]) => updateMany(JSON.parse(changes), 'ID', ids))
+    return counts.reduce((sum, count) => sum + count, 0)
   }
 
   /** Applies a style to pages. An element's style (with a `pid`) goes to the pages' elements of the same answer kind. */
   function applyStyle({ user, body, query }: Call<ItemBody, 'ids'>) {
     const { ID: _, Correct, ...style } = writableFields(user, items, body)
     const ids = idsOf(query.ids)
-    const kind = Correct ?? answerKinds.wrong
-    const count = Number(body.pid) ? updateMany(style, 'Pid', ids, kind) : updateMany(style, 'ID', ids)
+    const count = Number(body.pid) ? updateElements(style, ids, Correct ?? answerKinds.wrong) : updateMany(style, 'ID', ids)
     return count ? done() : refuse('没有可以更新的数据！')
   }
 
