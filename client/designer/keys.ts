@@ -4,8 +4,8 @@ import { useKeydown } from '../play/keys'
 import type { Design } from './design'
 
 interface Actions {
-  /** Moves the selection by pixels, or by steps of the grid. */
-  nudge(x: number, y: number): void
+  /** Moves the selection by pixels, or by steps of the grid. Without one it scrolls the page. Returns false if there is none. */
+  nudge(x: number, y: number): boolean
   copy(element: Item0): void
   paste(): void
 }
@@ -25,11 +25,9 @@ export function useKeys(design: Design, { nudge, copy, paste }: Actions) {
     const command = event.ctrlKey || event.metaKey
     const arrow = command ? undefined : arrows[code]
     if (!arrow && !(command && (code === 'KeyC' || code === 'KeyV'))) return
-    // The arrow keys scroll the page too.
-    if (command) event.preventDefault()
+    if (command || nudge(...arrow!)) event.preventDefault()
     if (code === 'KeyV') return paste()
     if (!design.runItem0) return notifyWarning('请先选择一个组件')
-    if (arrow) nudge(...arrow)
-    else copy(design.runItem0)
+    if (command) copy(design.runItem0)
   })
 }
