@@ -267,6 +267,37 @@ test('fill, eraser, clear and restore change the picture, and undo takes one ste
   await expectInk(page, [[240, 200], [200, 500]])
 })
 
+test('rubbing with a weak eraser takes away more than one pass, and the page keeps what it showed', async ({ page }) => {
+  await openTab(page, '写画')
+  await button(page, '填色').click()
+  await drag(page, [300, 300], [300, 300])
+  await expectInk(page, [[600, 600]])
+  await button(page, '橡皮').click()
+  for (const [name, value] of Object.entries({ 橡皮粗细: '60', 擦除强度: '0.3' })) {
+    await page.getByRole('spinbutton', { name }).fill(value)
+    await page.getByRole('spinbutton', { name }).blur()
+  }
+  const opacityAt = (y: number) =>
+    page
+      .locator('.bitmap')
+      .evaluate((canvas: HTMLCanvasElement, y) => canvas.getContext('2d')!.getImageData(300, y, 1, 1).data[3]!, y)
+  await drag(page, [150, 200], [450, 200])
+  const { x, y } = (await page.locator('.drawing-surface').boundingBox())!
+  await page.mouse.move(x + 150, y + 400)
+  await page.mouse.down()
+  for (const left of [450, 150, 450, 150]) await page.mouse.move(x + left, y + 400, { steps: 8 })
+  const [passed, rubbed] = [await opacityAt(200), await opacityAt(400)]
+  await page.mouse.up()
+  expect(passed).toBeLessThan(200)
+  expect(rubbed).toBeLessThan(passed / 2)
+  await button(page, '下一页').click()
+  await expectInk(page, [], [[600, 600]])
+  await button(page, '上一页').click()
+  await expectInk(page, [[600, 600]])
+  await expect.poll(async () => Math.abs((await opacityAt(400)) - rubbed)).toBeLessThan(8)
+  expect(Math.abs((await opacityAt(200)) - passed)).toBeLessThan(8)
+})
+
 // prettier-ignore
 test('undo takes back one step at a time, whatever the tool, and also after a page turn', async ({ page }) => {
   await openTab(page, '写画')

@@ -34,6 +34,7 @@ const densityOf = (picture: Size, shown: Size) => [picture.width / shown.width, 
 
 /** What an eraser has done along its path. */
 export interface Erased {
+  /** A weak eraser has left a dab at each of these points. */
   way: Point[]
   diameter: number
   strength: number

@@ -1,7 +1,7 @@
 import type { Box } from '../kit/box'
-import { type Context, paintCoat } from './paintStrokes'
+import { type Context, paintCoat, seenArea } from './paintStrokes'
 import { type Figure, lineTypes, polyline } from './shapes'
-import type { Point } from './strokes'
+import { overlap, type Point } from './strokes'
 
 /** Paints in display pixels, on the screen as well as on the bitmap. */
 export type Mark = (context: Context) => void
@@ -45,24 +45,30 @@ export function paintFigure(
   })
 }
 
-/** The soft edge of a weak eraser consists of so many rings. */
-const rings = 16
-
-/**
- * Erases along a path. Below full strength the effect fades from the middle to nothing at the rim, and is the same however
- * slowly the eraser was moved.
- */
+/** Erases along a path. A weak eraser, whose strength is below 1, leaves a dab at each of its points. */
 export function eraseAlong(context: Context, path: Point[], diameter: number, strength: number) {
-  const { x, y } = path.at(-1)!
-  // A path without a length would leave nothing.
-  const line = new Path2D(polyline(...path, { x: x + 0.01, y }))
   Object.assign(context, { globalCompositeOperation: 'destination-out', lineCap: 'round', lineJoin: 'round' })
-  const count = strength === 1 ? 1 : rings
-  for (let ring = 1; ring <= count; ring++) {
-    context.lineWidth = (diameter * (count - ring + 1)) / count
-    // What remains after all rings so far falls evenly.
-    context.strokeStyle = `rgba(0,0,0,${strength / count / (1 - (strength * (ring - 1)) / count)})`
-    context.stroke(line)
+  if (strength < 1) return path.forEach(dabber(context, diameter / 2, strength))
+  const { x, y } = path.at(-1)!
+  context.lineWidth = diameter
+  context.strokeStyle = '#000'
+  // A path without a length would leave nothing.
+  context.stroke(new Path2D(polyline(...path, { x: x + 0.01, y })))
+}
+
+/** Returns what paints a dab, which fades from the middle to nothing at the rim. Dabs add up where they cover each other. */
+function dabber(context: Context, radius: number, strength: number) {
+  const seen = seenArea(context)
+  const fading = context.createRadialGradient(0, 0, 0, 0, 0, radius)
+  fading.addColorStop(0, `rgba(0,0,0,${strength})`)
+  fading.addColorStop(1, 'rgba(0,0,0,0)')
+  context.fillStyle = fading
+  return ({ x, y }: Point) => {
+    const square = { left: x - radius, top: y - radius, width: 2 * radius, height: 2 * radius }
+    if (!overlap(square, seen)) return
+    context.translate(x, y)
+    context.fillRect(-radius, -radius, 2 * radius, 2 * radius)
+    context.translate(-x, -y)
   }
 }
 

@@ -20,7 +20,7 @@ import {
 export type Context = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
 
 /** Returns the area that the canvas shows, in the pixels that are painted with. */
-function seenArea(context: Context) {
+export function seenArea(context: Context) {
   const { width, height } = context.canvas
   return transformBox({ left: 0, top: 0, width, height }, context.getTransform().inverse())
 }

@@ -49,6 +49,26 @@ export const distance = (a: Point, b: Point) => Math.hypot(a.x - b.x, a.y - b.y)
 const middleWidth = ({ minWidth, maxWidth }: StrokeStyle) => (minWidth + maxWidth) / 2
 export const dotRadius = (style: StrokeStyle) => style.dotSize || middleWidth(style)
 
+/**
+ * Returns a function that follows a path from point to point, and returns the places that it has passed. Along the path they lie
+ * `gap` apart, however far the points do.
+ */
+export function spacePoints(start: Point, gap: number) {
+  let [last, left] = [start, gap]
+  return (next: Point) => {
+    const passed: Point[] = []
+    for (let rest = distance(last, next); rest >= left; rest = distance(last, next)) {
+      const part = left / rest
+      last = { x: last.x + part * (next.x - last.x), y: last.y + part * (next.y - last.y) }
+      passed.push(last)
+      left = gap
+    }
+    left -= distance(last, next)
+    last = next
+    return passed
+  }
+}
+
 /** Returns the box that holds the points with a margin around them. */
 export function areaOf(points: Point[], margin: number): Box {
   let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity]
