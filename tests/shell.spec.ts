@@ -77,6 +77,32 @@ test('each screen has another background', async ({ page, signIn }) => {
   await expect(background).not.toHaveAttribute('src', first!)
 })
 
+test("a screen keeps its background while it loads, and one that can't be loaded leaves no broken picture", async ({
+  page,
+  signIn,
+}) => {
+  await page.addInitScript(() => void (Math.random = () => 0))
+  let load = () => {}
+  const loaded = new Promise<void>((resolve) => (load = resolve))
+  await page.route('**/sys/getvaluesyss*', async (route) => {
+    // The start asks for several lists at once, the screen for one.
+    if (route.request().postDataJSON().id) await loaded
+    await route.continue()
+  })
+  await signIn('author', '/#/userfilmlesson')
+  const background = page.locator('.screen-frame > .background')
+  const first = await background.getAttribute('src')
+  load()
+  await expect(page.getByRole('button', { name: '播放电影' })).toBeVisible()
+  await expect(background).toHaveAttribute('src', first!)
+
+  await page.route('**/Pictures/**', (route) => route.abort())
+  await page.getByRole('link', { name: '课程', exact: true }).click()
+  await expect(page).toHaveURL(/homeuser/)
+  await expect(background).toBeAttached()
+  await expect(background).toBeHidden()
+})
+
 test('a save whose sign-in has ended goes on after the password, and who declines can sign in anew', async ({
   page,
   people,
