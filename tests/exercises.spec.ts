@@ -337,6 +337,17 @@ test('on a small phone neither the number pad nor many choices hide a long sente
   }
 })
 
+test('a phone that is turned while the number keyboard is open shows all digits', async ({ page, post, setSteps, signIn }) => {
+  await page.setViewportSize({ width: 667, height: 375 })
+  const lid = await createLesson(post, { Type: lessonTypes.fillIn, itemvs: [lessonPage({ Title: '3+4=【?】', Content: '7' })] })
+  await setSteps(lid, { Step1: 0 })
+  await signIn('author', `/#/showlessoncalc?lid=${lid}`)
+  await tap(page, card(page, '3+4'))
+  await page.setViewportSize({ width: 375, height: 667 })
+  for (const digit of '0123456789')
+    await expect(page.getByRole('button', { name: digit, exact: true })).toBeInViewport({ ratio: 1 })
+})
+
 test('a statement that has to be typed may be passed after three misses', async ({ page, post, setSteps, signIn }) => {
   const itemvs = [lessonPage({ Title: '算一算', elements: [element({ Title: '1+1=【?】', Content: '2' })] })]
   const lid = await createLesson(post, { Type: lessonTypes.relations, itemvs })
