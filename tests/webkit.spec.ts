@@ -91,9 +91,12 @@ test('in WebKit a lesson is read, a photo is drawn on, a PDF becomes a lesson, a
   }, people.author)
 
   const lines = ['小草绿了', '小花开了']
-  const itemvs = lines.map((Title) => lessonPage({ elements: [element({ Title, Aufilecontent: sound(1) })] }))
+  const itemvs = lines.map((Title) =>
+    lessonPage({ elements: [element({ Title, Aufilecontent: sound(1), Txtustyle0: 'double', Txtucolor0: '#ff0000' })] }),
+  )
   await webkit.get(`${server}/#/showlessonread?lid=${await createLesson(post, { itemvs })}`)
   await see(lines[0]!)
+  await until('no underline', () => getComputedStyle(document.querySelector('.element-text')!).textDecorationLine === 'underline')
   await webkit.executeScript(() =>
     addEventListener('click', () => {
       const { play } = HTMLMediaElement.prototype
