@@ -32,13 +32,13 @@ export function withEffect(element: ElementLayout, changes: Partial<ElementLayou
 
 export const boxFieldNames = ['Left0', 'Top0', 'Width0', 'Height0', 'Left1', 'Top1', 'Width1', 'Height1'] as const
 
-/** A window is about half as high as it is wide. */
-const windowHeight = 50
+/** What a school laptop shows of a page above the player's navigation, in percent of the page's width. */
+const windowHeight = 37
 /** Returns the page's height in percent of its width. The height of a fixed page is in percent of the window's. */
 export const pageHeightOf = (page: Pick<Item, 'Bgheight' | 'Bgfixed'>) =>
   isFixedPage(page) ? (windowHeight * page.Bgheight) / 100 : page.Bgheight
 
-/** Texts keep this distance from the page's left and right edges, in percent of its width. */
+/** New texts keep this distance from the page's edges, in percent of its width. */
 const textMargin = 2
 
 /** Returns the first top at which a box is clear of the others: where it is, else further down, else anywhere on its page. */
@@ -51,11 +51,16 @@ function freeTop(
     const isBackground = 2 * other.Width0 * other.Height0 > 100 * pageHeight
     return !isBackground && other.Left0 < Left0 + Width0 && Left0 < other.Left0 + other.Width0
   })
+  // Where nothing is in the way, what would end below the window starts higher.
+  const start = beside.length ? Top0 : Math.min(Top0, Math.max(textMargin, windowHeight - Height0))
   const isFree = (top: number) =>
     top + Height0 <= pageHeight &&
     beside.every((other) => other.Top0 >= top + Height0 - 0.01 || top >= other.Top0 + other.Height0 - 0.01)
-  const tops = [0, Top0, ...beside.map((other) => other.Top0 + other.Height0)].toSorted((a, b) => a - b)
-  return tops.find((top) => top >= Top0 && isFree(top)) ?? tops.find(isFree) ?? clamp(pageHeight - Height0, 0, Top0)
+  const tops = [0, start, ...beside.map((other) => other.Top0 + other.Height0)].toSorted((a, b) => a - b)
+  const free = tops.find((top) => top >= start && isFree(top)) ?? tops.find(isFree)
+  // Without room for all it begins below the others, if these leave half of the page.
+  const end = tops.at(-1)!
+  return free ?? (2 * end < pageHeight ? end : clamp(pageHeight - Height0, 0, start))
 }
 
 const round = (value: number) => Math.round(value * 100) / 100
@@ -87,17 +92,17 @@ export function placesFor(
   })
   const total = heights.reduce((sum, height) => sum + height, 0)
   const top = freeTop({ Left0, Top0: form.Top0, Width0, Height0: total }, others, pageHeight)
-  // More than the page has room for is closer together.
-  const scale = Math.min(1, (pageHeight - top) / total)
+  // Lines that the page has no room for are closer together, and their letters smaller.
+  const scale = texts.length > 1 ? Math.min(1, (pageHeight - top) / total) : 1
 
   // They light up where they stand, unless their author has given the effect a place.
   const hasEffect = sides.some((side) => form[`${side}1`] !== item0[`${side}1`])
   const start = hasEffect ? form : { ...form, ...effectInPlace(form) }
   let above = 0
   return heights.map((height) => {
-    const box = { Left0: round(Left0), Top0: round(top + scale * above), Width0: round(Width0), Height0: round(height) }
+    const box = { Left0: round(Left0), Top0: round(top + scale * above), Width0: round(Width0), Height0: round(scale * height) }
     above += height
-    const placed = withEffect(start, box)
+    const placed = withEffect(start, { ...box, Fsize0: round(scale * Fsize0) })
     return pick({ ...start, ...placed }, [...boxFieldNames, 'Angle1', 'Fsize0', 'Fsize1'])
   })
 }
