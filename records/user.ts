@@ -93,7 +93,7 @@ export const signInExpired = '原登录已失效，请重新登录！'
 export const ownAccount = '这是您自己的账号，不能注销！'
 
 /** What whoever sets the password of a closed account should know. */
-export const closedAccount = '这个账号已注销，在“用户管理”里点“恢复”后才能登录。'
+export const closedAccount = '这个账号已注销。管理员在“用户管理”里点“恢复”后，才能登录。'
 
 export const minPasswordLength = 4
 export const passwordTooShort = `密码不能少于${minPasswordLength}位！`

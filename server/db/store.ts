@@ -283,7 +283,7 @@ export class Table<F extends Row> {
 
   /**
    * Like `fields`, for a request that changes a record. A number that its form has emptied is refused: as a 0 it would make a
-   * student a teacher, or a price nothing. Only an order may be left empty.
+   * student a teacher, or a price nothing. Only `Seq` may be left empty.
    */
   changes(body: object, allowed?: readonly (keyof F)[]): Partial<F> {
     const changes = this.fields(body, allowed)
