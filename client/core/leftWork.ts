@@ -83,20 +83,20 @@ export async function findLeft<Content = unknown>(
   return found.filter((_, i) => areLeft[i])
 }
 
-/** Deletes the parts that a closed page has stored for `lessons` that it could store no more. `partsOf` returns what those name. */
-export async function deleteLooseParts<Content>(owner: number, partsOf: (content: Content) => readonly LeftWork['id'][]) {
-  const findNamed = async () => new Set((await findAll<Content>('lessons', owner)).flatMap(({ content }) => partsOf(content)))
-  const named = await findNamed()
+/**
+ * Deletes the parts that closed pages have stored for `lessons` which never followed. `own` are the parts and the copy of this page.
+ * While another copy waits, nobody knows which parts it needs.
+ */
+export async function deleteLooseParts(owner: number, own: ReadonlySet<unknown>) {
   const loose: LeftWork['id'][] = []
   for (const kind of ['lessonPage', 'medium'] as const)
     for (const id of await works.run((waiting) => waiting.index(indexName).getAllKeys(rangeOf(kind, owner)))) {
-      if (named.has(id)) continue
-      const part: LeftWork | undefined = await works.run((waiting) => waiting.get(id))
+      const part: LeftWork | undefined = own.has(id) ? undefined : await works.run((waiting) => waiting.get(id))
       if (part && (await isClosed(part.page))) loose.push(id)
     }
-  // A page may have stored them just before it was closed.
-  const namedNow = await findNamed()
-  for (const id of loose) if (!namedNow.has(id)) await deleteLeft(id)
+  // A page may have stored its copy just before it was closed, so this comes last.
+  if ((await findAll('lessons', owner)).some(({ id }) => !own.has(id))) return
+  for (const id of loose) await deleteLeft(id)
 }
 
 /** A mark with this ID tells a page that another has taken its work. The name of a page begins with its time. */

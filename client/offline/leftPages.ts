@@ -22,7 +22,7 @@ interface LeftMedium {
 /** the object URLs of the media that are stored */
 export const storedMedia = new Set<string>()
 
-export const urlsOf = (content: object) => [...objectUrlsIn(content)].map(({ url }) => url)
+const urlsOf = (content: object) => [...objectUrlsIn(content)].map(({ url }) => url)
 
 /** Stores a record in one step with those of its media that aren't stored yet. */
 export async function putWithMedia(work: Parameters<typeof putLeft<object>>[0], replaced?: Parameters<typeof putLeft>[1]) {
@@ -83,13 +83,17 @@ export async function deletePages(keys: Iterable<string> = storedPages.keys(), u
   }
 }
 
-/** Deletes what closed lessons have left: all pages but those with the given keys, and the media that are released. */
-export function deleteClosed(pages: readonly string[]) {
+/** Returns the keys of all that this page has stored. */
+export const storedParts = () => [...storedPages.keys(), ...storedMedia]
+
+/** Returns the media that no lesson has had since one was closed. */
+export const releasedMedia = () => [...storedMedia].filter((url) => !knownMedia.has(url))
+
+/** Deletes released media, and all pages but those with the given keys. */
+export function deleteClosed(pages: readonly string[], released: readonly string[]) {
   const open = new Set(pages)
-  return deletePages(
-    [...storedPages.keys()].filter((key) => !open.has(key)),
-    [...storedMedia].filter((url) => !knownMedia.has(url)),
-  )
+  const closed = [...storedPages.keys()].filter((key) => !open.has(key))
+  return deletePages(closed, released)
 }
 
 /** Leaves what is stored to whoever opens the lessons next. */
