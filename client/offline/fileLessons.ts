@@ -107,7 +107,7 @@ export const fileLessons: LessonSource = {
     renumberLesson(lessonOf(item.Lid))
     return { id: item.ID, copied: !!original }
   }),
-  updateItem: withReply((body, id, media) => {
+  updateItem: withReply(async (body, id, media) => {
     const item = itemOf(id)
     const before = { ...item }
     const follows = followsWriting(item.Autxt, !!item.Aufilecontent, item.Title)
@@ -121,6 +121,7 @@ export const fileLessons: LessonSource = {
     if (item.Pid && item.Static === uses.dynamic && body.did !== undefined) setDependents(item, idsIn(String(body.did)))
     reuseMedia(item, media)
     renumberLesson(lessonOf(item.Lid))
+    for (const { id: answer, title, ...files } of body.answers ?? []) await fileLessons.updateItem({ title }, answer, files)
   }),
   deleteItems: withReply((ids) => {
     for (const id of ids) {

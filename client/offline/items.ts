@@ -8,8 +8,8 @@ import { pick } from '../../records/record'
 import type { insertItem } from '../core/api/lesson'
 import { common } from '../core/common'
 import { assignNewIDs, completeLesson, completeItem } from './copies'
-import { lessonOf, renumberLesson, itemOf } from './store'
-import { putPicture } from './media'
+import { lessonOf, newID, renumberLesson, itemOf } from './store'
+import { clearSound, putPicture } from './media'
 import type { PageImage } from './pageImage'
 import { itemForReply } from './replies'
 
@@ -45,21 +45,26 @@ export function addImagePages(lesson: FileLesson, Seq: number, images: readonly 
 
 /** The fields that an item takes over from another, by the request key that names the other's file. */
 const reusableFields = {
-  aufilename: ['Aufilename', 'Aufilecontent', 'Auwritten'],
-  aufilename0: ['Aufilename0', 'Aufilecontent0', 'Auwritten0'],
+  aufilename: ['Aufilename', 'Aufilecontent', 'Auwritten', 'Autxt'],
+  aufilename0: ['Aufilename0', 'Aufilecontent0', 'Auwritten0', 'Autxt0'],
   picfilename: [
     ...(['Picfilename', 'Picfilecontent', 'Pictype', 'Picwidth', 'Picheight'] as const),
     ...(['Picfilename_0', 'Picfilecontent_0', 'Pictype_0'] as const),
   ],
 } as const
 
-/** Gives an item the media of other items of its lesson, which `wanted` names by their URLs. */
+/** Gives an item the media of other items of its lesson, which `wanted` names by their URLs. A sound stays in its voice. */
 export function reuseMedia(item: FileItem, wanted: Parameters<typeof insertItem>[2] = {}) {
   const all = withChildren(lessonOf(item.Lid).itemvs)
   for (const [name, fields] of Object.entries(reusableFields)) {
     const file = wanted[name as keyof typeof reusableFields]
     const source = file && all.find((other) => itemForReply(other)[fields[0]] === file)
     if (source) Object.assign(item, pick(source, fields))
+    const variant = !source && file && all.flatMap(({ audios }) => audios).find(({ Aufilecontent }) => Aufilecontent === file)
+    if (!variant) continue
+    const Alterid = name === 'aufilename' ? item.Auid : item.Auid0
+    clearSound(Alterid, variant.Lessonaudioid)
+    item.audios.push({ ...variant, ID: newID(), Alterid })
   }
 }
 

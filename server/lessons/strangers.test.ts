@@ -110,6 +110,8 @@ test("an element has no children, moves no other lesson's, and a sound has no va
     'au/copyaudio1': { query: { sourceid: Auid, targetid: Auid0, lessonaudioid } },
   }))
     expect(await call(stranger, endpoint, request), endpoint).toMatchObject({ code: 1 })
+  const answers = { body: { answers: [{ id: others, title: '一' }] }, query: { id0: element } }
+  expect(await call(stranger, 'lesson/updateitem', answers)).toMatchObject({ code: 1 })
   const pasted = { body: { lid }, query: { copyof: others } }
   expect(await call(stranger, 'lesson/insertitem', pasted)).toEqual({ code: 1, msg: '没有权限复制！' })
 })

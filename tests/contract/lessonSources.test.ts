@@ -283,6 +283,28 @@ describe.each(sources)('$name', ({ source, insertPage, keptSounds }) => {
     expect(await textIn(mother)).toBe('')
   })
 
+  test('answers take over the text of a question, and its sounds in their voices', async () => {
+    const { lesson, P, a, b, x } = ids
+    const mother = await addVoice(lesson, '妈妈')
+    const read = async (id: number, voice: number) => (await source.getItems({ id }, voice))[0]!
+    const { Auid } = await read(P, 0)
+    const [own, motherly] = [
+      (await source.uploadAudio({ id: Auid, lessonaudioid: 0, file: record(1) })).url,
+      (await source.uploadAudio({ id: Auid, lessonaudioid: mother, file: record(2) })).url,
+    ]
+    const answers = [
+      { id: a, title: '小汽车' },
+      { id: b, title: '小汽车', aufilename: own },
+      { id: b, aufilename: motherly },
+      { id: 7654321, title: '小汽车' },
+      { id: x, aufilename: motherly },
+    ]
+    expect(await source.updateItem({ title: '小汽车', answers }, P)).toMatchObject({ code: 0 })
+    expect(await read(a, 0)).toMatchObject({ Title: '小汽车', Autxt: '小汽车', Aufilename: '' })
+    expect([await read(b, 0), await read(b, mother)]).toMatchObject([{ Aufilename: own }, { Aufilename: motherly }])
+    expect([await read(x, 0), await read(x, mother)]).toMatchObject([{ Aufilename: '' }, { Aufilename: motherly }])
+  })
+
   /** An exclamation mark stands for the sounds that a page has in a voice. The first voice has the number of another's here. */
   test.each([
     ['brings a voice that the lesson lacks', '老师!', '妈妈 老师!'],

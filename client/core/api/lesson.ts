@@ -1,3 +1,4 @@
+import type { AnswerChange } from '../../../records/answers'
 import type { Item, item } from '../../../records/item'
 import type { Item0, item0 } from '../../../records/item0'
 import { type DeletionEffects, type Lesson, type lesson, type LessonTile, wholeLesson, wholeTile } from '../../../records/lesson'
@@ -108,8 +109,11 @@ export const insertItem = (body: ItemBody, createitem0 = false, media?: Media & 
     ...media,
     pointspeed: common.pointspeed,
   })
-/** What changes together with an element: layouts on its page, and the static elements that appear with it, a comma list. */
-type Companions = { layouts?: (Body<Item0> & { id: number })[]; did?: unknown }
+/**
+ * What changes together with an element: layouts on its page, and the static elements that appear with it, a comma list. With a
+ * question the answers change that were made from it.
+ */
+type Companions = { layouts?: (Body<Item0> & { id: number })[]; did?: unknown; answers?: AnswerChange[] }
 export const updateItem = (body: ItemBody & Companions, id0: number, media?: Media) =>
   write('lesson/updateitem', body, { id0, ...media })
 
