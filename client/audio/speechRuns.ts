@@ -1,12 +1,15 @@
 import { shallowReactive, watch } from 'vue'
-import { type Body, isDone, toBody } from '../../records/record'
+import { changesOfAnswers } from '../../records/answers'
+import { type Lesson, lessonTypes } from '../../records/lesson'
+import { type Body, isDone, pick, toBody } from '../../records/record'
 import { type Audioset, soundKept, spokenSettings } from '../../records/speech'
 import { getAudioset } from '../core/api/au'
 import { Refused } from '../core/api/http'
 import { common } from '../core/common'
 import type { LessonSource } from '../core/lessonSource'
 import { holdWork } from '../core/unsaved'
-import { notifySuccess } from '../kit/messages'
+import { notifyResult, notifySuccess } from '../kit/messages'
+import { askAboutAnswers } from './askAboutAnswers'
 import { soundInSlot } from './slot'
 
 /** A record whose title is to be spoken, with the sound that it has until then. */
@@ -61,8 +64,14 @@ export function removeRun(run: SpeechRun) {
 export async function speakTitles(task: Task): Promise<number> {
   const run: SpeechRun = shallowReactive({ ...task, title: '', done: 0, failures: [], isRunning: true })
   speechRuns.push(run)
-  void nameRun(run)
+  const { userID } = common
+  const lesson = await findLesson(run)
+  run.title = lesson?.Title ?? ''
+  const isExercise = !run.pid && lesson?.Type === lessonTypes.steps
+  const exercise = isExercise ? await exerciseToSpeak(run).catch(() => undefined) : undefined
   await speakAll(run)
+  // What was spoken before somebody stopped it counts too.
+  if (exercise && common.userID === userID) await speakAnswers(run, exercise).catch(() => undefined)
   endedRuns.set(run.lid, (endedRuns.get(run.lid) ?? 0) + 1)
   // Nothing is left to be said of a lesson that was deleted meanwhile.
   if (run.isRunning && run.done && !run.failures.length) notifySuccess(`合成语音成功！共 ${run.done} 个`)
@@ -71,9 +80,31 @@ export async function speakTitles(task: Task): Promise<number> {
   return run.done
 }
 
-async function nameRun(run: SpeechRun) {
-  const lessons = await run.source.getLessonList({ id: run.lid }).catch(() => [])
-  run.title = lessons.find(({ ID }) => ID === run.lid)?.Title ?? ''
+async function findLesson({ source, lid }: Task) {
+  const lessons = await source.getLessonList({ id: lid }).catch(() => [])
+  return lessons.find(({ ID }) => ID === lid)
+}
+
+const readExercise = ({ source, lid, lessonaudioid }: Task) => source.getLesson(lid, 0, 0, 0, lessonaudioid)
+
+/** Returns the exercise as it is if the answers that were made from its questions are to have the new sounds too. */
+async function exerciseToSpeak(run: SpeechRun) {
+  const exercise = await readExercise(run)
+  const spoken = exercise.itemvs!.filter(({ ID }) => run.lines.some((line) => line.ID === ID))
+  const words = spoken.filter((word) => changesOfAnswers(exercise, word, { ...word, Aufilename: 'new' }).length)
+  const agrees = words.length && (await askAboutAnswers(words.map(({ Title }) => Title))) === 'yes'
+  return agrees ? exercise : undefined
+}
+
+/** Gives the answers that were made from an exercise's questions the sounds that these have got since. */
+async function speakAnswers(run: SpeechRun, before: Lesson) {
+  const now = await readExercise(run)
+  const answers = run.lines.flatMap(({ ID }) => {
+    const [former, word] = [before, now].map(({ itemvs }) => itemvs!.find((question) => question.ID === ID))
+    return former && word ? changesOfAnswers(now, { ...word, ...pick(former, ['Aufilename', 'Autxt', 'Auwritten']) }, word) : []
+  })
+  const reply = answers.length ? await run.source.updateItem({ answers }, run.lines[0]!.ID) : { code: 0 }
+  if (!isDone(reply)) notifyResult(reply, '更新')
 }
 
 async function speakAll(run: SpeechRun) {
