@@ -56,3 +56,19 @@ test('by keyboard a page that turns has its answers at hand, and an answer that 
   await expect(page.locator('.item-card').nth(1)).toHaveText('种子')
   await expect(seed).toBeFocused()
 })
+
+test('the page numbers stand still when the large button goes', async ({ page, post, signIn }) => {
+  const itemvs = ['春', '夏', '秋'].map((Title) => lessonPage({ elements: [element({ Title, Staytime: 60 })] }))
+  const lid = await createLesson(post, { itemvs })
+  await signIn('author', `/#/showlessonread?lid=${lid}`)
+  for (const width of [1280, 800, 390]) {
+    await page.setViewportSize({ width, height: 800 })
+    await page.reload()
+    const [numbers, begin] = [page.locator('.page-navigation > .pages'), page.getByRole('button', { name: '开始' })]
+    await expect(begin).toBeVisible()
+    const place = await numbers.boundingBox()
+    await begin.click()
+    await expect(page.locator('.way-on')).toBeHidden()
+    expect(await numbers.boundingBox()).toEqual(place)
+  }
+})
