@@ -17,7 +17,7 @@ import { acceptsGzip, LargeReply } from './largeReplies'
 import { receiveInTurn } from './largeRequests'
 import { isUnconvertible, withFewValues } from './limits'
 import { endIfSilent } from './silence'
-import { senderOf, turnsOf, workFor } from './turns'
+import { senderOf, workFor } from './turns'
 import { withPlainKeys } from './values'
 
 declare module 'fastify' {
@@ -163,7 +163,7 @@ function addBodyParsers(app: FastifyInstance) {
   app.removeAllContentTypeParsers()
   app.addContentTypeParser('application/json', { parseAs: 'buffer' }, (request, body, done) => {
     if (!body.length) return done(null, {})
-    const turns = turnsOf(request.caller.ID)
+    const { turns } = senderOf(request.caller.ID, undefined, request.caller.sponsor)
     const text = () => body.toString()
     if (body.length < largeBodyBytes) return void turns.take(() => parse(request, text(), done))
     // To copy and parse a learning record of many megabytes in one go would hold up others. They are served after the first

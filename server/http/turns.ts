@@ -47,6 +47,9 @@ export function turnsOf(ID: number) {
   return turns
 }
 
+/** In place of the ID of all who have no sponsor: they take turns as one person, since anybody can make hundreds of accounts. */
+const newcomers = -1
+
 /** Whom the running code works for. */
 export interface Sender {
   /** 0 for guests, and for work that no request has begun */
@@ -64,7 +67,7 @@ export interface Sender {
 export const senderOf = (ID: number, connection?: ServerResponse, sponsor = ID): Sender => ({
   ID,
   sponsor,
-  turns: turnsOf(ID),
+  turns: turnsOf(sponsor ? ID : ID && newcomers),
   connections: new Set(connection && [connection]),
 })
 
