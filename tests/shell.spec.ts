@@ -224,6 +224,17 @@ test('the spinner shows while a screen is fetched over a slow line', async ({ pa
   await expect(page.getByRole('status', { name: '请稍候' })).toBeHidden()
 })
 
+test('whoever taps 登录 while the first screen is fetched signs in', async ({ page }) => {
+  const held = new Promise<Route>((resolve) => void page.route('**/assets/HomeLesson*.js', resolve, { times: 1 }))
+  await page.goto('/')
+  const request = await held
+  await expect(page.getByRole('status', { name: '请稍候' })).toBeVisible()
+  await page.getByRole('link', { name: '登录' }).click()
+  await expect(page.getByLabel('用户名')).toBeVisible()
+  await request.continue()
+  await expect(page.getByLabel('用户名')).toBeVisible()
+})
+
 test('an address typed while the first screen is fetched is followed', async ({ page }) => {
   const held = new Promise<Route>((resolve) => void page.route('**/assets/LoginScreen*.js', resolve, { times: 1 }))
   await page.goto('/#/login')
