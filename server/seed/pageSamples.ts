@@ -1,5 +1,5 @@
 import { pageTypes } from '../../records/item'
-import { answerKinds, displays, uses } from '../../records/item0'
+import { answerKinds, displays, item0, uses } from '../../records/item0'
 import { lessonTypes } from '../../records/lesson'
 import { answer, highlightColors, ink, jade, type SampleItem, type SampleLesson } from './sampleItem'
 
@@ -23,15 +23,16 @@ const page = (
   ...more,
 })
 
-/** A line that is read aloud; it turns green and grows a little while it is its turn. */
+/** A line that is read aloud; it turns green and grows a little while it is its turn, in the same box, so that both move together. */
 const line = (Title: string, Left0: number, Top0: number, size = 4.6): SampleItem => ({
   Title,
   Left0,
   Top0,
-  Width0: 90 - Left0,
+  Width0: 98 - Left0,
   Left1: Left0,
-  Top1: Top0 - size * 0.06,
+  Top1: Top0,
   Width1: 98 - Left0,
+  Height1: item0.Height0,
   Fsize0: size,
   Fsize1: size * 1.1,
   Fcolor0: ink,
@@ -183,7 +184,7 @@ export const spring: SampleLesson = {
       { Content: '开,绿,飞', speech: '想一想，填一填。' },
     ),
     page(pageTypes.reading, '春天真美', 'spring6', [
-      { ...line('春天真美！', 36, 26, 5.6), Width0: 28, Left1: 34, Width1: 32, Textalign: 'center' },
+      { ...line('春天真美！', 34, 26, 5.6), Width0: 32, Width1: 32, Textalign: 'center' },
       {
         Title: '奖章',
         picture: 'medal',
