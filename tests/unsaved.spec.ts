@@ -22,8 +22,8 @@ const press = (page: Page, name: string) => page.getByRole('button', { name, exa
 const question = (page: Page) => page.getByRole('dialog', { name: '提示' })
 const stay = (page: Page) => question(page).getByRole('button', { name: '关闭此对话框' }).click()
 
-const slowDown = async (page: Page) =>
-  (await page.context().newCDPSession(page)).send('Emulation.setCPUThrottlingRate', { rate: 6 })
+const slowDown = async (page: Page, rate = 6) =>
+  (await page.context().newCDPSession(page)).send('Emulation.setCPUThrottlingRate', { rate })
 
 /** What is drawn on, a page or the whiteboard; not a writing area of the page. */
 const drawn = '.drawing-surface:not(.area-ink)'
@@ -359,6 +359,7 @@ test('a lesson file that was changed comes back at every start after a sign-out,
   await slowDown(page)
   await Promise.all([page.waitForEvent('load'), waysOut.退出登录(page)])
   expect(await stored()).toHaveLength(1)
+  await slowDown(page, 1)
 
   const left = { owner: people.author.ID, page: 'page 1', time: 1 }
   const content = { lessons: [{ ID: 1, Title: '夏天' }], pages: [['gone']], unsaved: [1], urls: [] }
