@@ -22,8 +22,9 @@ export function grantEndpoints({ store, tables: { authorizes } }: ServerContext)
     return insertRow(authorizes, { ...form, Cid: form.Cid || user.ID, Cdate: form.Cdate ?? new Date().toISOString() })
   }
 
+  /** A grant without a user or a record allows nothing, so its form may leave them empty. */
   const updateGrant = ({ body, query }: Call<Body<Authorize>, 'id0'>) =>
-    updateRow(store, authorizes, int(query.id0), withDates(authorizes.changes(body)))
+    updateRow(store, authorizes, int(query.id0), withDates(authorizes.fields(body)))
 
   return {
     'sys/getauthorizes': { roles: administrators, handler: getGrants },

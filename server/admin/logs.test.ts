@@ -33,6 +33,6 @@ test('a row is corrected in part, and may get another ID unless that is taken', 
   const correct = (body: object) => call(people.administrator, 'log/updatelog', { query: { id0: one! }, body })
   expect(await correct({ id: two, ip: '9.9.9.9' })).toEqual({ code: 1, msg: 'ID已存在！', field: 'ID' })
   expect(context.tables.logs.get(one!)!.Ip).toBe('')
-  expect(await correct({ id: '500', ip: '9.9.9.9' })).toMatchObject({ code: 0 })
-  expect(context.tables.logs.get(500)).toMatchObject({ Ip: '9.9.9.9', Ltitle: '春天', Played: 1 })
+  expect(await correct({ id: '500', ip: '9.9.9.9', userid: '' })).toMatchObject({ code: 0 })
+  expect(context.tables.logs.get(500)).toMatchObject({ Ip: '9.9.9.9', Ltitle: '春天', Played: 1, Userid: 0 })
 })

@@ -42,7 +42,8 @@ export function logEndpoints({ store, tables: { logs, users, lessons } }: Server
       )
 
   const insertLog = ({ user, body }: Call<Body<Log>>) => insertRow(logs, { ...logs.fields(body), Cid: user.ID })
-  const updateLog = ({ body, query }: Call<Body<Log>, 'id0'>) => updateRow(store, logs, int(query.id0), logs.changes(body))
+  /** A visit may have no user and no lesson, so its form may leave them empty. */
+  const updateLog = ({ body, query }: Call<Body<Log>, 'id0'>) => updateRow(store, logs, int(query.id0), logs.fields(body))
 
   return {
     testnet: { roles: everyone, handler: testNet },

@@ -108,6 +108,9 @@ test.each([
   [apiKey, 'delete', '“apiKey”是系统运行需要的数据，不能删除！'],
   [apiKey, { pid: sysNodes.fonts }, '密钥不能移到公开的目录！'],
   [apiKey, { dir: 1 }, '目录和数据不能互相转换！'],
+  [apiKey, { vinteger: '' }, ''],
+  [lessonRoot, { deptid: '' }, ''],
+  [tables.syss.ids({ Pid: sysNodes.prices, Vstring: 'lesson' })[0]!, { vinteger: '' }, '请填写数字！'],
   [valueID(sysNodes.copybooks, '咏鹅'), 'delete', '已删除1条记录！'],
 ])('the editor on row %i: %j', async (id, body, msg) => {
   const reply =

@@ -1,4 +1,4 @@
-import { type Sys } from '../../records/sys'
+import { numberLists, type Sys, sysNodes } from '../../records/sys'
 import { voiceFamilies } from '../../records/speech'
 import type { ServerContext } from '../db/context'
 import {
@@ -59,9 +59,13 @@ export function sysEndpoints(context: ServerContext): Endpoints {
     return done('', { id: syss.insert({ Dir: 1, ...form, Cid: user.ID, Kidid: parent?.Kidid }) })
   }
 
+  /** A directory may belong to no department, and the values of most lists need no number. */
+  const optionalFields = ({ Dir, Pid }: Sys) =>
+    Dir || [...numberLists, sysNodes.prices].includes(Pid) ? (['Deptid'] as const) : (['Deptid', 'Vinteger'] as const)
+
   function updateSys({ user, body, query }: Call<Body<Sys>, 'id0'>) {
     const row = syss.get(Number(query.id0 ?? body.id)) ?? refuse('记录不存在！')
-    const { ID: typedID, Pid = row.Pid, ...form } = syss.changes(body, writableFields(user))
+    const { ID: typedID, Pid = row.Pid, ...form } = syss.changes(body, writableFields(user), optionalFields(row))
     const ID = typedID || row.ID
     checkEditsFolder(context, user, row.ID)
     checkChangeable(context, row, { ...form, ID, Pid })

@@ -283,13 +283,13 @@ export class Table<F extends Row> {
 
   /**
    * Like `fields`, for a request that changes a record. A number that its form has emptied is refused: as a 0 it would make a
-   * student a teacher, or a price nothing. Only `Seq` may be left empty.
+   * student a teacher, or a price nothing. Only `Seq` and the `optional` fields may be left empty.
    */
-  changes(body: object, allowed?: readonly (keyof F)[]): Partial<F> {
+  changes(body: object, allowed?: readonly (keyof F)[], optional: readonly (keyof F)[] = []): Partial<F> {
     const changes = this.fields(body, allowed)
     for (const [key, value] of Object.entries(body)) {
       const field = this.fieldByKey.get(key.toLowerCase())
-      if ((value === '' || value === null) && field && field !== 'Seq' && changes[field] === 0)
+      if ((value === '' || value === null) && field && ![...optional, 'Seq'].includes(field) && changes[field] === 0)
         throw new InvalidValue('请填写数字！', field)
     }
     return changes
