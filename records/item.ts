@@ -1,4 +1,4 @@
-import { displays, type Item0, item0, type Use, uses } from './item0'
+import { answerKinds, displays, type Item0, item0, type Use, uses } from './item0'
 import { isOneOf, unset } from './record'
 import { audioSlot, pictureSlot } from './slots'
 
@@ -127,6 +127,9 @@ export const isFreePage = (type?: number) => readsAloud[type as PlacedPage] === 
 const judges: Record<GridPage, boolean> = { [gridPages.choice]: true, [gridPages.ordering]: true, [gridPages.relation]: false }
 /** Returns whether the answers on such a page are marked right or wrong. */
 export const isJudgedPage = (type: number) => judges[type as GridPage] ?? false
+/** Returns what an element counts as on such a page: where answers are marked, a text that was made to be heard is a right one. */
+export const answerKindOn = (type: number, { Correct }: Pick<Item0, 'Correct'>) =>
+  isJudgedPage(type) && Correct === answerKinds.readAloud ? answerKinds.right : Correct
 
 /** A fixed page is as high as the window; the others scroll. */
 export const isFixedPage = ({ Bgfixed }: Pick<Item, 'Bgfixed'>) => Number(Bgfixed) === 1

@@ -1,4 +1,4 @@
-import { isReadingPage } from '../../records/item'
+import { answerKindOn, isReadingPage } from '../../records/item'
 import { type AnswerKind, answerKinds, type Item0, uses } from '../../records/item0'
 import { lessonTypes } from '../../records/lesson'
 import type { Column } from '../kit/columns'
@@ -12,12 +12,14 @@ const answerKindTitles: Record<AnswerKind, string> = {
   [answerKinds.pauseOff]: '未知',
 }
 /** What the child answers or writes is told apart by how it counts. */
-const formatCorrect = ({ Static, Correct }: Pick<Item0, 'Static' | 'Correct'>) =>
-  Static === uses.dynamic || Static === uses.hand ? (answerKindTitles[Correct as AnswerKind] ?? '未知') : useTitles[Static]
+const formatCorrect = (pageType: number) => (element: Pick<Item0, 'Static' | 'Correct'>) =>
+  element.Static === uses.dynamic || element.Static === uses.hand
+    ? (answerKindTitles[answerKindOn(pageType, element) as AnswerKind] ?? '未知')
+    : useTitles[element.Static]
 
 export function elementColumns(lessonType: number, pageType: number): Column<Item0>[] {
   const isReading = lessonType === lessonTypes.combined && isReadingPage(pageType)
-  const kindColumn: Column<Item0> = { label: '类型', field: 'Correct', width: 88, text: formatCorrect }
+  const kindColumn: Column<Item0> = { label: '类型', field: 'Correct', width: 88, text: formatCorrect(pageType) }
   return [
     { label: 'ID', field: 'ID', width: 80 },
     { label: isReading ? '题目' : '答案', field: 'Title' },

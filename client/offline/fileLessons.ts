@@ -1,6 +1,6 @@
 import { withEffect } from '../../records/boxes'
 import { withChildren } from '../../records/copies'
-import { newPage, pictureUses } from '../../records/item'
+import { answerKindOn, newPage, pictureUses } from '../../records/item'
 import { isPageLesson, lesson as newLesson } from '../../records/lesson'
 import type { FileItem } from '../../records/lessonFile'
 import { lessonstep } from '../../records/lessonstep'
@@ -149,8 +149,9 @@ export const fileLessons: LessonSource = {
   updateItemAll: withReply((body, ids) => {
     const { cid: _cid, lid: _lid, pid, correct, ...style } = body
     const pages = ids.map(itemOf)
-    const isMeant = ({ Correct }: FileItem) => Correct === (Number(correct) || 0)
-    const elements = pages.flatMap(({ itemvs }) => itemvs).filter(isMeant)
+    const elements = pages.flatMap(({ Type, itemvs }) =>
+      itemvs.filter((element) => answerKindOn(Type, element) === (Number(correct) || 0)),
+    )
     const items = Number(pid) ? elements : pages
     if (!items.length) refuse('没有可以更新的数据！')
     const fields = {}

@@ -1,4 +1,5 @@
 import { type ElementLayout, layoutFields, withEffect } from '../../records/boxes'
+import { answerKindOn } from '../../records/item'
 import { answerKinds, type Item0, uses } from '../../records/item0'
 import type { ServerContext } from '../db/context'
 import { administrators, authors, type Call, done, type Endpoints, refuse } from '../http/endpoint'
@@ -40,10 +41,12 @@ export function batchEndpoints(context: ServerContext): Endpoints {
 
   /** Applies a style to the elements of pages that have the same answer kind. Where an effect goes along, it changes too. */
   function updateElements(style: Partial<Item0>, pages: readonly number[], answerKind: number) {
-    const sql = `SELECT ID, ${layoutFields.join()} FROM item WHERE Pid IN (SELECT value FROM json_each(?)) AND Correct = ?`
-    const elements = store.db.prepare(sql).all(JSON.stringify(pages), answerKind) as (ElementLayout & Pick<Item0, 'ID'>)[]
+    type Row = ElementLayout & Pick<Item0, 'ID' | 'Correct'> & { PageType: number }
+    const pageType = '(SELECT Type FROM item AS page WHERE page.ID = item.Pid) AS PageType'
+    const sql = `SELECT ID, Correct, ${pageType}, ${layoutFields.join()} FROM item WHERE Pid IN (SELECT value FROM json_each(?))`
+    const elements = store.db.prepare(sql).all(JSON.stringify(pages)) as Row[]
     const idsByChanges = new Map<string, number[]>()
-    for (const element of elements) {
+    for (const element of elements.filter((each) => answerKindOn(each.PageType, each) === answerKind)) {
       const changes = JSON.stringify(withEffect(element, style))
       idsByChanges.set(changes, idsByChanges.get(changes) ?? [])
       idsByChanges.get(changes)!.push(element.ID)

@@ -1,7 +1,7 @@
 // The server and opened lesson files must behave alike, so every case here runs against both.
 import { afterAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { LessonSource } from '../../client/core/lessonSource'
-import type { Item } from '../../records/item'
+import { type Item, pageTypes } from '../../records/item'
 import { answerKinds, type Item0, uses } from '../../records/item0'
 import { lessonTypes } from '../../records/lesson'
 import { cuesOf, idsIn } from '../../records/links'
@@ -213,6 +213,16 @@ describe.each(sources)('$name', ({ source, insertPage, keptSounds }) => {
     await source.updateItemAll({ pid: P, correct: answerKinds.readAloud, fsize0: 9 }, [P, Q])
     const sizes = (await readPages(lesson))[1]!.itemvs!.map(({ Fsize0, Fsize1 }) => [Fsize0, Fsize1])
     expect(sizes.toSorted()).toEqual([5, 6, 8, 9].map((size) => [9, size]))
+  })
+
+  test('a style for the right answers of a page reaches those that were made as texts to hear', async () => {
+    const { lesson, P, Q } = ids
+    await source.updateItem({ type: pageTypes.choice }, Q)
+    await source.insertItem({ lid: lesson, pid: Q, title: 'y', static: uses.dynamic, correct: answerKinds.wrong })
+    await source.updateItemAll({ pid: Q, correct: answerKinds.right, fsize0: 9 }, [P, Q])
+    const [first, second] = await readPages(lesson)
+    const enlarged = [...first!.itemvs!, ...second!.itemvs!].filter(({ Fsize0 }) => Fsize0 === 9)
+    expect(enlarged.map(({ Title }) => Title)).toEqual(['x'])
   })
 
   test('the text to be spoken follows what is written, until it is spoken', async () => {
