@@ -255,9 +255,9 @@ test('strangers give a child few folders unasked, his own teacher as many as he 
 })
 
 test('a whole class asks its teacher for a folder, beside a stranger whose many accounts ask too', async () => {
-  const ask = async (Pid: number) => {
-    const ID = tables.users.insert({ Role: roles.student, Pid })
-    const body = { askwhat: shareKinds.receive, userid: ID, cid: id('author'), usernamec: loginName('author'), title: '课' }
+  const ask = async (Pid: number, cid = id('author'), Cdate = '') => {
+    const ID = tables.users.insert({ Role: Pid ? roles.student : roles.author, Pid, Cdate })
+    const body = { askwhat: shareKinds.receive, userid: ID, cid, usernamec: tables.users.get(cid)!.Username, title: '课' }
     return (await server.call({ ID, Token: signIn(server.context, ID) }, 'share/insertshare', { body })).code
   }
   const codes = { stranger: [] as number[], class: [] as number[] }
@@ -268,4 +268,10 @@ test('a whole class asks its teacher for a folder, beside a stranger whose many 
   expect(codes.stranger.filter((code) => code === 0)).toHaveLength(10)
   expect(codes.class.filter((code) => code === 0)).toHaveLength(12)
   expect(await ask(id('administrator'))).toBe(0)
+
+  // On a school's first day everybody is new.
+  const today = new Date().toISOString()
+  const teacher = tables.users.insert({ Role: roles.author, Username: 'newTeacher', Cdate: today })
+  for (let n = 0; n < 12; n++) expect(await ask(teacher, teacher, today)).toBe(0)
+  expect(await ask(0, teacher, today)).toBe(0)
 })

@@ -82,8 +82,10 @@ export function shareEndpoints(context: ServerContext): Endpoints {
     if (isApplication || teaches(context, Cid || user.ID, Userid)) return request
     const asks = Askwhat === shareKinds.receive
     const sent = (Status: number) => shares.where({ ...(asks ? { Cid } : { Userid }), Askwhat, Status })
-    // Nobody is stopped by the requests of others.
-    const isOwn = (other: Request) => !other.Cid || sponsorOf(context, asks ? other.Userid : other.Cid) === user.sponsor
+    // Nobody is stopped by the requests of others. On their first day a teacher's class and her colleagues have one sponsor.
+    const isOwn = (other: Request) =>
+      !teaches(context, other.Cid, other.Userid) &&
+      (!other.Cid || sponsorOf(context, asks ? other.Userid : other.Cid) === user.sponsor)
     if (sent(shareStatuses.pending).filter(isOwn).length >= maxUnasked) refuse('对方还有很多请求没有答复，请等一等！')
     return sent(shareStatuses.agreed).length >= maxUnasked ? { ...request, Status: shareStatuses.pending } : request
   }
