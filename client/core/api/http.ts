@@ -9,7 +9,10 @@ import { withStepKeys } from './writeKeys'
 export { isRefusal, isServerError }
 
 /** For calls that nobody waits for, see `AxiosRequestConfig`. */
-export type Background = Pick<AxiosRequestConfig, 'background' | 'silent'>
+export type Background = Pick<AxiosRequestConfig, 'background' | 'silent' | 'triesWhenCutOff'>
+
+/** For an answer to be recognised. Without a network the child goes on, and isn't held at each word. */
+export const recognition: Background = { background: true, silent: true, triesWhenCutOff: 3 }
 
 /** Keys without a value are left out of the URL. */
 type Query = Record<string, string | number | boolean | null | undefined>

@@ -1,7 +1,7 @@
 import { unreadableCharacters } from '../../../records/handwriting'
 import type { ServerReply } from '../../../records/record'
 import { report } from '../report'
-import { isServerError, withSpinner, write } from './http'
+import { isServerError, recognition, withSpinner, write } from './http'
 import { unlessLeft } from './send'
 
 /** The lines recognised, or why there are none. */
@@ -12,7 +12,7 @@ type OcrReply = Omit<ServerReply, 'msg'> & { msg?: string | { words_result?: { w
  * so it is sent for a while only. Its key keeps a busy server from reading the same picture twice.
  */
 export const getOcrtxt = (picture: string, title?: string) =>
-  withSpinner(unlessLeft(write('ocr/gettxt', picture, { title }, { background: true, silent: true }))) as Promise<OcrReply>
+  withSpinner(unlessLeft(write('ocr/gettxt', picture, { title }, recognition))) as Promise<OcrReply>
 
 /**
  * Returns the lines in a PNG data URL, joined by two spaces. After a failure, which is shown, it returns undefined, and null where

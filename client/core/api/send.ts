@@ -31,6 +31,8 @@ declare module 'axios' {
     maxSilence?: number
     /** it has all its tries even after a start that found no server */
     isPersistent?: true
+    /** It ends after so many tries where no way leads to the server. One that is only slow has all its time. */
+    triesWhenCutOff?: number
     /** what a write is recognised by when it is sent again, if not by its body */
     content?: unknown
   }
@@ -233,8 +235,10 @@ async function untilAnswered(config: AxiosRequestConfig, key?: string, isRepeate
       return response
     } catch (error) {
       if (isCancel(error)) limits[step] = Math.min(silence, limits[step] + first)
-      if (!config.background) pending.isCutOff = (error as AxiosError).code === AxiosError.ERR_NETWORK
-      const isOver = !isPatient && (!hasTime || tries >= maxTries || Date.now() >= end)
+      const isCutOff = (error as AxiosError).code === AxiosError.ERR_NETWORK
+      if (!config.background) pending.isCutOff = isCutOff
+      const most = (isCutOff && config.triesWhenCutOff) || maxTries
+      const isOver = !isPatient && (!hasTime || tries >= most || Date.now() >= end)
       if (isOver || (!config.background && leaving.aborted)) throw error
       await pause(pauses[tries - 1] ?? pauses.at(-1)!, leaving)
       if (!config.background && leaving.aborted) throw error
