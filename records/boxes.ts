@@ -20,12 +20,14 @@ const faceFields = ['Left', 'Top', 'Width', 'Height', 'Angle', 'Fsize'] as const
 const effectInPlace = (element: ElementLayout): Partial<ElementLayout> =>
   Object.fromEntries(faceFields.map((field) => [`${field}1`, element[`${field}0`]]))
 
+export const isEffectInPlace = (element: ElementLayout) => sides.every((side) => element[`${side}0`] === element[`${side}1`])
+
 /**
  * Every change of an element's layout passes here. An effect that stands where its element does stays with it, until its author
  * gives it a place of its own.
  */
 export function withEffect(element: ElementLayout, changes: Partial<ElementLayout>): Partial<ElementLayout> {
-  if (sides.some((side) => element[`${side}0`] !== element[`${side}1`])) return changes
+  if (!isEffectInPlace(element)) return changes
   const following = faceFields.filter((field) => `${field}0` in changes && element[`${field}0`] === element[`${field}1`])
   return { ...Object.fromEntries(following.map((field) => [`${field}1`, changes[`${field}0`]])), ...changes }
 }

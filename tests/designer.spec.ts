@@ -132,6 +132,9 @@ test('a line lights up where it stands and as large, wherever its author puts it
   await expect.poll(async () => (await faces())[0]![0]).toBeGreaterThan(50)
   const [dragged, effect] = await faces()
   expect(effect).toEqual(dragged)
+  // Beneath a low line it could be dragged away unasked.
+  const effectLabel = page.getByText('效果', { exact: true })
+  await expect(effectLabel).toBeHidden()
 
   await word(page, '小草').dblclick()
   const set = async (label: string, value: string) => {
@@ -152,6 +155,7 @@ test('a line lights up where it stands and as large, wherever its author puts it
     [20, top, ...size.slice(0, -1), 9],
     [10, 50, ...size.slice(0, -1), 9],
   ])
+  await expect(effectLabel).toBeVisible()
 })
 
 test('a new title changes nothing else of a page or an element', async ({ page, design }) => {
