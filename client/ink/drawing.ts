@@ -214,7 +214,8 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
   }
 
   /** Notes the picture, which has changed by more than a stroke. That of a whiteboard has no URL, and is only copied. */
-  const notePicture = () => typeof bitmap.version === 'string' && bitmap.notes?.replace({ picture: bitmap.version })
+  const notePicture = (picture = () => bitmap.version) =>
+    typeof bitmap.version === 'string' && bitmap.notes?.replace({ picture: picture() })
 
   /** Erases along a path, and hides the preview of that. */
   function erase(erased: Erased, hide: () => void) {
@@ -234,8 +235,10 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
     void merge()
     // They go at once. To merge a full page, for undo, takes seconds.
     pad()?.clearSignature()
-    await bitmap.replace(() => (bitmap.version = version()))
+    // Nor do they come back if the browser is closed before that.
     bitmap.notes?.drop(replaced)
+    notePicture(version)
+    await bitmap.replace(() => (bitmap.version = version()))
     notePicture()
   }
 
