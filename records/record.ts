@@ -46,7 +46,7 @@ export interface ServerReply {
   field?: string
   /** the ID of a record just made */
   id?: number
-  /** how many of the records that were to be copied are no longer there */
+  /** how many of the records that were to be copied or changed are no longer there */
   gone?: number
 }
 

@@ -11,6 +11,7 @@ import { isPageOf, listOf, newItem, setDependents } from './itemTree'
 import { idsInRows, updateLayouts } from './layouts'
 import { editsLesson, writableFields, lessonsBy, lessonsOf, mayChangeLessons } from '../access/lessons'
 import { inBody, inQuery } from '../http/idReaders'
+import { presentLessons } from './unfinished'
 
 /** For each value of `what`, the start of the SQL condition that selects the items whose `Staytime` is set. */
 const staytimeScopes: Record<string, string> = {
@@ -63,9 +64,11 @@ export function batchEndpoints(context: ServerContext): Endpoints {
     return count ? done() : refuse('没有可以更新的数据！')
   }
 
-  function updateStaytimes({ body, query }: Call<unknown, 'staytime' | 'what'>) {
-    updateMany({ Staytime: Number(query.staytime) }, staytimeScopes[query.what ?? ''] ?? refuse('参数错误！'), idsOf(body))
-    return done()
+  function updateStaytimes({ user, body, query }: Call<unknown, 'staytime' | 'what'>) {
+    const [ids, what = ''] = [idsOf(body), query.what]
+    updateMany({ Staytime: Number(query.staytime) }, staytimeScopes[what] ?? refuse('参数错误！'), ids)
+    const present = what.startsWith('lesson') ? presentLessons(context, user, ids) : items.ids({ ID: ids })
+    return done('', { gone: ids.length - present.length })
   }
 
   /** Renumbers a page's elements by position: `seq1` chooses the top edge instead of the left, `seq2` descending order. */

@@ -177,6 +177,8 @@ test('what is ticked is moved, copied and given without the lessons that are gon
   items.remove(pages.slice(1, 2))
   expect(await call(author, 'lesson/copyitem', { body: pages, query: { lessonid: second } })).toMatchObject({ code: 0, gone: 1 })
   expect(items.ids({ Lid: second })).toHaveLength(2)
+  const intervals = { body, query: { staytime: 5, what: 'lessonitem' } }
+  expect(await call(administrator, 'item/updatestaytimes', intervals)).toMatchObject({ code: 0, gone: 1 })
   lessons.remove([first, second])
   for (const [endpoint, request] of Object.entries(commands))
     expect(await call(author, endpoint, request), endpoint).toEqual({ code: 1, msg: '所选的课程已经不在了！' })
