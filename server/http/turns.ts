@@ -16,10 +16,18 @@ class Turns {
   private readonly waiting: (() => void)[] = []
   private isFree = true
 
-  /** Runs a piece of work when it is its turn. What the piece does after its first `await` doesn't count. */
-  async take<T>(work: () => T) {
+  /** Whoever belongs to a group also waits for its turn, with one piece at a time. */
+  constructor(private readonly group?: Turns) {}
+
+  private async begin() {
     if (!this.isFree) await new Promise<void>((resume) => this.waiting.push(resume))
     this.isFree = false
+    await this.group?.begin()
+  }
+
+  /** Runs a piece of work when it is its turn. What the piece does after its first `await` doesn't count. */
+  async take<T>(work: () => T) {
+    await this.begin()
     const start = performance.now()
     try {
       return work()
@@ -32,23 +40,23 @@ class Turns {
   }
 
   private pass() {
+    this.group?.pass()
     const resume = this.waiting.shift()
     if (resume) resume()
     else this.isFree = true
   }
 }
 
+/** All who have no sponsor together take as many turns as one person, since anybody can make hundreds of accounts. */
+const newcomers = new Turns()
 const turnsByUser = new Map<number, Turns>()
 
-/** Guests don't wait for each other, since a whole school signs in at once. */
+/** Guests don't wait for each other, since a whole school signs in at once. Of newcomers the ID is negative. */
 export function turnsOf(ID: number) {
-  const turns = turnsByUser.get(ID) ?? new Turns()
+  const turns = turnsByUser.get(ID) ?? new Turns(ID < 0 ? newcomers : undefined)
   if (ID) turnsByUser.set(ID, turns)
   return turns
 }
-
-/** In place of the ID of all who have no sponsor: they take turns as one person, since anybody can make hundreds of accounts. */
-const newcomers = -1
 
 /** Whom the running code works for. */
 export interface Sender {
@@ -67,7 +75,7 @@ export interface Sender {
 export const senderOf = (ID: number, connection?: ServerResponse, sponsor = ID): Sender => ({
   ID,
   sponsor,
-  turns: turnsOf(sponsor ? ID : ID && newcomers),
+  turns: turnsOf(sponsor ? ID : -ID),
   connections: new Set(connection && [connection]),
 })
 
