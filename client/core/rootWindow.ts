@@ -104,13 +104,6 @@ export function stopPanes() {
   for (const pane of visiblePanes()) pane.stop?.()
 }
 
-const pauseMessage = 'pause'
-/** Pauses the lesson that a frame of this page shows. What the child has done there stays. */
-export const pauseFrame = (frame: HTMLIFrameElement) => frame.contentWindow?.postMessage(pauseMessage, location.origin)
-globalThis.addEventListener?.('message', ({ data, origin }) => {
-  if (data === pauseMessage && origin === location.origin) stopPanes()
-})
-
 /** Starts or pauses automatic playback. */
 export function setstay() {
   const playing = common.stay === playStates.playing

@@ -2,6 +2,7 @@ import { playStates } from '../../records/playback'
 import { isPausedByDevice, myAudio as audio } from '../core/audio'
 import { common } from '../core/common'
 import { randfilename } from '../core/files/randfilename'
+import { stopPanes } from '../core/rootWindow'
 import { wait } from './task'
 
 /** A sound has failed when nothing of it has arrived for this long. */
@@ -151,3 +152,15 @@ export async function soundsOver(signal: AbortSignal) {
 
 /** Stops all sound effects. */
 export const stopEffects = () => players.forEach((player) => player.pause())
+
+const pauseMessage = 'pause'
+/** Pauses the lesson that a frame of this page shows. What the child has done there stays. */
+export const pauseFrame = (frame: HTMLIFrameElement) => frame.contentWindow?.postMessage(pauseMessage, location.origin)
+globalThis.addEventListener?.('message', ({ data, origin }) => {
+  if (data !== pauseMessage || origin !== location.origin) return
+  stopPanes()
+  // Exercises go on without automatic play, so they are silent until the child is back and taps.
+  const mute = (muted: boolean) => [audio, ...players].forEach((player) => (player.muted = muted))
+  mute(true)
+  addEventListener('click', () => mute(false), { capture: true, once: true })
+})
