@@ -184,8 +184,13 @@ test('cut, drag and paste move an area, and a line begun near the corner of the 
   await openTab(page, '绘图尺')
   await button(page, '剪切').click()
   await expectInk(page, [], [[150, 50]])
-  // A second tap doesn't put the hole in the place of the piece, and after 撤销 there is something to cut again.
-  for (const command of ['剪切', '撤销', '剪切', '剪切']) await button(page, command).click()
+  // A second tap doesn't put the hole in the place of the piece, and after 撤销 there is something to cut again, however quickly
+  // they come.
+  const undo = await button(page, '撤销').elementHandle()
+  await button(page, '剪切').evaluate(
+    (cut: HTMLElement, undo) => [cut, undo as HTMLElement, cut, cut].forEach((each) => each.click()),
+    undo,
+  )
   await drag(page, [150, 100], [349, 400])
   await page.keyboard.press('ArrowRight')
   await button(page, '粘贴').click()

@@ -166,10 +166,11 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
   /** the last cut, unless its page has been saved or has turned since */
   let cutting: object | undefined
   const showsStamp = () => !!overlay.stamp && tools.overlayShown
-  const placeOfStamp = () => JSON.stringify(overlay.box)
+  const isWhereItWasCut = () => overlay.stamp === overlay.lifted.stamp && JSON.stringify(overlay.box) === overlay.lifted.place
   /** the version that has the hole of the last cut */
-  let holed: Promise<unknown> | undefined
-  const isWhereItWasCut = () => overlay.stamp === overlay.lifted.stamp && placeOfStamp() === overlay.lifted.place
+  let holed: unknown
+  /** The last cut or copy. The next one waits for it, and so does undo, which would take back the step before it. */
+  let lifting: Promise<unknown> = Promise.resolve()
   /** Returns whether a text or picture stands on the surface that is not in the bitmap yet. */
   const hasStamp = () => showsStamp() && (bitmap.takesBackCuts || !isWhereItWasCut())
 
@@ -266,6 +267,21 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
     )
   }
 
+  /** Makes an area the stamp, and clears it if that is a cut. */
+  async function lift(box: Box, cut?: object) {
+    const place = JSON.stringify(box)
+    void merge()
+    // After a second tap the hole would be the stamp, and what was cut out of it lost.
+    if (place === overlay.lifted.place && holed === (await bitmap.settled())) return
+    const picture = await read()
+    if (!picture) return
+    const piece = await copyStamp(picture, bitmap.sizeOn(size(), picture), box).catch(reportFailure)
+    if (!piece || (cut && cutting !== cut)) return
+    await overlay.setStamp(piece)
+    overlay.lifted = { stamp: overlay.stamp, place }
+    holed = cut && (await fillBox('', box)) && bitmap.version
+  }
+
   return {
     overlay,
     merge,
@@ -317,6 +333,7 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
         bitmap.notes?.drop([last])
         return pad()!.undoSignature()
       }
+      await Promise.allSettled([lifting])
       if ((await bitmap.undo().catch(reportFailure)) === false) notifyError('没有可恢复的图片！')
       notePicture()
     }),
@@ -386,23 +403,10 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
     },
 
     /** Makes the area under the overlay box the stamp. */
-    copyImg: command(async (cuts: boolean) => {
-      // After a second tap the hole would be the stamp, and what was cut out of it lost.
-      if (isWhereItWasCut()) {
-        void merge()
-        const [hole, version] = await Promise.all([holed, bitmap.settled()])
-        if (hole === version) return
-      }
+    copyImg: command((cuts: boolean) => {
       const { box } = overlay
       const cut = (cutting = cuts ? {} : undefined)
-      const picture = await read()
-      if (!picture) return
-      const piece = await copyStamp(picture, bitmap.sizeOn(size(), picture), box).catch(reportFailure)
-      if (!piece || (cuts && cutting !== cut)) return
-      await overlay.setStamp(piece)
-      overlay.lifted = { stamp: overlay.stamp, place: placeOfStamp() }
-      holed = cuts ? fillBox('', box).then((isDone) => isDone && bitmap.version) : undefined
-      await holed
+      return (lifting = Promise.allSettled([lifting]).then(() => lift(box, cut)))
     }),
 
     doAddPic: async () => (showsStamp() ? paste() : notifyError(noStampMessage)),
