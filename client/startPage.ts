@@ -6,13 +6,16 @@ import { fetchFiles, isOutdated } from './core/files/fetchWhole'
  * page when their files have arrived.
  */
 
-replaceBlockedStorage()
+const isStorageBlocked = replaceBlockedStorage()
 
 const retryMs = 3000
 /** On a quick line nothing is said before the client shows itself. */
 const sayDelayMs = 2000
-/** A browser without a cache loads each file again by itself. If that fails, only a reload helps. */
-const maxReloads = 5
+/**
+ * A browser without a cache loads each file again by itself. If that fails, only a reload helps. They are counted in
+ * storage, so where that is blocked, the user reloads.
+ */
+const maxReloads = isStorageBlocked ? 0 : 5
 const reloadsKey = 'StartReloads'
 
 /** Says something in the place of the client, until that has started. */

@@ -150,7 +150,11 @@ test('where the browser blocks all storage, one can sign in and play', async ({ 
     }
     for (const name of ['localStorage', 'sessionStorage', 'indexedDB']) Object.defineProperty(window, name, { get })
   })
+  await page.route('**/assets/*', (route) => (route.request().resourceType() === 'script' ? route.abort() : route.continue()))
   await page.goto('/#/login')
+  await expect(page.getByText('网页没有打开。请检查网络，然后刷新。')).toBeVisible()
+  await page.unrouteAll()
+  await page.reload()
   await page.getByLabel('用户名').fill('author')
   await page.getByLabel('密码').fill('author')
   await page.keyboard.press('Enter')

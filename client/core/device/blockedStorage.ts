@@ -13,11 +13,14 @@ function memoryStorage(): Pick<Storage, 'getItem' | 'setItem' | 'removeItem' | '
   }
 }
 
-export function replaceBlockedStorage() {
+/** Returns whether storage is blocked. */
+export function replaceBlockedStorage(): boolean {
   try {
     localStorage.getItem('')
+    return false
   } catch {
     for (const name of ['localStorage', 'sessionStorage']) Object.defineProperty(window, name, { value: memoryStorage() })
     Object.defineProperty(window, 'indexedDB', { value: undefined })
+    return true
   }
 }
