@@ -3,7 +3,7 @@ import { newKey } from './api/writeKeys'
 import { common } from './common'
 import { deviceStore, indexName } from './deviceStore'
 import { sourceOnScreen } from './lessonSource'
-import { announcePage, forgetClosedPages, isClosed, pageName } from './openPages'
+import { announcePage, forgetClosedPages, isClosed, onReturn, pageName } from './openPages'
 import { copyUnsaved, holdWork, isUnsaved, leaveWork } from './unsaved'
 
 /*
@@ -145,7 +145,8 @@ async function startAnewIfTaken() {
   location.reload()
 }
 if (globalThis.indexedDB) {
-  announcePage(() => startAnewIfTaken().catch(console.error))
+  onReturn(() => startAnewIfTaken().catch(console.error))
+  announcePage()
   forgetClosedPages().catch(console.error)
 }
 

@@ -16,14 +16,18 @@ const connect = (returned: () => unknown) => {
   })
 }
 
+const returns: (() => unknown)[] = []
 /**
- * Makes this page known as open. `returned` is called when it may have been taken for closed: after the way back to it, and when
- * Safari has lost its connection while the tab slept.
+ * `returned` is called when this page may have been taken for closed: after the way back to it, and when Safari has lost its
+ * connection while the tab slept.
  */
-export function announcePage(returned: () => unknown) {
+export const onReturn = (returned: () => unknown) => void returns.push(returned)
+
+/** Makes this page known as open. */
+export function announcePage() {
   const announceAgain = () => {
     connect(announceAgain)
-    returned()
+    for (const returned of returns) returned()
   }
   connect(announceAgain)
   addEventListener('pageshow', ({ persisted }) => persisted && announceAgain())

@@ -1,6 +1,6 @@
 import type { FileLesson } from '../../records/lessonFile'
 import { deleteLeft, getLeft, putLeft } from '../core/leftWork'
-import { announcePage, pageName } from '../core/openPages'
+import { onReturn, pageName } from '../core/openPages'
 import { inTimeSlices } from '../core/timeSlices'
 import { knownMedia, objectUrlsIn } from './objectUrls'
 import { areEqual, valuesIn } from './snapshots'
@@ -102,4 +102,4 @@ export function leavePages() {
   storedMedia.clear()
 }
 // While this page slept, another may have taken it for closed and deleted what it had stored. So all is stored again.
-if (globalThis.indexedDB) announcePage(leavePages)
+onReturn(leavePages)
