@@ -169,7 +169,7 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
   const isWhereItWasCut = () => overlay.stamp === overlay.lifted.stamp && JSON.stringify(overlay.box) === overlay.lifted.place
   /** the version that has the hole of the last cut */
   let holed: unknown
-  /** The last cut or copy. The next one waits for it, and so does undo, which would take back the step before it. */
+  /** The last cut or copy. The next one waits for it, and so do paste and undo, which would take back the step before it. */
   let lifting: Promise<unknown> = Promise.resolve()
   /** Returns whether a text or picture stands on the surface that is not in the bitmap yet. */
   const hasStamp = () => showsStamp() && (bitmap.takesBackCuts || !isWhereItWasCut())
@@ -409,7 +409,10 @@ export function createDrawing({ bitmap, tools, overlay, view, pad, padArea, size
       return (lifting = Promise.allSettled([lifting]).then(() => lift(box, cut)))
     }),
 
-    doAddPic: async () => (showsStamp() ? paste() : notifyError(noStampMessage)),
+    async doAddPic() {
+      await Promise.allSettled([lifting])
+      await (showsStamp() ? paste() : notifyError(noStampMessage))
+    },
   }
 }
 export type Drawing = ReturnType<typeof createDrawing>
