@@ -133,7 +133,7 @@ test('a line lights up where it stands and as large, wherever its author puts it
   const [dragged, effect] = await faces()
   expect(effect).toEqual(dragged)
   // Beneath a low line it could be dragged away unasked.
-  const effectLabel = page.getByText('效果', { exact: true })
+  const effectLabel = page.locator('.effect-name')
   await expect(effectLabel).toBeHidden()
 
   await word(page, '小草').dblclick()

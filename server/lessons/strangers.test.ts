@@ -31,7 +31,7 @@ test('an ID counts as the same number for the permission check and for the handl
 
 test('nobody gets a lesson before it is written, nor its title from a record of having played it', async () => {
   const ids = [secret + 1, secret + 2]
-  expect(await call(stranger, 'selectlesson/insertselectlesson', { body: { ids } })).toMatchObject({ code: 0 })
+  expect(await call(stranger, 'selectlesson/insertselectlesson', { body: { ids } })).toMatchObject({ code: 1 })
   const next = newLesson(context, { ...author, device: 0 }, { Title: '以后' })
   expect(ids).toContain(next)
   expect(await titleFor(stranger, next)).toBeUndefined()
