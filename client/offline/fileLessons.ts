@@ -37,6 +37,7 @@ import {
 import { clearPicture, clearSound, pictureSlotOf, putPicture, putSound, soundIn, soundSlotOf } from './media'
 import { addImagePages, setDependents, newCover, newFileLesson, newFileItem, renumberByPosition, reuseMedia } from './items'
 import { loadPdf } from './loadPdf'
+import { createMediumUrl } from './objectUrls'
 import { type PageImage, toPageImage } from './pageImage'
 import { itemForReply, lessonForReply } from './replies'
 import { changedSoundEffects } from './soundEffects'
@@ -177,7 +178,7 @@ export const fileLessons: LessonSource = {
   uploadVtfile: withReply(async ({ itid, file }) => {
     const subtitles = await copyFromDisk(file)
     if (!(await subtitles.text()).startsWith('WEBVTT')) refuse('离线课件的字幕只能是WebVTT文件！')
-    Object.assign(itemOf(itid), { Vtfilename: 'temp.vtt', Vtfilecontent: URL.createObjectURL(subtitles) })
+    Object.assign(itemOf(itid), { Vtfilename: 'temp.vtt', Vtfilecontent: createMediumUrl(subtitles) })
   }),
 
   /** The server converts what browsers can't play, but a lesson file keeps a sound as it is. */

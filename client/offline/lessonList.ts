@@ -7,7 +7,7 @@ import { ask, notifyFailure } from '../kit/messages'
 import { askFileName, askToInclude, extension, saveLessonFile } from '../lessons/exportFile'
 import { setLessonID } from './copies'
 import { releaseMedia } from './objectUrls'
-import { pack } from './pack'
+import { pack, packing } from './pack'
 import { findChanged, markSaved, takeSnapshots } from './snapshots'
 import { lessons, listLessons, newID, resuming } from './store'
 
@@ -15,7 +15,8 @@ import { lessons, listLessons, newID, resuming } from './store'
 function setLessons(listed: readonly FileLesson[]) {
   const closed = lessons.value.filter((lesson) => !listed.includes(lesson))
   listLessons(listed)
-  releaseMedia(closed)
+  // Whoever doesn't wait for a save can close lessons whose media it still reads.
+  void packing.then(() => releaseMedia(closed))
 }
 
 /**

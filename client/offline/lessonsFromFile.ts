@@ -6,6 +6,7 @@ import { readLessons } from './lessonFile'
 import { refuse } from './store'
 import { addImagePages, newFileLesson } from './items'
 import { loadPdf } from './loadPdf'
+import { knownMedia, urlsIn } from './objectUrls'
 import { type PageImage, toPageImage } from './pageImage'
 
 /** Lesson files can be opened, and so can documents, pictures and videos, which become lessons. */
@@ -19,6 +20,8 @@ function lessonFromImages(Title: string, images: readonly PageImage[]) {
   // A document may be meant for any age.
   const lesson = newFileLesson({ Title, Agefrom: 1, Ageto: 12 })
   addImagePages(lesson, 0, images, false)
+  // It isn't open yet, so its pictures would be released when another lesson is closed.
+  for (const url of urlsIn([lesson])) knownMedia.delete(url)
   return lesson
 }
 

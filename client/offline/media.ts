@@ -4,6 +4,7 @@ import { seqStep } from '../../records/order'
 import { pictureSlot } from '../../records/slots'
 import { common } from '../core/common'
 import { copyFromDisk, extensionOf } from '../core/files/content'
+import { createMediumUrl } from './objectUrls'
 import { allItems, newID, refuse } from './store'
 import type { PageImage } from './pageImage'
 
@@ -14,10 +15,10 @@ export function putPicture(item: FileItem, slot: '' | '1', { file, thumbnail, ..
   Object.assign(item, {
     [`Pictype${slot}`]: image.type,
     [`Picfilename${slot}`]: localFilename(image.extension),
-    [`Picfilecontent${slot}`]: URL.createObjectURL(file),
+    [`Picfilecontent${slot}`]: createMediumUrl(file),
     [`Pictype${slot}_0`]: mediaKinds.picture,
     [`Picfilename${slot}_0`]: localFilename('jpg'),
-    [`Picfilecontent${slot}_0`]: URL.createObjectURL(thumbnail),
+    [`Picfilecontent${slot}_0`]: createMediumUrl(thumbnail),
     [`Picwidth${slot}`]: image.width,
     [`Picheight${slot}`]: image.height,
     [`Piclinkid${slot}`]: 0,
@@ -56,7 +57,7 @@ export async function putSound(
 ): Promise<string> {
   const content = await copyFromDisk(file)
   const [item, slot] = soundSlotOf(slotID)
-  const Aufilecontent = URL.createObjectURL(content)
+  const Aufilecontent = createMediumUrl(content)
   const sound = {
     Aufilecontent,
     Filename: localFilename(extensionOf(file.name).slice(1)),

@@ -8,7 +8,7 @@ export function* objectUrlsIn(record: object, around: MediumPlace['records'] = [
   const records = [...around, record as Record<string, unknown>]
   for (const field in record) {
     const value: unknown = record[field as keyof object]
-    if (Array.isArray(value)) for (const nested of value.filter(isRecord)) yield* objectUrlsIn(nested, records)
+    if (isRecord(value)) for (const nested of [value].flat().filter(isRecord)) yield* objectUrlsIn(nested as object, records)
     else if (typeof value === 'string' && value.startsWith('blob:') && isContentField(field)) yield { url: value, field, records }
   }
 }
@@ -19,6 +19,13 @@ export const urlsIn = (listed: readonly FileLesson[]) =>
 
 /** the object URLs that were found in open lessons, also of media that were replaced or deleted since */
 export const knownMedia = new Set<string>()
+
+/** Returns the object URL of a medium that an open lesson gets. It may be replaced before anything else has found it there. */
+export function createMediumUrl(medium: Blob) {
+  const url = URL.createObjectURL(medium)
+  knownMedia.add(url)
+  return url
+}
 
 /** Revokes the object URLs of closed lessons, and of media that were replaced, except those that an open lesson still uses. */
 export function releaseMedia(closed: readonly FileLesson[]) {

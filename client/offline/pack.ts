@@ -33,11 +33,7 @@ function* jsonOf(
   yield records.length ? `${lineStart}]` : ']'
 }
 
-/**
- * Returns a gzipped file of lessons or items, with their media embedded. Media that can't be read are left out, and
- * `unreadable` tells the user which ones.
- */
-export async function pack(records: readonly Tree[], indent = '') {
+async function packNow(records: readonly Tree[], indent: string) {
   const stored = await withoutRepetitions(records)
   const parts: Blob[] = []
   let part = ''
@@ -49,4 +45,17 @@ export async function pack(records: readonly Tree[], indent = '') {
   }
   const { file, unreadable } = await runWorker<Packed>(new PackWorker(), [...parts, new Blob([part])])
   return { file, unreadable: describeMedia(records, unreadable) }
+}
+
+/** It resolves when no file is being made. */
+export let packing: Promise<unknown> = Promise.resolve()
+
+/**
+ * Returns a gzipped file of lessons or items, with their media embedded. Media that can't be read are left out, and
+ * `unreadable` tells the user which ones.
+ */
+export function pack(records: readonly Tree[], indent = '') {
+  const packed = packNow(records, indent)
+  packing = Promise.allSettled([packing, packed])
+  return packed
 }
