@@ -296,8 +296,9 @@ test('a photo stays in its lesson when the original is deleted, and a lost one i
   await expect(shown).not.toHaveJSProperty('naturalWidth', 0)
   await shown.evaluate(({ src }: HTMLImageElement) => URL.revokeObjectURL(src))
   await page.getByLabel('返回').click()
-  const saved = saveOpenLessons(page, '保存其余内容')
+  const saved = saveOpenLessons(page)
   await expect(page.getByText('“苹果 › 苹果 › 背景图片”的图片或视频读不出来。要保存其余内容吗？')).toBeVisible()
+  await click(page, '保存其余内容')
   expect((await saved).lessons).toMatchObject([{ itemvs: [{ Title: '苹果', itemvs: [{ Picfilecontent: '' }] }] }])
 })
 
