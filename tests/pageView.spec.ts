@@ -1,6 +1,6 @@
 import { pageTypes } from '../records/item'
 import { answerKinds } from '../records/item0'
-import { createLesson, element, lessonPage } from './reader/lessons'
+import { createLesson, element, lessonPage, sound } from './reader/lessons'
 import { expect, test } from './start'
 
 const words = ['种子', '小芽', '小树', '大树']
@@ -32,6 +32,17 @@ test('the page scrolls to what is read and to what is asked, and its navigation 
   await expect(question).toBeInViewport({ ratio: 1 })
   const [asked, navigation] = await Promise.all([question.boundingBox(), page.locator('.page-navigation').boundingBox()])
   expect(asked!.y + asked!.height).toBeLessThan(navigation!.y)
+})
+
+test('a poem that is higher than the window is followed line by line while it is read', async ({ page, post, signIn }) => {
+  const lines = ['静夜思', '李白', '床前明月光', '疑是地上霜', '举头望明月', '低头思故乡']
+  const poem = element({ Title: lines.join('\n'), Fsize0: 10, Width0: 60, Height0: 72, Aufilecontent: sound(3) })
+  const lid = await createLesson(post, { itemvs: [lessonPage({ Type: pageTypes.free, elements: [poem] })] })
+  await page.setViewportSize({ width: 1366, height: 625 })
+  await signIn('author', `/#/showlessonread?lid=${lid}`)
+  await page.getByRole('button', { name: '开始' }).click()
+  await expect(page.getByText(lines[0]!)).not.toBeInViewport()
+  await expect(page.getByText(lines.at(-1)!)).toBeInViewport({ ratio: 1 })
 })
 
 test('by keyboard a page that turns has its answers at hand, and an answer that moved keeps the focus', async ({

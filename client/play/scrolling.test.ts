@@ -7,4 +7,5 @@ test.each([
   ['above', 900, 200, 100, 50],
   ['at the top', 300, 20, 100, 0],
   ['higher than half the pane', 0, 1000, 600, 800],
+  ['higher than the pane', 0, 1000, 1600, 1000],
 ])('something %s', (_, from, top, height, to) => expect(scrollTopFor(from, 1000, top, height)).toBe(to))
