@@ -170,3 +170,19 @@ test('the same character again begins on a clean pad, and every font stands in t
     await expect.poll(() => middleOf(page.locator('.models .cell').first())).toBeCloseTo(0.5, 1)
   }
 })
+
+test('the pad stands still from the moment that it opens, so that a first stroke lands under the finger', async ({ page }) => {
+  await page.goto('/#/dict')
+  const write = page.getByRole('button', { name: '写', exact: true })
+  const places = await write.evaluate(async (button: HTMLElement) => {
+    const seen = new Set<number>()
+    button.click()
+    for (const start = performance.now(); performance.now() < start + 1000 || !seen.size;) {
+      await new Promise(requestAnimationFrame)
+      const pad = document.querySelector('.pen-pad')?.getBoundingClientRect()
+      if (pad?.width) seen.add(Math.round(pad.top))
+    }
+    return [...seen]
+  })
+  expect(places).toHaveLength(1)
+})
