@@ -23,9 +23,12 @@ const part = new Uint8Array(2 ** 21)
 /** The browser takes pieces of this length a third faster than whole photos. */
 const blobPieceLength = 200_000
 
-/** The page parses a batch in one go, so its text is short. Registering a blob takes it as long as parsing some text. */
+/**
+ * The page parses a batch in one go, so its text is short. Registering a blob takes it as long as parsing some text, and several times
+ * as long while the browser is busy.
+ */
 const maxBatchText = 2 ** 17
-const textPerBlob = 2 ** 13
+const textPerBlob = 2 ** 15
 const maxBatchDataUrls = 2 ** 20
 
 let mediumCount = 0
