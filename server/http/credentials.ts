@@ -12,8 +12,6 @@ export const hashOf = (text: string) => createHash('sha256').update(text).digest
  */
 const maxIdleDays = 180
 
-const dayMs = 24 * 3600_000
-
 /** Returns today's number and date. */
 function today({ store }: ServerContext) {
   const Used = new Date().toISOString().slice(0, 10)
@@ -36,15 +34,6 @@ export function signIn(context: ServerContext, userid: number): string {
 export const signOutAll = ({ store }: ServerContext, userid: number, exceptDevice = 0) =>
   store.db.prepare('DELETE FROM device WHERE Userid = ? AND ID <> ?').run(userid, exceptDevice)
 
-/** Returns the account that a user belongs to, his own or his teacher's. It is 0 for all who registered themselves within a day. */
-export function sponsorOf({ tables: { users } }: ServerContext, id: number): number {
-  const account = users.get(id)
-  const sponsor = users.get(account?.Pid ?? 0) ?? account
-  if (!sponsor) return 0
-  const isNew = Date.parse(sponsor.Cdate ?? '') > Date.now() - dayMs
-  return isNew && sponsor.Role === roles.author && !sponsor.Cid ? 0 : sponsor.ID
-}
-
 export const guest: Caller = { ID: 0, Role: roles.guest, device: 0 }
 
 /** Identifies the sender by `Token` and `ID`, from the headers or else the query. He is a guest unless both match a device. */
@@ -61,5 +50,5 @@ export function authenticate(
   if (!found) return { caller: guest, stale: true }
   const { Used, ...caller } = found as Caller & { Used: string }
   if (Used !== new Date().toISOString().slice(0, 10)) store.tryWrite(() => tables.devices.update(caller.device, today(context)))
-  return { caller: { ...caller, sponsor: sponsorOf(context, caller.ID) }, stale: false }
+  return { caller, stale: false }
 }

@@ -17,7 +17,7 @@ import { acceptsGzip, LargeReply } from './largeReplies'
 import { receiveInTurn } from './largeRequests'
 import { isUnconvertible, withFewValues } from './limits'
 import { endIfSilent } from './silence'
-import { senderOf, workFor } from './turns'
+import { senderOf, turnsOf, workFor } from './turns'
 import { withPlainKeys } from './values'
 
 declare module 'fastify' {
@@ -85,7 +85,7 @@ export function serveEndpoints(app: FastifyInstance, context: ServerContext, end
     const endpoint = endpointName(request)
     const write = { user: request.caller.ID, endpoint, key }
     // Who has sent a write with a key comes back for the reply, so it is not dropped when his connection breaks.
-    const sender = senderOf(request.caller.ID, key ? undefined : response.raw, request.caller.sponsor)
+    const sender = senderOf(request.caller.ID, key ? undefined : response.raw)
     if (ask) {
       const unknown: UnknownWrite = { ...refused(unknownWrite), received: firstReplies.received(write) }
       return workFor(sender, () => firstReplies.find(write)) ?? unknown
@@ -163,7 +163,7 @@ function addBodyParsers(app: FastifyInstance) {
   app.removeAllContentTypeParsers()
   app.addContentTypeParser('application/json', { parseAs: 'buffer' }, (request, body, done) => {
     if (!body.length) return done(null, {})
-    const { turns } = senderOf(request.caller.ID, undefined, request.caller.sponsor)
+    const turns = turnsOf(request.caller.ID)
     const text = () => body.toString()
     if (body.length < largeBodyBytes) return void turns.take(() => parse(request, text(), done))
     // To copy and parse a learning record of many megabytes in one go would hold up others. They are served after the first

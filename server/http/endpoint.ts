@@ -10,8 +10,6 @@ export interface Caller {
   Role: number
   /** the ID of the signed-in device */
   device: number
-  /** see `sponsorOf` */
-  sponsor?: number
 }
 
 export interface Upload {

@@ -1,12 +1,9 @@
 import { feeKinds, lessonTypes } from '../../records/lesson'
 import { largestShare, reservedBytes } from '../../records/limits'
-import { roles } from '../../records/user'
 import { afterAll, expect, test, vi } from 'vitest'
 import { newItem, newLesson } from '../lessons/itemTree'
 import { firstStart } from '../seed'
 import { startTestServer } from '../testing/testServer'
-import type { Credentials } from '../testing/callApi'
-import { signIn } from './credentials'
 import { missingSpace, takeSpaceForWork } from './freeSpace'
 import { senderOf, workFor } from './turns'
 
@@ -58,7 +55,7 @@ test('lessons too are copied only while there is room, each person’s within hi
   context.store.transaction(() => {
     for (let i = 0; i < 300; i++) newItem(context, { ...author, device: 0 }, { Lid: lesson, Title: '字'.repeat(1000) })
   })
-  const copy = (who: Credentials) => call(who, 'lesson/copylesson', { body: [lesson], query: { tid: 0 } })
+  const copy = (who: typeof author) => call(who, 'lesson/copylesson', { body: [lesson], query: { tid: 0 } })
   disk.free = reservedBytes - 1
   expect(await copy(author)).toMatchObject({ code: 1, msg: expect.stringContaining('空间快满了') })
   disk.free = reservedBytes + 20 * 2 ** 20
@@ -66,14 +63,6 @@ test('lessons too are copied only while there is room, each person’s within hi
     { code: 0 },
     { code: 1, msg: expect.stringContaining('今天存的') },
   ])
-  // Whoever registers anew gets no new share, and takes nothing of the others'.
-  const newcomer = () => {
-    const ID = context.tables.users.insert({ Role: roles.author, Cdate: new Date().toISOString() })
-    return { ID, Token: signIn(context, ID) }
-  }
-  const codes: number[] = []
-  for (let i = 0; i < 4; i++) codes.push((await copy(newcomer())).code)
-  expect(codes).toContain(1)
   expect(await copy(stranger)).toMatchObject({ code: 0 })
   disk.free = 0
   expect(await call(author, 'lesson/deletelessons', { body: [lesson] })).toMatchObject({ code: 0 })

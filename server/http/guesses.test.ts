@@ -17,10 +17,9 @@ function start(max?: number) {
     return 'in'
   }
   /** Tries as somebody who is signed in. */
-  function find(ID: number, isRight: boolean, sponsor?: number) {
+  function find(ID: number, isRight: boolean) {
     try {
-      const user = { ID, Role: roles.author, device: 0, sponsor }
-      return guesses.find({ user, ip: address }, () => isRight) ? 'found' : 'missed'
+      return guesses.find({ user: { ID, Role: roles.author, device: 0 }, ip: address }, () => isRight) ? 'found' : 'missed'
     } catch {
       return 'refused'
     }
@@ -78,15 +77,6 @@ test('30 teachers look up 40 pupils each and 1200 pupils type their class codes,
   }
   expect(results).toEqual(new Set(['found']))
   expect([collected, guessed]).toEqual([200, 20])
-})
-
-test('new accounts that look up invented names stop each other, and nobody who is known there', () => {
-  const { find } = start(100)
-  const lookUp = (sponsor: number) => Array.from({ length: 1200 }, (_, n) => find(sponsor + (n % 12), false, sponsor))
-  expect(lookUp(0).at(-1)).toBe('refused')
-  expect([find(20, true, 0), find(30, true, 30)]).toEqual(['refused', 'found'])
-  // A teacher's pupils have a limit together, or she could guess without end.
-  expect(lookUp(40).at(-1)).toBe('refused')
 })
 
 test.each([

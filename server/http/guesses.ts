@@ -18,7 +18,7 @@ const mistypesPerAccount = 10
 export interface Guess {
   /** for whom or what a wrong try counts: a known browser, a person, or the name of the account that strangers try */
   counted: string
-  /** where strangers try from; for people who are known, whose class they belong to */
+  /** where strangers try from */
   address?: string
   /** the account that they try there, if it exists */
   account?: number
@@ -84,8 +84,7 @@ export class Guesses {
   /** Lets somebody who is signed in find what he has to know the name or the code of. Administrators see everything anyway. */
   find<Found>({ user, ip }: Pick<Call, 'user' | 'ip'>, find: () => Found): Found {
     if (user.Role === roles.administrator) return find()
-    // A stranger with many accounts stops nobody who is known at his address. A teacher with many pupils gets no further either.
-    const guess = { counted: String(user.ID), address: user.sponsor ? `用户 ${user.sponsor}` : networkOf(ip) }
+    const guess = { counted: String(user.ID), address: networkOf(ip) }
     this.check(guess)
     const found = find()
     if (!found) this.count(guess)

@@ -16,18 +16,10 @@ class Turns {
   private readonly waiting: (() => void)[] = []
   private isFree = true
 
-  /** Whoever belongs to a group also waits for its turn, with one piece at a time. */
-  constructor(private readonly group?: Turns) {}
-
-  private async begin() {
-    if (!this.isFree) await new Promise<void>((resume) => this.waiting.push(resume))
-    this.isFree = false
-    await this.group?.begin()
-  }
-
   /** Runs a piece of work when it is its turn. What the piece does after its first `await` doesn't count. */
   async take<T>(work: () => T) {
-    await this.begin()
+    if (!this.isFree) await new Promise<void>((resume) => this.waiting.push(resume))
+    this.isFree = false
     const start = performance.now()
     try {
       return work()
@@ -40,20 +32,17 @@ class Turns {
   }
 
   private pass() {
-    this.group?.pass()
     const resume = this.waiting.shift()
     if (resume) resume()
     else this.isFree = true
   }
 }
 
-/** All who have no sponsor together take as many turns as one person, since anybody can make hundreds of accounts. */
-const newcomers = new Turns()
 const turnsByUser = new Map<number, Turns>()
 
-/** Guests don't wait for each other, since a whole school signs in at once. Of newcomers the ID is negative. */
+/** Guests don't wait for each other, since a whole school signs in at once. */
 export function turnsOf(ID: number) {
-  const turns = turnsByUser.get(ID) ?? new Turns(ID < 0 ? newcomers : undefined)
+  const turns = turnsByUser.get(ID) ?? new Turns()
   if (ID) turnsByUser.set(ID, turns)
   return turns
 }
@@ -62,8 +51,6 @@ export function turnsOf(ID: number) {
 export interface Sender {
   /** 0 for guests, and for work that no request has begun */
   ID: number
-  /** see `sponsorOf` */
-  sponsor: number
   turns: Turns
   /** the connections that wait for the reply, none if it is wanted in any case */
   connections: Set<ServerResponse>
@@ -72,10 +59,9 @@ export interface Sender {
   /** a learning record is saved, for which some of the disk is kept free */
   savesWork?: true
 }
-export const senderOf = (ID: number, connection?: ServerResponse, sponsor = ID): Sender => ({
+export const senderOf = (ID: number, connection?: ServerResponse): Sender => ({
   ID,
-  sponsor,
-  turns: turnsOf(sponsor ? ID : -ID),
+  turns: turnsOf(ID),
   connections: new Set(connection && [connection]),
 })
 
@@ -88,7 +74,7 @@ const senders = new AsyncLocalStorage<Sender>()
 /** Runs the code that answers a request. */
 export const workFor = <T>(sender: Sender, work: () => T): T => senders.run(sender, work)
 
-export const currentSender = (): Sender => senders.getStore() ?? { ID: 0, sponsor: 0, turns: new Turns(), connections: new Set() }
+export const currentSender = (): Sender => senders.getStore() ?? { ID: 0, turns: new Turns(), connections: new Set() }
 
 /**
  * Does long work in pieces, with a store each in a transaction of its own. The work yields wherever it may be interrupted.
