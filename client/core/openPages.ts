@@ -16,18 +16,14 @@ const connect = (returned: () => unknown) => {
   })
 }
 
-const returns: (() => unknown)[] = []
 /**
- * `returned` is called when this page may have been taken for closed: after the way back to it, and when Safari has lost its
- * connection while the tab slept.
+ * Makes this page known as open. `returned` is called when it may have been taken for closed: after the way back to it, and when
+ * Safari has lost its connection while the tab slept.
  */
-export const onReturn = (returned: () => unknown) => void returns.push(returned)
-
-/** Makes this page known as open. */
-export function announcePage() {
+export function announcePage(returned: () => unknown) {
   const announceAgain = () => {
     connect(announceAgain)
-    for (const returned of returns) returned()
+    returned()
   }
   connect(announceAgain)
   addEventListener('pageshow', ({ persisted }) => persisted && announceAgain())

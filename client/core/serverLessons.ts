@@ -8,6 +8,9 @@ import * as pic from './api/pic'
 /** Whether the lessons are in a file. */
 export const isFile: boolean = false
 
+/** Returns where work in a lesson belongs, by which it is found again after its page was closed. */
+export const placeOf = (lid: number) => `server ${lid}`
+
 export { getLesson, getLessonList, insertLesson, updateLesson } from './api/lesson'
 
 // Pages, questions, elements and answers.

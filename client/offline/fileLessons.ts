@@ -26,6 +26,7 @@ import {
   lessons,
   newID,
   placeLesson,
+  placeOf,
   renumberLesson,
   itemOf,
   refuse,
@@ -36,6 +37,7 @@ import {
 } from './store'
 import { clearPicture, clearSound, pictureSlotOf, putPicture, putSound, soundIn, soundSlotOf } from './media'
 import { addImagePages, setDependents, newCover, newFileLesson, newFileItem, renumberByPosition, reuseMedia } from './items'
+import { copyLessons } from './leftOpen'
 import { loadPdf } from './loadPdf'
 import { createMediumUrl } from './objectUrls'
 import { type PageImage, toPageImage } from './pageImage'
@@ -62,9 +64,18 @@ function putBehind(item: FileItem, id?: number, before?: FileItem) {
   if (previous) item.Seq = seqBehind(previous, item, siblings)
 }
 
+/** Wraps a write of what no file holds, a drawing or a record. When it is called saved, it outlasts the tab. */
+const withCopy: typeof withReply = (work) =>
+  withReply(async (...args) => {
+    const reply = await work(...args)
+    await copyLessons()
+    return reply
+  })
+
 /** The lesson source that reads and changes open lesson files in memory. */
 export const fileLessons: LessonSource = {
   isFile: true,
+  placeOf: (id) => placeOf(lessonOf(id)),
   async getLesson(id, _setseq, _fromwhat, _sharetreeid, lessonaudioid) {
     const find = () => lessons.value.find(({ ID }) => ID === id)
     const lesson = find() ?? (await resuming.lessons, find())
@@ -163,7 +174,7 @@ export const fileLessons: LessonSource = {
     renumberByPosition(itemOf(id), from, to, axis ? 'Top0' : 'Left0', !!descending),
   ),
 
-  uploadPicture: withReply(async ({ ids, file }) => {
+  uploadPicture: withCopy(async ({ ids, file }) => {
     const image = await toPageImage(file)
     for (const id of ids) putPicture(...pictureSlotOf(id), image)
     return { msg: '修改图片成功！' }
@@ -239,7 +250,7 @@ export const fileLessons: LessonSource = {
   insertLessonlog: (lid) => log.insertLessonlog(lid, 1),
   getResultList: async ({ lessonid }) => lessonOf(lessonid).results,
   /** Replaces the record that `id` names, if it kept its title and was not saved anew in another window. */
-  insertResult: withReply((body) => {
+  insertResult: withCopy((body) => {
     const { results } = lessonOf(body.lessonid)
     const opened = results.find(({ ID, Title, Cdate }) => ID === body.id && Title === body.title && Cdate === body.cdate)
     const record = opened ?? { ...result, ...resultReplyFields, ID: newID() }

@@ -4,6 +4,7 @@ import type { FileLesson, FileItem } from '../../records/lessonFile'
 import { bySeq, seqsInOrder, seqStep } from '../../records/order'
 import { toFieldValue, type ServerReply } from '../../records/record'
 import { isReported } from '../core/api/http'
+import { newKey } from '../core/api/writeKeys'
 import { Explained } from '../core/Explained'
 import { logFault } from '../core/logFault'
 import { copyAfterPause } from '../core/unsaved'
@@ -23,6 +24,14 @@ export function listLessons(listed: readonly FileLesson[]) {
 /** Lists a new or edited lesson where its number says, before the one that has the same. */
 export const placeLesson = (lesson: FileLesson) =>
   listLessons([lesson, ...lessons.value.filter((other) => other !== lesson)].toSorted(bySeq))
+
+const places = new WeakMap<FileLesson, string>()
+
+/** Returns where work in an open lesson belongs: to this copy of it, and not to its file. One that comes back has its `place`. */
+export function placeOf(lesson: FileLesson, place = places.get(lesson) ?? newKey()) {
+  places.set(lesson, place)
+  return place
+}
 
 /** Its promise resolves when the lessons that were left open are there again. */
 export const resuming: { lessons: Promise<unknown> } = { lessons: Promise.resolve() }

@@ -3,7 +3,7 @@ import type { Router } from 'vue-router'
 import { isAnswering } from '../core/api/connection'
 import { common } from '../core/common'
 import { findOffer } from '../core/leftWork'
-import { haveLessonFiles, showsLessonFile } from '../core/lessonSource'
+import { showsLessonFile } from '../core/lessonSource'
 import { loadCode } from '../core/loadCode'
 import { start } from '../core/start'
 import { isUnsaved } from '../core/unsaved'
@@ -41,10 +41,13 @@ async function offerLeftWork(router: Router) {
   await router.isReady()
   const left = await findOffer()
   if (!left || (await ask(`上次${left.name}还没有保存，要接着做吗？`, { yes: '接着做', no: '以后再说' })) !== 'yes') return
-  if (showsLessonFile(router.resolve(left.path)) && !haveLessonFiles()) {
-    // The list opens the lesson files again.
-    await router.push('/offlinefile')
-    await nextTick()
-  }
-  await router.push(left.path)
+  const { path, query } = router.resolve(left.path)
+  if (!showsLessonFile({ query })) return void router.push(left.path)
+  // The list opens the lesson files again. A lesson may get another ID there.
+  await router.push('/offlinefile')
+  await nextTick()
+  const { lessons, placeOf, resuming } = await loadCode(() => import('../offline/store'))
+  await resuming.lessons
+  const lesson = lessons.value.find((open) => placeOf(open) === left.place)
+  if (lesson) await router.push({ path, query: { ...query, lid: lesson.ID } })
 }

@@ -154,3 +154,29 @@ test('the file picker still opens when the permission question was read for long
   await page.getByRole('button', { name: '选择文件' }).click()
   await chooser
 })
+
+test('of the parts of closed pages only those are swept up that no lesson names', async ({ page, context }) => {
+  const store = () =>
+    harness.putPart({ Title: '春' }).then(async (named) => {
+      const loose = await harness.putPart({ Title: '夏' })
+      const put = (id: string, parts: string[]) =>
+        harness.putLessons([{ id: id + named, kind: 'lesson', owner: 7, content: { parts: [parts] } }])
+      return { parts: [named, loose], areStored: [await put('whole', [named]), await put('damaged', [named, 'gone'])] }
+    })
+  const closed = await context.newPage()
+  await closed.goto(page.url())
+  const [left, open] = [await closed.evaluate(store), await page.evaluate(store)]
+  expect(left.areStored).toEqual([true, false])
+  await closed.close()
+
+  const next = await context.newPage()
+  await next.goto(page.url())
+  const titles = await next.evaluate(
+    async (parts) => {
+      await harness.sweepParts()
+      return Promise.all(parts.map(async (id) => (await harness.getLeft<{ Title: string }>(id))?.Title))
+    },
+    [...left.parts, ...open.parts],
+  )
+  expect(titles).toEqual(['春', undefined, '春', '夏'])
+})

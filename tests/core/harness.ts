@@ -8,6 +8,7 @@ import { vDialogResize } from '../../client/core/directives/dialogResize'
 import { vLazy } from '../../client/core/directives/lazy'
 
 export { common } from '../../client/core/common'
+export { getLeft, putLessons, putPart, sweepParts } from '../../client/core/leftWork'
 export { saveFile } from '../../client/core/files/saveFile'
 export { pickFiles } from '../../client/kit/pickFiles'
 export { compressBase64To20KB } from '../../client/core/files/thumbnail'

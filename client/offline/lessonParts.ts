@@ -1,0 +1,95 @@
+import type { FileItem, FileLesson } from '../../records/lessonFile'
+import { getLeft, type InParts, putPart } from '../core/leftWork'
+import { inTimeSlices } from '../core/timeSlices'
+import { objectUrlsIn } from './objectUrls'
+import { areEqual, valuesIn } from './snapshots'
+
+/*
+ * An open lesson is stored on the device in parts: its own fields, its pages and their media. A book with thousands of spoken words
+ * is too large for one record, and copying it whole would stop the browser for seconds.
+ */
+
+type Parts = InParts['parts'][number]
+
+/** the parts that hold each lesson or page, and the values that it had */
+let storedRecords = new WeakMap<object, { parts: Parts; values: readonly unknown[] }>()
+/** the part that holds each medium, by its object URL */
+const storedMedia = new Map<string, string>()
+
+/** Has everything stored anew: parts are gone, since another page has taken this one for closed while it slept. */
+export function forgetParts() {
+  storedRecords = new WeakMap()
+  storedMedia.clear()
+}
+
+/** Safari's private windows store no blobs. */
+interface StoredMedium {
+  type: string
+  content: ArrayBuffer
+}
+
+async function storeMedium(url: string) {
+  const medium = await (await fetch(url)).blob()
+  const id = await putPart({ type: medium.type, content: await medium.arrayBuffer() } satisfies StoredMedium)
+  storedMedia.set(url, id)
+  return id
+}
+
+/** Stores the `content` of a record, if it has changed. */
+async function storeRecord(record: object, content = record): Promise<Parts> {
+  const values = valuesIn(content)
+  const stored = storedRecords.get(record)
+  if (stored && areEqual(stored.values, values)) return stored.parts
+  const copy = structuredClone(content)
+  const media = new Set<string>()
+  for (const { url, field, records } of objectUrlsIn(copy)) {
+    const id = storedMedia.get(url) ?? (await storeMedium(url))
+    records.at(-1)![field] = id
+    media.add(id)
+  }
+  const parts = [await putPart(copy), ...media]
+  storedRecords.set(record, { parts, values })
+  return parts
+}
+
+const ownFields = (lesson: FileLesson) => ({ ...lesson, itemvs: [] })
+
+/** Stores what has changed in a lesson, and returns all of its parts. */
+export async function storeLesson(lesson: FileLesson): Promise<Parts[]> {
+  const parts = [await storeRecord(lesson, ownFields(lesson))]
+  // A page may be deleted meanwhile.
+  for await (const page of inTimeSlices([...lesson.itemvs])) parts.push(await storeRecord(page))
+  return parts
+}
+
+/** Opens a stored lesson. `isWhole` tells whether all of its parts are there. */
+export async function openLesson([own, ...pages]: readonly Parts[]) {
+  let isWhole = true
+  const urls = new Map<string, string>()
+
+  async function openMedium(id: string) {
+    const medium = await getLeft<StoredMedium>(id)
+    if (!medium) return ''
+    const url = URL.createObjectURL(new Blob([medium.content], { type: medium.type }))
+    storedMedia.set(url, id)
+    return url
+  }
+
+  async function openRecord<Content extends object>(parts: Parts) {
+    const record = await getLeft<Content>(parts[0]!)
+    for (const { url: id, field, records } of objectUrlsIn(record ?? {})) {
+      if (!urls.has(id)) urls.set(id, await openMedium(id))
+      records.at(-1)![field] = urls.get(id)
+    }
+    if (record && parts.slice(1).every((id) => urls.get(id))) storedRecords.set(record, { parts, values: valuesIn(record) })
+    else isWhole = false
+    return record
+  }
+
+  const lesson = await openRecord<FileLesson>(own!)
+  for (const parts of pages) {
+    const page = await openRecord<FileItem>(parts)
+    if (page) lesson?.itemvs.push(page)
+  }
+  return { lesson, isWhole }
+}
