@@ -1,6 +1,8 @@
 import { pageTypes } from '../records/item'
-import { answerKinds } from '../records/item0'
+import { answerKinds, uses } from '../records/item0'
 import { createLesson, element, lessonPage, sound } from './reader/lessons'
+import { installFakePlayback } from './reader/player'
+import { click } from './actions'
 import { expect, test } from './start'
 
 const words = ['种子', '小芽', '小树', '大树']
@@ -34,15 +36,42 @@ test('the page scrolls to what is read and to what is asked, and its navigation 
   expect(asked!.y + asked!.height).toBeLessThan(navigation!.y)
 })
 
-test('a poem that is higher than the window is followed line by line while it is read', async ({ page, post, signIn }) => {
-  const lines = ['静夜思', '李白', '床前明月光', '疑是地上霜', '举头望明月', '低头思故乡']
-  const poem = element({ Title: lines.join('\n'), Fsize0: 10, Width0: 60, Height0: 72, Aufilecontent: sound(3) })
+test('a poem that is higher than the window is followed line by line, past a blank one, and also when it is read again', async ({
+  page,
+  post,
+  signIn,
+}) => {
+  const lines = ['静夜思', '李白', '', '床前明月光', '疑是地上霜', '举头望明月', '低头思故乡']
+  const poem = element({ Title: lines.join('\n'), Fsize0: 9, Width0: 60, Height0: 90, Aufilecontent: sound(1) })
   const lid = await createLesson(post, { itemvs: [lessonPage({ Type: pageTypes.free, elements: [poem] })] })
+  const { run } = await installFakePlayback(page, await post('author', 'lesson/getlesson', { body: { id: lid } }))
   await page.setViewportSize({ width: 1366, height: 625 })
   await signIn('author', `/#/showlessonread?lid=${lid}`)
-  await page.getByRole('button', { name: '开始' }).click()
-  await expect(page.getByText(lines[0]!)).not.toBeInViewport()
-  await expect(page.getByText(lines.at(-1)!)).toBeInViewport({ ratio: 1 })
+  await click(page, '播放设置')
+  await page.getByRole('tab', { name: '朗读' }).click()
+  await page.getByRole('slider', { name: '题目复读次数' }).fill('1')
+  await click(page, '暂存')
+  await page.clock.pauseAt(Date.now() + 60_000)
+  await click(page, '开始')
+  let read = ''
+  for (let step = 0; step < 40; step++) {
+    await run(0.1)
+    for (const spoken of await page.locator('.spoken:not(:empty)').all()) {
+      await expect(spoken).toBeInViewport({ ratio: 1 })
+      read += await spoken.textContent()
+    }
+  }
+  expect(read).toMatch(/[床前明光].*[举头望].*[床前明光].*[举头望]/)
+})
+
+test('a star that is earned above the window comes into view', async ({ page, post, signIn }) => {
+  const star = element({ Title: '⭐', Static: uses.star, Star: 1 })
+  const solved = lessonPage({ Type: pageTypes.free, elements: [star, element({ Title: '花', Correct: answerKinds.right })] })
+  solved.itemvs![1]!.Top0 = 80
+  await page.setViewportSize({ width: 1366, height: 625 })
+  await signIn('author', `/#/showlessonread?lid=${await createLesson(post, { itemvs: [solved] })}`)
+  await page.getByText('花').click()
+  await expect(page.getByText('⭐')).toBeInViewport({ ratio: 1 })
 })
 
 test('by keyboard a page that turns has its answers at hand, and an answer that moved keeps the focus', async ({

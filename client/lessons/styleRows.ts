@@ -72,19 +72,16 @@ export const reading = (when?: When) => [
 ]
 
 export const displayOptions = titled(displays, { text: '文字', picture: '图片', both: '图文' })
-/** What a child sees of a question, an answer, and a word to copy. */
+/** What a child needs of a question, and sees of an answer and of a word to copy. */
 const seen: Record<'Txtpic' | 'Txtpic0' | 'Txtpic6', Record<number, string>> = {
-  Txtpic: {
-    [displays.text]: '孩子只看到文字',
-    [displays.picture]: '孩子看不到文字。教词语请选“图文”',
-    [displays.both]: '孩子看到文字和图片',
-  },
+  Txtpic: { [displays.picture]: '教词语请选“图文”' },
   Txtpic0: { [displays.text]: '孩子从文字里选', [displays.picture]: '孩子从图片里选', [displays.both]: '孩子从带文字的图片里选' },
   Txtpic6: { [displays.text]: '孩子看着文字写', [displays.picture]: '孩子看着图片写', [displays.both]: '孩子看着文字和图片写' },
 }
 const content = (label: string, field: keyof typeof seen, when: When): Row => ({
   ...choice(label, field, displayOptions, when),
-  hint: (lesson) => seen[field][lesson[field]],
+  // In 关系 the child chooses among parts of the answer, which are always texts.
+  hint: (lesson) => (lesson.Type === lessonTypes.relations ? '' : seen[field][lesson[field]]),
 })
 /** Returns the rows that choose between texts and pictures for questions, answers and the copy step. */
 export const contents = (copies: When = stepLesson) => [

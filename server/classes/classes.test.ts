@@ -254,9 +254,10 @@ test('strangers give a child few folders unasked, his own teacher as many as he 
   expect(await give('author', 25)).toBe('given')
 })
 
-test('a whole class asks its teacher for a folder, beside a stranger whose many accounts ask too', async () => {
-  const ask = async (Pid: number, cid = id('author'), Cdate = '') => {
-    const ID = tables.users.insert({ Role: Pid ? roles.student : roles.author, Pid, Cdate })
+test('a whole class asks its teacher for a folder, beside a stranger whose many pupils ask too', async () => {
+  const ask = async (Pid: number, cid = id('author'), Deptid = 0) => {
+    const ID = tables.users.insert({ Role: Pid ? roles.student : roles.author, Pid })
+    tables.shares.insert({ Askwhat: shareKinds.join, Status: agreed, Userid: ID, Deptid })
     const body = { askwhat: shareKinds.receive, userid: ID, cid, usernamec: tables.users.get(cid)!.Username, title: '课' }
     return (await server.call({ ID, Token: signIn(server.context, ID) }, 'share/insertshare', { body })).code
   }
@@ -267,11 +268,23 @@ test('a whole class asks its teacher for a folder, beside a stranger whose many 
   }
   expect(codes.stranger.filter((code) => code === 0)).toHaveLength(10)
   expect(codes.class.filter((code) => code === 0)).toHaveLength(12)
-  expect(await ask(id('administrator'))).toBe(0)
+  for (const colleague of [0, id('administrator')]) expect(await ask(colleague)).toBe(0)
 
-  // On a school's first day everybody is new.
-  const today = new Date().toISOString()
-  const teacher = tables.users.insert({ Role: roles.author, Username: 'newTeacher', Cdate: today })
-  for (let n = 0; n < 12; n++) expect(await ask(teacher, teacher, today)).toBe(0)
-  expect(await ask(0, teacher, today)).toBe(0)
+  // An administrator who is the master of a class is no stranger to it.
+  tables.deptmasters.insert({ Deptid: deptid, Userid: id('administrator') })
+  for (let n = 0; n < 12; n++) expect(await ask(id('stranger'), id('administrator'), deptid)).toBe(0)
+})
+
+test('nobody is flooded with invitations', async () => {
+  const invite = () => {
+    const group = tables.depts.insert({ Pid: deptid, Title: '组' })
+    return call('author', 'share/insertshare', {
+      userid: id('stranger'),
+      username: loginName('stranger'),
+      deptid: group,
+      title: '邀请',
+    })
+  }
+  for (let n = 0; n < 10; n++) expect(await invite()).toMatchObject({ code: 0 })
+  expect(await invite()).toMatchObject({ code: 1, msg: '对方还有很多请求没有答复，请等一等！' })
 })
