@@ -340,6 +340,7 @@ test('a copy is edited next, and the page is numbered from top to bottom', async
   await tab(page, '位置调整')
   await click(page, '复制当前记录')
   await expect(page.getByText('拷贝成功！')).toBeVisible()
+  expect((await elementsOf(created)).map(({ Title }) => Title)).toEqual(['下', '下', '中'])
   await tab(page, '题目')
   await field(page, '题目').fill('上')
   await tab(page, '位置')
