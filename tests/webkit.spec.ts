@@ -138,7 +138,7 @@ test('in WebKit a lesson is read, a photo is drawn on, a PDF becomes a lesson, a
     opening.result.close()
     const left = request.result as { kind: string; content: { handpic?: object } }[]
     const hasInk = ({ handpic = {} }) => Object.values(handpic).some(Boolean)
-    return left.some(({ kind }) => kind === 'lessons') && left.some(({ content }) => hasInk(content))
+    return left.some(({ kind }) => kind === 'lesson') && left.some(({ content }) => hasInk(content))
   })
 
   await webkit.navigate().refresh()

@@ -13,7 +13,7 @@ vi.mock('../core/api/http', () => ({
   isReported: () => false,
   Refused: class extends Error {},
 }))
-vi.mock('./leftOpen', () => ({ copyLessons: async () => undefined }))
+vi.mock('./leftOpen', async () => ({ withCopy: (await import('./store')).withReply }))
 vi.mock('../core/files/canPlay', () => ({ canPlay: async () => true }))
 vi.mock('../core/files/content', async (original) => ({
   ...(await original<typeof import('../core/files/content')>()),

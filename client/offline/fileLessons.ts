@@ -37,7 +37,7 @@ import {
 } from './store'
 import { clearPicture, clearSound, pictureSlotOf, putPicture, putSound, soundIn, soundSlotOf } from './media'
 import { addImagePages, setDependents, newCover, newFileLesson, newFileItem, renumberByPosition, reuseMedia } from './items'
-import { copyLessons } from './leftOpen'
+import { withCopy } from './leftOpen'
 import { loadPdf } from './loadPdf'
 import { createMediumUrl } from './objectUrls'
 import { type PageImage, toPageImage } from './pageImage'
@@ -63,14 +63,6 @@ function putBehind(item: FileItem, id?: number, before?: FileItem) {
   const previous = siblings.find(({ ID }) => ID === id) ?? before
   if (previous) item.Seq = seqBehind(previous, item, siblings)
 }
-
-/** Wraps a write of what no file holds, a drawing or a record. When it is called saved, it outlasts the tab. */
-const withCopy: typeof withReply = (work) =>
-  withReply(async (...args) => {
-    const reply = await work(...args)
-    await copyLessons()
-    return reply
-  })
 
 /** The lesson source that reads and changes open lesson files in memory. */
 export const fileLessons: LessonSource = {

@@ -25,7 +25,7 @@ vi.doMock('../../client/core/common', () => ({
 // Only browsers decode sounds.
 vi.doMock('../../client/core/files/canPlay', () => ({ canPlay: async () => true }))
 vi.doMock('../../client/kit/messages', () => ({}))
-vi.doMock('../../client/offline/leftOpen', () => ({ copyLessons: async () => undefined }))
+vi.doMock('../../client/offline/leftOpen', async () => ({ withCopy: (await import('../../client/offline/store')).withReply }))
 // Lesson files are written and read in workers, which only browsers have.
 vi.doMock('../../client/offline/lessonFile', () => ({
   itemsAsJson: async (items: object[]) => new Blob([JSON.stringify(items)]),

@@ -3,11 +3,13 @@ import { useTask, wait } from '../../play/task'
 import { reading } from './reading'
 import type { ReaderState } from './state'
 
+type Effect = (element: Item0, signal: AbortSignal) => Promise<void>
+
 /**
  * Lets be seen and heard what a page's star and the lesson's medals bring. Medals follow from the number of stars. `trigger` plays the
- * sound and follows the link of a star or medal element.
+ * sound and follows the link of a star or medal element, and `reveal` brings it into view.
  */
-export function useStars(state: ReaderState, trigger: (element: Item0, signal: AbortSignal) => Promise<void>) {
+export function useStars(state: ReaderState, trigger: Effect, reveal: Effect) {
   // The clocks drive what is visible and run on when reading stops; the triggers are cancelled then.
   const [starClock, medalClock] = [useTask(), useTask()]
   const [starTriggers, medalTriggers] = [useTask(), useTask()]
@@ -26,10 +28,10 @@ export function useStars(state: ReaderState, trigger: (element: Item0, signal: A
       Promise.all(
         itemvstars
           .filter(({ Star }) => Star)
-          .map(async (star) => {
-            await wait(star.Star > 0 ? star.Star + 1 : 1, signal)
-            await trigger(star, signal)
-          }),
+          .flatMap((star) => [
+            wait(star.Star > 0 ? star.Star + 1 : 1, signal).then(() => trigger(star, signal)),
+            star.Star > 0 && wait(star.Star - 1, signal).then(() => reveal(star, signal)),
+          ]),
       ),
     )
     startMedals()
@@ -46,7 +48,7 @@ export function useStars(state: ReaderState, trigger: (element: Item0, signal: A
     if (!due.length) return medalTriggers.stop()
     medalTriggers.begin(async (signal) => {
       await wait(2, signal)
-      for (const medal of due) await trigger(medal, signal)
+      for (const medal of due) await Promise.all([trigger(medal, signal), medal.Medal > 0 && reveal(medal, signal)])
     })
   }
 
