@@ -7,7 +7,7 @@ import { fillBlank, withoutBrackets } from '../play/blank'
 import { useTask, wait } from '../play/task'
 import { questionOrder } from './answers'
 import { type Exercise, type Given, hidesQuestions, type Place, type StepProps } from './exercise'
-import { narrate, playVerdict, untilSilent } from './narrator'
+import { narrate, playVerdict, stopNarration, untilSilent } from './narrator'
 import type { Popup } from './popups'
 import { advance, isFinished, isOver, newQueue, questionOf, type Queue, skip } from './queue'
 import { countAnswer, isTooHard } from './results'
@@ -50,7 +50,11 @@ export function useQuestionQueue({ exercise, step }: StepProps, rules: Rules) {
   /** Nobody can write what he doesn't hear, so nothing counts. An answer of the test can still be found by trying. */
   const isUnknowable = computed(() => isSilent.value && step === stepKinds.dictation)
 
-  const playAudio = () => void narrate(question.value)
+  /** The sentence that ends the question before is cut short, or two voices would speak at once. */
+  function playAudio() {
+    stopNarration()
+    void narrate(question.value)
+  }
 
   function ask(next: Queue<Item>) {
     task.stop()
