@@ -1,5 +1,5 @@
 import type { FileItem, FileLesson } from '../../records/lessonFile'
-import { getLeft, type InParts, putPart } from '../core/leftWork'
+import { getLeft, type InParts, putPart } from '../core/leftStore'
 import { inTimeSlices } from '../core/timeSlices'
 import { objectUrlsIn } from './objectUrls'
 import { areEqual, valuesIn } from './snapshots'

@@ -6,9 +6,11 @@ import { createApp, h, ref, withDirectives } from 'vue'
 import { vDialogDrag } from '../../client/core/directives/dialogDrag'
 import { vDialogResize } from '../../client/core/directives/dialogResize'
 import { vLazy } from '../../client/core/directives/lazy'
+// It makes the page known as open.
+import '../../client/core/leftWork'
 
 export { common } from '../../client/core/common'
-export { getLeft, putLessons, putPart, sweepParts } from '../../client/core/leftWork'
+export { getLeft, putLessons, putPart, sweepParts } from '../../client/core/leftStore'
 export { saveFile } from '../../client/core/files/saveFile'
 export { pickFiles } from '../../client/kit/pickFiles'
 export { compressBase64To20KB } from '../../client/core/files/thumbnail'

@@ -1,5 +1,6 @@
 import { common } from '../../core/common'
-import { type Left, lessonCopy, type Notes } from '../../core/leftWork'
+import { type Left } from '../../core/leftStore'
+import { lessonCopy, type Notes } from '../../core/leftWork'
 import { sourceOnScreen } from '../../core/lessonSource'
 import { settleWork } from '../../core/unsaved'
 import { reading } from './reading'
