@@ -206,7 +206,8 @@ test('what was typed in a dialog is asked about on every way out, and 保存 sav
   await expectBrowserAsks(page)
   await waysOut.back(page)
   await press(page, '保存')
-  await expect(page).toHaveURL(/lessonmgmt/)
+  // The browser has changed the address before the question is answered.
+  await expect(page.getByText('更新成功！')).toBeVisible()
   expect((await post('author', 'lesson/getlesson', { body: { id: lid } })).itemvs[0].Title).toBe('夏')
 })
 

@@ -13,7 +13,7 @@ type Parts = InParts['parts'][number]
 
 /** the parts that hold each lesson or page, and the values that it had */
 let storedRecords = new WeakMap<object, { parts: Parts; values: readonly unknown[] }>()
-/** the part that holds each medium, by its object URL */
+/** the parts that hold each medium, by its object URL; in a stored record their IDs stand in its place */
 const storedMedia = new Map<string, string>()
 
 /** Has everything stored anew: parts are gone, since another page has taken this one for closed while it slept. */
@@ -23,16 +23,21 @@ export function forgetParts() {
 }
 
 /** Safari's private windows store no blobs. */
-interface StoredMedium {
+interface Piece {
   type: string
   content: ArrayBuffer
 }
+/** To store a film in one go would stop the browser for a moment. */
+const pieceBytes = 2 ** 21
 
 async function storeMedium(url: string) {
   const medium = await (await fetch(url)).blob()
-  const id = await putPart({ type: medium.type, content: await medium.arrayBuffer() } satisfies StoredMedium)
-  storedMedia.set(url, id)
-  return id
+  const { type } = medium
+  const ids: string[] = []
+  for (let at = 0; at < medium.size || !at; at += pieceBytes)
+    ids.push(await putPart({ type, content: await medium.slice(at, at + pieceBytes).arrayBuffer() } satisfies Piece))
+  storedMedia.set(url, ids.join())
+  return ids.join()
 }
 
 /** Stores the `content` of a record, if it has changed. */
@@ -43,9 +48,9 @@ async function storeRecord(record: object, content = record): Promise<Parts> {
   const copy = structuredClone(content)
   const media = new Set<string>()
   for (const { url, field, records } of objectUrlsIn(copy)) {
-    const id = storedMedia.get(url) ?? (await storeMedium(url))
-    records.at(-1)![field] = id
-    media.add(id)
+    const ids = storedMedia.get(url) ?? (await storeMedium(url))
+    records.at(-1)![field] = ids
+    for (const id of ids.split(',')) media.add(id)
   }
   const parts = [await putPart(copy), ...media]
   storedRecords.set(record, { parts, values })
@@ -67,22 +72,28 @@ export async function openLesson([own, ...pages]: readonly Parts[]) {
   let isWhole = true
   const urls = new Map<string, string>()
 
-  async function openMedium(id: string) {
-    const medium = await getLeft<StoredMedium>(id)
-    if (!medium) return ''
-    const url = URL.createObjectURL(new Blob([medium.content], { type: medium.type }))
-    storedMedia.set(url, id)
+  async function openMedium(ids: string) {
+    const pieces: Piece[] = []
+    for (const id of ids.split(',')) {
+      const piece = await getLeft<Piece>(id)
+      if (!piece) return ''
+      pieces.push(piece)
+    }
+    const content = pieces.map((piece) => piece.content)
+    const url = URL.createObjectURL(new Blob(content, { type: pieces[0]!.type }))
+    storedMedia.set(url, ids)
     return url
   }
 
   async function openRecord<Content extends object>(parts: Parts) {
     const record = await getLeft<Content>(parts[0]!)
-    for (const { url: id, field, records } of objectUrlsIn(record ?? {})) {
-      if (!urls.has(id)) urls.set(id, await openMedium(id))
-      records.at(-1)![field] = urls.get(id)
+    isWhole &&= !!record
+    for (const { url: ids, field, records } of objectUrlsIn(record ?? {})) {
+      if (!urls.has(ids)) urls.set(ids, await openMedium(ids))
+      records.at(-1)![field] = urls.get(ids)
+      isWhole &&= !!urls.get(ids)
     }
-    if (record && parts.slice(1).every((id) => urls.get(id))) storedRecords.set(record, { parts, values: valuesIn(record) })
-    else isWhole = false
+    if (record && isWhole) storedRecords.set(record, { parts, values: valuesIn(record) })
     return record
   }
 
