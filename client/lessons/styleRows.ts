@@ -78,15 +78,15 @@ const seen: Record<'Txtpic' | 'Txtpic0' | 'Txtpic6', Record<number, string>> = {
   Txtpic0: { [displays.text]: '孩子从文字里选', [displays.picture]: '孩子从图片里选', [displays.both]: '孩子从带文字的图片里选' },
   Txtpic6: { [displays.text]: '孩子看着文字写', [displays.picture]: '孩子看着图片写', [displays.both]: '孩子看着文字和图片写' },
 }
-const content = (label: string, field: keyof typeof seen, when: When): Row => ({
+const content = (label: string, field: keyof typeof seen, when: When, isSeen = when): Row => ({
   ...choice(label, field, displayOptions, when),
-  // In 关系 the child chooses among parts of the answer, which are always texts.
-  hint: (lesson) => (lesson.Type === lessonTypes.relations ? '' : seen[field][lesson[field]]),
+  hint: (lesson) => (isSeen(lesson) ? seen[field][lesson[field]] : ''),
 })
 /** Returns the rows that choose between texts and pictures for questions, answers and the copy step. */
 export const contents = (copies: When = stepLesson) => [
-  content('题目内容', 'Txtpic', gridExercise),
-  content('答案内容', 'Txtpic0', gridExercise),
+  content('题目内容', 'Txtpic', gridExercise, stepLesson),
+  // In 关系 the child chooses among parts of the answer, which are always texts.
+  content('答案内容', 'Txtpic0', gridExercise, types(lessonTypes.steps, lessonTypes.sorting)),
   content('抄写题目', 'Txtpic6', copies),
 ]
 export const orientation = ({ optional }: { optional: boolean }) =>
