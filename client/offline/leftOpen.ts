@@ -124,9 +124,11 @@ watch(
   () => common.userID,
   async (user) => {
     if (!user || user === owner) return
-    // The lessons of a guest are now the user's.
-    if (!owner) return void (owner = user)
-    await leaveLessons()
+    const isAnother = owner > 0
+    if (isAnother) await leaveLessons()
+    owner = user
+    // The lessons of a guest are now the user's, and so are their copies.
+    if (!isAnother) return void fileChanges.putAside!().catch(console.error)
     location.hash = '#/'
     location.reload()
   },
