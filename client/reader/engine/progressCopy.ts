@@ -1,5 +1,5 @@
 import { common } from '../../core/common'
-import { type Left } from '../../core/leftStore'
+import type { Left } from '../../core/leftStore'
 import { lessonCopy, type Notes } from '../../core/leftWork'
 import { sourceOnScreen } from '../../core/lessonSource'
 import { settleWork } from '../../core/unsaved'
