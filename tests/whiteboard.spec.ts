@@ -481,7 +481,8 @@ test('a board that reaches past its picture pads it, and its sizes come back by 
   await expect(page.getByText('更新成功！')).toBeVisible()
   await press(page, '背景尺寸')
   await page.getByRole('combobox', { name: '选尺寸' }).fill('长')
-  await page.getByRole('option', { name: '长页' }).click()
+  // The list of names may still be closing.
+  await page.getByRole('listbox', { name: '选尺寸' }).getByRole('option', { name: '长页' }).click()
   await tab(page, '写画')
   await press(page, '保存')
   await page.getByLabel('白板标题').fill('板书')

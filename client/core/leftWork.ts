@@ -154,14 +154,14 @@ const ownerOfWork = () => (sourceOnScreen().isFile ? 0 : common.userID)
 
 /** Returns the copy of what somebody does in a lesson. `resume` passes on what an earlier page has left. */
 export function lessonCopy<Content extends Left>(kind: 'reading' | 'exercise', { ID, Title }: Pick<Lesson, 'ID' | 'Title'>) {
-  const owner = ownerOfWork()
-  const place = sourceOnScreen().placeOf(ID)
+  const [source, owner] = [sourceOnScreen(), ownerOfWork()]
+  const place = source.placeOf(ID)
   const copy = workCopy<Content>({ kind, owner, place })
   // During a way back the address is already that of the screen before, also while that waits for a save.
   const path = location.hash.slice(1)
   return {
     ...copy,
-    isOf: (lesson: Pick<Lesson, 'ID'>) => sourceOnScreen().placeOf(lesson.ID) === place && ownerOfWork() === owner,
+    isOf: (lesson: Pick<Lesson, 'ID'>) => lesson.ID === ID && sourceOnScreen() === source && ownerOfWork() === owner,
     offer: { name: `在《${Title}》里做的`, path },
     resume(goOn: (content: Content) => unknown) {
       const find = async () => {
