@@ -65,7 +65,7 @@ test('a poem that is higher than the window is followed line by line, past a bla
 })
 
 test('a star that is earned above the window comes into view', async ({ page, post, signIn }) => {
-  const star = element({ Title: '⭐', Static: uses.star, Star: 1 })
+  const star = element({ Title: '⭐', Static: uses.star, Star: 3 })
   const solved = lessonPage({ Type: pageTypes.free, elements: [star, element({ Title: '花', Correct: answerKinds.right })] })
   solved.itemvs![1]!.Top0 = 80
   await page.setViewportSize({ width: 1366, height: 625 })

@@ -135,8 +135,9 @@ export function useReader(pane: PaneName, host: ReaderHost) {
   function needsView() {
     const { step } = state.play
     if (step.does !== 'element') return step.does === 'asks'
+    if (!now) return !page.isAnswered(step.id)
     const isReadAgain = state.playing && state.repeatI > 0
-    return !now || state.haveread !== 0 || isReadAgain || isBeingAnswered(state.runItem0)
+    return state.haveread !== 0 || isReadAgain || isBeingAnswered(state.runItem0)
   }
   /** Scrolls to what was earned as soon as nothing else needs to be in view. */
   async function reveal(reward: Item0, signal: AbortSignal) {

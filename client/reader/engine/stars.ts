@@ -30,25 +30,34 @@ export function useStars(state: ReaderState, trigger: Effect, reveal: Effect) {
           .filter(({ Star }) => Star)
           .flatMap((star) => [
             wait(star.Star > 0 ? star.Star + 1 : 1, signal).then(() => trigger(star, signal)),
-            star.Star > 0 && wait(star.Star - 1, signal).then(() => reveal(star, signal)),
+            star.Star > 0 && appeared(star, signal).then(() => reveal(star, signal)),
           ]),
       ),
     )
     startMedals()
   }
 
-  /** A medal is triggered once, when the lesson has exactly its number of stars. */
+  async function appeared({ Star }: Item0, signal: AbortSignal) {
+    do await wait(0.1, signal)
+    while (state.starEffect < Star - 1)
+  }
+
+  /** A medal is triggered once, when the lesson has exactly its number of stars. It is shown also when there are more. */
   function startMedals() {
     const { itemvmedals = [] } = state.runItem!
     if (!itemvmedals.length) return
     medalClock.begin(async (signal) => {
       for (state.medalEffect = 0; ; state.medalEffect++) await wait(2, signal)
     })
-    const due = itemvmedals.filter(({ Medal }) => Math.abs(Medal) === reading.getstars.length)
-    if (!due.length) return medalTriggers.stop()
+    const stars = reading.getstars.length
+    const due = itemvmedals.filter(({ Medal }) => Math.abs(Medal) === stars)
+    const earned = itemvmedals.filter(({ Medal }) => Medal > 0 && Medal <= stars)
+    if (!due.length && !earned.length) return medalTriggers.stop()
     medalTriggers.begin(async (signal) => {
       await wait(2, signal)
-      for (const medal of due) await Promise.all([trigger(medal, signal), medal.Medal > 0 && reveal(medal, signal)])
+      const revealed = Promise.all(earned.map((medal) => reveal(medal, signal)))
+      for (const medal of due) await Promise.all([trigger(medal, signal), revealed])
+      await revealed
     })
   }
 
