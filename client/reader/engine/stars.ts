@@ -55,9 +55,10 @@ export function useStars(state: ReaderState, trigger: Effect, reveal: Effect) {
     if (!due.length && !earned.length) return medalTriggers.stop()
     medalTriggers.begin(async (signal) => {
       await wait(2, signal)
-      const revealed = Promise.all(earned.map((medal) => reveal(medal, signal)))
-      for (const medal of due) await Promise.all([trigger(medal, signal), revealed])
-      await revealed
+      const triggerAll = async () => {
+        for (const medal of due) await trigger(medal, signal)
+      }
+      await Promise.all([triggerAll(), ...earned.map((medal) => reveal(medal, signal))])
     })
   }
 
