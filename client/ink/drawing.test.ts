@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { createDrawing } from './drawing'
 import { createTools } from './tools'
 
+vi.mock('../core/api/http', () => ({ withSpinner: (work: unknown) => work }))
 vi.mock('../kit/messages', () => ({ notifyFailure: () => () => undefined }))
 
 test('a full page that is cleared does not come back if the browser is closed while its strokes are still merged', () => {
